@@ -1,0 +1,29 @@
+// `npm test` checks the code and runs every test; `npm test -- src/speech` runs only the tests under that path.
+import { spawnSync } from "node:child_process";
+import { readdirSync, statSync } from "node:fs";
+import { availableParallelism } from "node:os";
+import { join } from "node:path";
+import { runChecks } from "../checks/run-checks.ts";
+
+const wanted = process.argv.slice(2);
+if (wanted.length === 0 && !runChecks()) process.exit(1);
+
+const roots = wanted.length > 0 ? wanted : ["src", "dev", "test"];
+const files = roots.flatMap(testFiles);
+if (files.length === 0) {
+  console.error(`No tests under ${roots.join(", ")}.`);
+  process.exit(1);
+}
+const lanes = Math.max(2, Math.floor(availableParallelism() / 2));
+const done = spawnSync(
+  process.execPath,
+  ["--import", "tsx", "--test", `--test-concurrency=${lanes}`, "--test-reporter=spec", ...files],
+  { stdio: "inherit" },
+);
+process.exit(done.status ?? 1);
+
+function testFiles(path: string): string[] {
+  if (!statSync(path, { throwIfNoEntry: false })) return [];
+  if (statSync(path).isFile()) return path.endsWith(".test.ts") ? [path] : [];
+  return readdirSync(path).flatMap((name) => testFiles(join(path, name)));
+}
