@@ -1,0 +1,3 @@
+export * from "./followup-card.ts";
+export * from "./meeting-record.ts";
+export * from "./transcript.ts";

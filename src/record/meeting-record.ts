@@ -1,0 +1,176 @@
+import type { FollowupCard } from "./followup-card.ts";
+
+/**
+ * One meeting, as `meeting.json` keeps it. The record is one shared object: whoever changes it asks the store
+ * to save it. Fields that this version doesn't know are kept through load and save.
+ */
+export type MeetingRecord = {
+  /** The start time, which is also the folder's name: ids sort in time order. */
+  id: string;
+  title: string;
+  /** The local start date in English long form. */
+  date: string;
+  startedAt: number;
+  /** Recorded seconds; paused time is not counted. */
+  elapsed: number;
+  status: MeetingStatus;
+  /** Whether system audio is captured beside the microphone; null until the recorder has said so. */
+  sys: boolean | null;
+  sysError: string;
+  /** Pieces and pauses, each at the position of its index; the list may have holes. */
+  segments: (Segment | null | undefined)[];
+  lang: string;
+  summary: MeetingSummary | null;
+  error: string;
+  words: number;
+  /** The recorder's last piece has arrived. */
+  lastSeg: boolean;
+  context: WorkContext | null;
+  detect: DetectRecord;
+  followup?: FollowupCard;
+
+  exportDir?: string;
+  liveDir?: string;
+  vaultNote?: Record<string, unknown>;
+  audio?: string;
+  owNoteId?: string;
+  pending?: GateVerdict;
+  errorCode?: string;
+  /** Which action items are done, by their position. */
+  todo?: Record<string, boolean>;
+  linkAsk?: Record<string, unknown>;
+  memoryLinks?: Record<string, unknown>;
+  /** Thrown away while current: every later step passes it by. */
+  dropped?: true;
+  storage?: StorageInfo;
+
+  paused?: PauseState;
+  resuming?: boolean;
+  pauses?: number;
+  pausedSeconds?: number;
+  audioStopped?: AudioStopped;
+  stoppedAfterRelaunch?: { at: number };
+  mic?: MicEvidence;
+  silence?: Record<string, unknown>;
+  silenceEnd?: Record<string, unknown>;
+  silentStopped?: boolean;
+  silentSkipped?: boolean;
+  guestStopped?: boolean;
+  callEnd?: Record<string, unknown>;
+  live5?: Record<string, unknown>;
+
+  /** The server's copy and what it sent back; typed where the account lives. */
+  server?: { id?: string; user?: string } & Record<string, unknown>;
+  live?: Record<string, unknown>;
+  speakers?: SpeakersState;
+  finishRetry?: { code: string; n: number; at: number };
+  recovered?: boolean;
+};
+
+export const STATUSES = [
+  "recording",
+  "transcribing",
+  "summarizing",
+  "done",
+  "error",
+  "waiting",
+  "interrupted",
+] as const;
+export type MeetingStatus = (typeof STATUSES)[number];
+
+/** Why a meeting's minutes are held back. */
+export type GateVerdict = "context" | "cloud" | "local";
+
+/** One audio piece: an utterance cut by the recorder. */
+export type Segment = {
+  i: number;
+  /** Where the piece's WAV lies; null when no disk took it. */
+  file: string | null;
+  t0: number;
+  dur: number;
+  lines: TranscriptLine[];
+  status: "pending" | "done" | "error" | "waiting";
+  at: number;
+  lang?: string;
+  engine?: string;
+  error?: string;
+  waitFor?: "download" | "engine";
+  /** The pass at the end of the meeting replaced the text. */
+  final?: true;
+  /** The server still has to read this piece's audio. */
+  serverOwed?: true;
+  afterCall?: boolean;
+  afterCallLines?: TranscriptLine[];
+  gen?: number;
+  /** Set on a gap marker only. */
+  pause?: GapPause;
+};
+
+/** A paused stretch, kept among the pieces: no file, no sound, one line in the transcript. */
+export type GapMarker = Segment & { file: null; dur: 0; pause: GapPause };
+export type GapPause = { seconds: number; reason: PauseReason };
+export type PauseReason = "call" | "interruption" | "manual";
+
+/** `t` is the recorded second; `sp` the speaker's key, once the server has told the voices apart. */
+export type TranscriptLine = { t: number; text: string; sp?: string };
+
+export type MeetingSummary = {
+  title: string;
+  topic: string;
+  summary: string;
+  attendees: string[];
+  topics?: TopicBlock[];
+  topicsDiscussed: string[];
+  tags: string[];
+  decisions: string[];
+  actionItems: ActionItem[];
+  risks: string[];
+  tagsBefore?: string[];
+  graph?: Record<string, unknown>;
+};
+
+export type ActionItem = {
+  task: string;
+  owner?: string | null;
+  /** YYYY-MM-DD. */
+  due?: string | null;
+  priority?: "High" | "Medium" | "Low";
+};
+
+/** What was discussed under one heading, and where in the recording it began. */
+export type TopicBlock = {
+  title: string;
+  summary: string;
+  points: string[];
+  speakers: string[];
+  outcome: string;
+  startSec?: number;
+};
+
+/** Which organisation a meeting belongs to, and how sure that is. */
+export type WorkContext = {
+  org: string | null;
+  project?: string | null;
+  confidence?: number;
+  state?: "filed" | "suggested" | "unsorted";
+  by?: string;
+} & Record<string, unknown>;
+
+export type CallSource = { app?: string; bundle?: string; surface?: string };
+/** How the meeting started; call detection adds its facts. */
+export type DetectRecord = { auto: boolean; source?: CallSource; endedBy?: string } & Record<string, unknown>;
+
+/** Free space when the recording started, and the pieces that reached no disk. */
+export type StorageInfo = { disk?: string; lowAtStart?: boolean; full?: boolean; notSaved?: number };
+/** An open pause: `since` on the wall clock, `at` in recorded seconds; `keep` for a pause made by hand. */
+export type PauseState = { reason: PauseReason; since: number; at: number; keep: boolean; app?: string };
+export type AudioStopped = { reason: string; since: number; at: number; red?: boolean } & Record<
+  string,
+  unknown
+>;
+export type MicEvidence = { quietS?: number } & Record<string, unknown>;
+export type SpeakersState = {
+  state?: string;
+  list?: { key: string; name?: string; auto?: boolean }[];
+  transcript?: { lines: TranscriptLine[] }[];
+} & Record<string, unknown>;
