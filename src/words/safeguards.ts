@@ -1,0 +1,103 @@
+import { inLanguage, type Language } from "./language.ts";
+
+/** What is said about a pause, and about a recording whose microphone was lost. */
+export const PAUSE_COPY = {
+  pause: { en: "Pause", ar: "إيقاف مؤقت" },
+  resume: { en: "Resume", ar: "استئناف" },
+  keepPaused: { en: "Keep paused", ar: "إبقاء الإيقاف المؤقت" },
+  endMeeting: { en: "End meeting", ar: "إنهاء الاجتماع" },
+  callTitle: { en: "Paused — you're on a call.", ar: "متوقف مؤقتًا — أنت في مكالمة." },
+  callBody: { en: "Resume when you're back.", ar: "استئناف الاجتماع عند العودة." },
+  interruptionTitle: {
+    en: "Paused — another app is using the microphone.",
+    ar: "متوقف مؤقتًا — يستخدم تطبيق آخر الميكروفون.",
+  },
+  interruptionBody: {
+    en: "Recording resumes by itself when it is free.",
+    ar: "يُستأنف التسجيل تلقائيًا عندما يصبح الميكروفون متاحًا.",
+  },
+  manualTitle: { en: "Paused", ar: "متوقف مؤقتًا" },
+  manualBody: { en: "Nothing is recorded while paused.", ar: "لا يتم تسجيل أي شيء أثناء الإيقاف المؤقت." },
+  resumeNeededTitle: { en: "Your meeting is paused", ar: "اجتماعك متوقف مؤقتًا" },
+  resumeNeededBody: { en: "Resume the meeting to keep recording.", ar: "استأنف الاجتماع لمواصلة التسجيل." },
+  resumeMeeting: { en: "Resume meeting", ar: "استئناف الاجتماع" },
+  resumed: { en: "Recording resumed", ar: "تم استئناف التسجيل" },
+  endedLongCall: {
+    en: "The call lasted over 30 minutes, so the meeting was ended and the minutes are being written.",
+    ar: "استمرت المكالمة أكثر من 30 دقيقة، لذلك انتهى الاجتماع وجارٍ إعداد المحضر.",
+  },
+  gapCall: { en: "Paused for a phone call · {n} min", ar: "إيقاف مؤقت لمكالمة · {n} د" },
+  gap: { en: "Paused · {n} min", ar: "إيقاف مؤقت · {n} د" },
+  stoppedTitle: { en: "Recording stopped", ar: "توقف التسجيل" },
+  stoppedNotificationBody: {
+    en: "Recording stopped at {time}. Tap to resume.",
+    ar: "توقف التسجيل عند {time}. اضغط لاستئناف التسجيل.",
+  },
+  stoppedBannerBody: {
+    en: "Recording stopped at {time}. Nothing is recorded until you resume.",
+    ar: "توقف التسجيل عند {time}. لن يُسجَّل شيء حتى تستأنف التسجيل.",
+  },
+  stoppedAfterRelaunch: {
+    en: "Recording stopped at {time}. The minutes cover only what was recorded before then.",
+    ar: "توقف التسجيل عند {time}. يقتصر المحضر على ما سُجّل قبل ذلك.",
+  },
+} as const;
+
+export type PauseWords = Record<keyof typeof PAUSE_COPY, string>;
+
+export const copyFor = (lang: Language = "en"): PauseWords => inLanguage(PAUSE_COPY, lang);
+
+/** A pause is never shown as 0 minutes: something did happen there. */
+export const minutesOf = (seconds: number): number => Math.max(1, Math.round(seconds / 60));
+
+/** The transcript's line for the gap that a closed pause left. */
+export function gapLabel(pause: { seconds: number; reason: string }, lang: Language = "en"): string {
+  const words = copyFor(lang);
+  const line = pause.reason === "call" ? words.gapCall : words.gap;
+  return line.replace("{n}", String(minutesOf(pause.seconds)));
+}
+
+/** The two lines of the banner while a pause is open. */
+export function bannerOf(pause: { reason: string }, lang: Language = "en"): { title: string; body: string } {
+  const words = copyFor(lang);
+  if (pause.reason === "call") return { title: words.callTitle, body: words.callBody };
+  if (pause.reason === "interruption")
+    return { title: words.interruptionTitle, body: words.interruptionBody };
+  return { title: words.manualTitle, body: words.manualBody };
+}
+
+/** A recorded second as people read it: 4:05, 1:02:09. */
+export function timeOf(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds) || 0);
+  const two = (n: number) => String(n).padStart(2, "0");
+  const [h, m, s] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60];
+  return h > 0 ? `${h}:${two(m)}:${two(s)}` : `${m}:${two(s)}`;
+}
+
+/** What the minutes say when the microphone was lost and never came back before the application quit. */
+export function relaunchLine(
+  meeting: { stoppedAfterRelaunch?: { at: number } | undefined },
+  lang: Language = "en",
+): string | undefined {
+  const stopped = meeting.stoppedAfterRelaunch;
+  return stopped && copyFor(lang).stoppedAfterRelaunch.replace("{time}", timeOf(stopped.at));
+}
+
+/** The question after a long silence, as asked when the maker's server has no words of its own for it. */
+export const SILENCE_COPY = {
+  question: { en: "Is the meeting still going?", ar: "هل ما زال الاجتماع مستمرًا؟" },
+  helper: { en: "We haven't heard anyone for 5 minutes.", ar: "لم نسمع أحدًا منذ 5 دقائق." },
+  cta: { en: "Still going", ar: "استمرار الاجتماع" },
+  skip: { en: "It's over, write the minutes", ar: "إنهاء وإعداد المحضر" },
+  hint: {
+    en: "Ended after 5 quiet minutes. Your minutes are on the way.",
+    ar: "انتهى الاجتماع بعد 5 دقائق من الهدوء. جارٍ إعداد المحضر.",
+  },
+  eyebrow: { en: "Welcome back", ar: "مرحبًا بعودتك" },
+} as const;
+
+/** The words of the rules on very short recordings and on a guest's free meeting. */
+export const RECORDING_TEXT = {
+  tooShort: { en: "Too short — not saved", ar: "قصير جدًا — لم يُحفظ" },
+  warn: { en: "1 minute left in your free meeting", ar: "تبقّت دقيقة واحدة من اجتماعك المجاني" },
+} as const;
