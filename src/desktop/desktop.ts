@@ -1,0 +1,217 @@
+import type { DesktopPage, DesktopWindow, WindowOptions } from "./window.ts";
+
+/**
+ * What the application asks of the computer's desktop, in the application's own words. A host gives it: one for
+ * developers' machines and tests, one for the packaged application. A host decides nothing; whatever can be
+ * decided without it lives with the capability that asks.
+ */
+export type Desktop = {
+  app: DesktopApp;
+  windows: { create(options: WindowOptions): DesktopWindow };
+  tray: { create(icon: Icon): Tray };
+  displays: Displays;
+  media: Media;
+  notifications: Notifications;
+  dialogs: Dialogs;
+  clipboard: { readText(): string; writeText(text: string): void };
+  files: {
+    /** Opens a file or a folder with the program that the person has for it; answers an error text, or "". */
+    openPath(path: string): Promise<string>;
+    /** Opens a web, mail or application address. */
+    openAddress(address: string): Promise<void>;
+    showInFolder(path: string): void;
+    /** Resolves once the file or folder lies in the Trash; rejects when it could not be moved there. */
+    trash(path: string): Promise<void>;
+  };
+  /** Strings only this user on this computer can read again. */
+  keyStore: { available(): boolean; encrypt(text: string): Uint8Array; decrypt(data: Uint8Array): string };
+  shortcuts: {
+    /** Answers false when another program holds the keys. */
+    register(keys: string, run: () => void): boolean;
+    unregister(keys: string): void;
+    unregisterAll(): void;
+  };
+};
+
+export type DesktopApp = {
+  setName(name: string): void;
+  /** The id under which Windows groups the application's windows and notifications. */
+  setWindowsId(id: string): void;
+  facts(): AppFacts;
+  setSettingsFolder(folder: string): void;
+  /** Answers false when another instance runs; that one then gets this launch's arguments as "second launch". */
+  lockSingleInstance(): boolean;
+  quit(): void;
+  /** Ends at once, without "about to quit". */
+  exit(code: number): void;
+  /** Starts the application anew after this run has ended; the caller ends it. */
+  relaunch(): void;
+  preferredLanguages(): string[];
+  locale(): string;
+  isOnline(): boolean;
+  setDockIcon(file: string): void;
+  setDockVisible(visible: boolean): void;
+  bringToFront(): void;
+  setAboutPanel(about: { name: string; version: string; copyright?: string }): void;
+  showAboutPanel(): void;
+  setMenu(menu: MenuItem[] | null): void;
+  handleScheme(scheme: string): void;
+  prefersDark(): boolean;
+  on<K extends keyof AppEvents>(event: K, run: (...args: AppEvents[K]) => void): void;
+};
+
+export type AppFacts = {
+  version: string;
+  /** Runs as the packaged application, not from the sources. */
+  packaged: boolean;
+  /** The folder or archive that the code runs from. */
+  appFolder: string;
+  executable: string;
+  arguments: string[];
+  /** Where the application keeps its settings; its parent is the system's folder for application data. */
+  settingsFolder: string;
+  applicationData: string;
+  downloads: string;
+  temporary: string;
+};
+
+export type AppEvents = {
+  ready: [];
+  "about to quit": [];
+  "all windows closed": [];
+  activated: [];
+  "file opened": [path: string];
+  "address opened": [address: string];
+  "second launch": [args: string[]];
+  "page made": [page: DesktopPage];
+  "page process gone": [page: DesktopPage, gone: ProcessGone];
+  "child process gone": [gone: ProcessGone & { type: string }];
+  /** Windows: the person logs off or the computer goes down; "about to quit" does not come then. */
+  "session end": [];
+  /** macOS: the computer goes down. */
+  shutdown: [];
+  resume: [];
+  unlock: [];
+};
+
+export type ProcessGone = { reason: string; exitCode: number };
+
+/** `template` images take the colour of the menu bar. An icon without a file is an empty place for the title. */
+export type Icon = { file?: string; template?: boolean };
+
+export type Tray = {
+  setIcon(icon: Icon): void;
+  /** The text beside the icon (macOS). */
+  setTitle(title: string): void;
+  setTooltip(text: string): void;
+  /** The menu that a click opens. */
+  setMenu(menu: MenuItem[]): void;
+  popUpMenu(menu?: MenuItem[]): void;
+  on(event: "click" | "right click", run: () => void): void;
+  destroy(): void;
+};
+
+export type MenuItem =
+  | { type: "separator" }
+  | { role: MenuRole; label?: string }
+  | { label: string; submenu: MenuItem[]; enabled?: boolean }
+  | {
+      label: string;
+      type?: "normal" | "checkbox" | "radio";
+      checked?: boolean;
+      enabled?: boolean;
+      shortcut?: string;
+      click?: () => void;
+    };
+
+/** What every system offers by itself. */
+export type MenuRole =
+  | "about"
+  | "services"
+  | "hide"
+  | "hideOthers"
+  | "unhide"
+  | "quit"
+  | "undo"
+  | "redo"
+  | "cut"
+  | "copy"
+  | "paste"
+  | "pasteAndMatchStyle"
+  | "delete"
+  | "selectAll"
+  | "minimize"
+  | "zoom"
+  | "close"
+  | "front"
+  | "togglefullscreen"
+  | "appMenu"
+  | "editMenu"
+  | "windowMenu";
+
+export type Rectangle = { x: number; y: number; width: number; height: number };
+export type Display = { id: number; bounds: Rectangle; workArea: Rectangle; scale: number };
+
+export type Displays = {
+  pointer(): { x: number; y: number };
+  nearest(point: { x: number; y: number }): Display;
+  primary(): Display;
+};
+
+export type MediaKind = "microphone" | "screen";
+export type MediaAccess = "granted" | "denied" | "restricted" | "not-determined" | "unknown";
+
+export type Media = {
+  /** Decides each page's request for a device, and its quiet question whether it would be allowed one. */
+  setPermissionRule(allows: (page: DesktopPage | null, permission: string) => boolean): void;
+  /** Answers display capture with the first screen and the computer's own sound, without a picker. */
+  answerDisplayCapture(allows: (page: DesktopPage | null) => boolean): void;
+  /** Listing the screens also makes macOS ask for the permission. */
+  listScreens(): Promise<{ id: string; name: string }[]>;
+  access(kind: MediaKind): MediaAccess;
+  askForMicrophone(): Promise<boolean>;
+};
+
+export type Notifications = {
+  supported(): boolean;
+  create(notification: NotificationOptions): Notification;
+};
+
+export type NotificationOptions = {
+  title: string;
+  body: string;
+  silent?: boolean;
+  urgency?: "normal" | "critical" | "low";
+  /** Stays until the person answers. */
+  stays?: boolean;
+  buttons?: string[];
+};
+
+export type Notification = {
+  show(): void;
+  close(): void;
+  on(event: "click" | "closed", run: () => void): void;
+  on(event: "button", run: (index: number) => void): void;
+};
+
+export type Dialogs = {
+  message(options: MessageOptions): Promise<{ button: number }>;
+  chooseFolder(options: { title?: string; from?: string; parent?: DesktopWindow }): Promise<string | null>;
+  saveFile(options: {
+    title?: string;
+    suggested: string;
+    filters?: { name: string; extensions: string[] }[];
+    parent?: DesktopWindow;
+  }): Promise<string | null>;
+};
+
+export type MessageOptions = {
+  kind?: "none" | "info" | "warning" | "error" | "question";
+  title?: string;
+  message: string;
+  detail?: string;
+  buttons: string[];
+  defaultButton?: number;
+  cancelButton?: number;
+  parent?: DesktopWindow;
+};

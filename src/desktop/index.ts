@@ -1,0 +1,3 @@
+export type * from "./bridge.ts";
+export type * from "./desktop.ts";
+export type * from "./window.ts";

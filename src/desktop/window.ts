@@ -1,0 +1,128 @@
+import type { Rectangle } from "./desktop.ts";
+
+export type WindowOptions = {
+  width: number;
+  height: number;
+  minWidth?: number;
+  minHeight?: number;
+  /** Centred when no position is given. */
+  x?: number;
+  y?: number;
+  title?: string;
+  background?: string;
+  /** Made hidden; `show` or `showInactive` brings it up. */
+  hidden?: boolean;
+  frameless?: boolean;
+  /** The title bar is part of the page; the system's buttons float over it at this place. */
+  insetTitleBar?: { buttons?: { x: number; y: number } };
+  transparent?: boolean;
+  resizable?: boolean;
+  minimizable?: boolean;
+  maximizable?: boolean;
+  fullscreenable?: boolean;
+  shadow?: boolean;
+  alwaysOnTop?: boolean;
+  focusable?: boolean;
+  skipTaskbar?: boolean;
+  page: PageOptions;
+};
+
+export type PageOptions = {
+  /** The bridge script: it runs before the page's own scripts and is all that the page can reach. */
+  bridge?: string;
+  /** Further words for the bridge script, e.g. `--quorvel-ui-lang=ar`. */
+  arguments?: string[];
+  isolated?: boolean;
+  sandboxed?: boolean;
+  scripts?: boolean;
+  /** Keeps timers and sound going while the window can't be seen. */
+  throttled?: boolean;
+  /** Sound may start without a click. */
+  autoplay?: boolean;
+};
+
+export type DesktopWindow = {
+  readonly id: number;
+  readonly page: DesktopPage;
+  /** Resolves once the page has loaded. */
+  load(file: string, options?: { query?: Record<string, string> }): Promise<void>;
+  show(): void;
+  /** Shows the window and leaves the keyboard where it is. */
+  showInactive(): void;
+  hide(): void;
+  focus(): void;
+  minimize(): void;
+  restore(): void;
+  /** Asks the window to close: "closing" comes first and may be refused. */
+  close(): void;
+  /** Removes the window without asking; only "closed" comes. */
+  destroy(): void;
+  setBounds(bounds: Partial<Rectangle>): void;
+  bounds(): Rectangle;
+  setTitle(title: string): void;
+  isVisible(): boolean;
+  isMinimized(): boolean;
+  isFocused(): boolean;
+  isFullScreen(): boolean;
+  isDestroyed(): boolean;
+  setMenuBarVisible(visible: boolean): void;
+  /** Leaves the window out of screenshots and shared screens. */
+  excludeFromCapture(excluded: boolean): void;
+  /** "screen-saver" floats above full-screen programs too. */
+  setAlwaysOnTop(on: boolean, level?: "normal" | "screen-saver"): void;
+  setOnEveryDesktop(on: boolean, options?: { overFullScreen?: boolean }): void;
+  /** Clicks go through to what lies below. */
+  setClickThrough(on: boolean): void;
+  on<K extends keyof WindowEvents>(event: K, run: (...args: WindowEvents[K]) => void): void;
+};
+
+export type WindowEvents = {
+  /** The first picture of the page is there: a window shown now doesn't flash. */
+  "first paint": [];
+  /** `keep` refuses the closing. */
+  closing: [closing: { keep(): void }];
+  closed: [];
+  shown: [];
+  hidden: [];
+  minimized: [];
+  restored: [];
+  focused: [];
+  "full screen": [on: boolean];
+};
+
+/** A value that crosses between the main process and a page: JSON, and bytes as Uint8Array. */
+export type Message = unknown;
+
+export type DesktopPage = {
+  readonly id: number;
+  send(channel: string, ...args: Message[]): void;
+  /** Every message of this page; who sent it is thereby known. */
+  onMessage(run: (channel: string, args: Message[]) => void): void;
+  /**
+   * Runs a script as if the person had pressed something, and answers its awaited result. Scripts reach the page
+   * in the order in which they are sent, also when nobody waits for the one before.
+   */
+  run(script: string): Promise<unknown>;
+  insertStyle(css: string): Promise<string>;
+  removeStyle(key: string): Promise<void>;
+  reload(): void;
+  toPicture(): Promise<Uint8Array>;
+  toPdf(options?: PdfOptions): Promise<Uint8Array>;
+  isDestroyed(): boolean;
+  address(): string;
+  /** Decides each attempt to open a new window (refused unless allowed) and to leave the page. */
+  guard(rule: { newWindow?: (address: string) => boolean; navigation?: (address: string) => boolean }): void;
+  on(event: "loaded", run: () => void): void;
+  on(event: "process gone", run: (gone: { reason: string; exitCode: number }) => void): void;
+};
+
+export type PdfOptions = {
+  paper?: "A4" | "Letter";
+  landscape?: boolean;
+  /** Inches. */
+  margins?: { top: number; bottom: number; left: number; right: number };
+  scale?: number;
+  background?: boolean;
+  header?: string;
+  footer?: string;
+};
