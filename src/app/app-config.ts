@@ -1,0 +1,75 @@
+/**
+ * The settings, kept in config.json. One object serves the whole run: whoever is handed it changes it in place
+ * and saves it through `saveCfg`. An absent key has the effect named beside it.
+ */
+export type AppConfig = {
+  /** The folder that exported minutes are written to. */
+  meetingsDir: string;
+  /** Call detection runs unless this is false. */
+  autoDetect: boolean;
+  /** What to do about each call application, by its rule's id. */
+  callPolicy: Record<string, "never" | "countdown">;
+  /** When the recording notice of the countdown was acknowledged, in milliseconds. */
+  consentAck: { ts: number } | null;
+  /** The owner's answer for each organisation: may its summaries be written on the server? */
+  cloudSummary: Record<string, boolean>;
+  server: ServerSettings;
+  win: WindowsCompanions;
+  /** The saved language of everything shown; absent: follow the system. */
+  uiLang?: "ar" | "en";
+  /** The double-tap rewrite is on unless this is false. */
+  toneFix?: boolean;
+  /** The rewrite's engine of an earlier version, used only while the rewrite has no settings of its own. */
+  toneEngine?: string;
+  /** Restart when the code on disk changes, unless false. */
+  autoRestart?: boolean;
+  /** Exported meetings lie flat in one folder unless this is false. */
+  flatMeetings?: boolean;
+  /** The owner's vaults were built once. */
+  vaultsBuilt?: boolean;
+  /** The version of the topic graph that was last built. */
+  graphWoven?: number;
+  /** The one-time notice about notifications was shown. */
+  notifyAsked?: boolean;
+  /** The speech engine of meetings; absent: "cohere". */
+  sttEngine?: "cohere" | "whisper";
+  /** The language of meetings; absent or anything else: heard from the sound. */
+  sttLang?: string;
+  /** Draw the recorder pill on screen. */
+  showRecordingBanner?: boolean;
+  /** A call whose window title holds one of these words is not offered for recording. */
+  denyTitleKeywords?: string[];
+};
+
+/** Switches of the Windows companions: the keyboard's is off unless true, the call detection's on unless false. */
+export type WindowsCompanions = { shiftHelper?: boolean; callDetect?: boolean };
+
+/** What server mode keeps in the settings. */
+export type ServerSettings = {
+  /** An address saved by an earlier version; a release ignores it. */
+  url?: string;
+  enabled?: boolean;
+  deviceId?: string;
+  analytics?: AnalyticsSettings;
+  firstRun?: { homeShown?: boolean; startPressed?: boolean };
+  signedOut?: boolean;
+  /** The account whose older meetings were uploaded. */
+  backfilledFor?: string;
+  noticedServer?: boolean;
+  /** For each account, when it confirmed the recording notice on this computer. */
+  recordingNotice?: Record<string, string>;
+  styleAdopted?: boolean;
+  /** The person's own words for the tone of a rewrite, at most 1500 characters. */
+  tone?: string;
+};
+
+/** Accounts appear here by their short hash only, never by their id. */
+export type AnalyticsSettings = {
+  off?: boolean;
+  /** The last choice has not reached the server yet. */
+  pending?: boolean;
+  pendingFor?: string | null;
+  acct?: string | null;
+  acctGuest?: boolean | null;
+  firstOpen?: boolean;
+};

@@ -1,0 +1,1 @@
+export type { AnalyticsSettings, AppConfig, ServerSettings, WindowsCompanions } from "./app-config.ts";

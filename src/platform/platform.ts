@@ -1,0 +1,48 @@
+import type { ChildProcess } from "node:child_process";
+
+/** What differs between operating systems. Every other room asks it instead of testing the system itself. */
+export type Platform = {
+  id: "darwin" | "win32" | "linux";
+  /** Settles the environment; runs before any other module reads it. */
+  init(): void;
+  home(): string;
+  dataDir(): string;
+  /** Where the speech package is downloaded to. */
+  engineDir(): string;
+  meetingsDirDefault(): string;
+  /** Google Chrome's "Local State" file, never a profile's own files. */
+  chromeLocalState(): string;
+  logDir(appName: string): string;
+  callRulesFile(): string;
+  /** The name of the application in front, or the empty text. Never fails. */
+  frontApp(): Promise<string>;
+  /** Plays the sound of a rewrite: "start", "done" or "fail". */
+  cue(kind: string): void;
+  /** Null: this computer has no such companion. A start that the system refuses throws. */
+  spawnShiftHelper(cfg?: CompanionSwitches): ChildProcess | null;
+  spawnCallHelper(rulesFile: string, cfg?: CompanionSwitches): ChildProcess | null;
+  /** A child that ends with this application. */
+  guardedSpawn(command: string, args: readonly (string | number)[]): ChildProcess;
+  whisper(): EnginePaths;
+  /** Null: none is installed, and the caller may look for one of its own. */
+  ffmpeg(): string | null;
+  tray: TrayDress;
+  /** The process is the packaged desktop shell. */
+  packaged(): boolean;
+  /** The packaged shell runs its code from inside the application archive: no developer switch counts. */
+  release(): boolean;
+};
+
+/** The part of the settings that the companion starts read. */
+export type CompanionSwitches = { win?: { shiftHelper?: unknown; callDetect?: unknown } };
+
+/** The speech engine's files. A path may name a file that is still to be downloaded. */
+export type EnginePaths = { bin: string; model: string; vad: string };
+
+/** The tray icon's look: an image, and a text beside it (macOS) or over it (Windows). */
+export type TrayDress = {
+  icon<Image extends TrayImage>(images: TrayImages<Image>): Image;
+  setTitle(tray: { setTitle(text: string): void; setToolTip(text: string): void }, text: string): void;
+};
+export type TrayImages<Image extends TrayImage> = { fromFile(file: string): Image; empty(): Image };
+export type TrayImage = { isEmpty(): boolean; setTemplate(on: boolean): void };
