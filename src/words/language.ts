@@ -1,15 +1,22 @@
 /** The two languages of the interface. */
 export type Language = "en" | "ar";
 
-/** One text in both languages. */
-export type Bilingual = { readonly en: string; readonly ar: string };
+/** Words side by side, so that nobody changes one language and forgets the other. */
+type Table = Readonly<Record<string, { en: unknown; ar: unknown }>>;
 
-/** One language of a table of texts. Anything but "ar" reads English, as everywhere in the interface. */
-export function inLanguage<Key extends string>(
-  table: Readonly<Record<Key, Bilingual>>,
-  lang: Language = "en",
-): Record<Key, string> {
+/** One language of a table: the same keys, each with its text or with the function that builds it. */
+export type InLanguage<Words extends Table> = { [Key in keyof Words]: Words[Key]["en"] };
+
+/** Anything but "ar" reads English, as everywhere in the interface. */
+export function inLanguage<Words extends Table>(table: Words, lang?: Language): InLanguage<Words> {
   const side = lang === "ar" ? "ar" : "en";
-  const texts = Object.entries<Bilingual>(table).map(([key, text]) => [key, text[side]]);
-  return Object.fromEntries(texts) as Record<Key, string>;
+  const texts = Object.entries(table).map(([key, text]) => [key, text[side]]);
+  return Object.fromEntries(texts) as InLanguage<Words>;
+}
+
+/** Puts the values at their {places}, in one pass: what a value brings in is never filled in turn. */
+export function fill(text: string, values: Readonly<Record<string, unknown>>): string {
+  return text.replace(/\{(\w+)\}/g, (place, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name] ?? place) : place,
+  );
 }

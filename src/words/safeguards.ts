@@ -1,4 +1,4 @@
-import { inLanguage, type Language } from "./language.ts";
+import { fill, type InLanguage, inLanguage, type Language } from "./language.ts";
 
 /** What is said about a pause, and about a recording whose microphone was lost. */
 export const PAUSE_COPY = {
@@ -41,9 +41,9 @@ export const PAUSE_COPY = {
     en: "Recording stopped at {time}. The minutes cover only what was recorded before then.",
     ar: "توقف التسجيل عند {time}. يقتصر المحضر على ما سُجّل قبل ذلك.",
   },
-} as const;
+};
 
-export type PauseWords = Record<keyof typeof PAUSE_COPY, string>;
+export type PauseWords = InLanguage<typeof PAUSE_COPY>;
 
 export const copyFor = (lang: Language = "en"): PauseWords => inLanguage(PAUSE_COPY, lang);
 
@@ -54,7 +54,7 @@ export const minutesOf = (seconds: number): number => Math.max(1, Math.round(sec
 export function gapLabel(pause: { seconds: number; reason: string }, lang: Language = "en"): string {
   const words = copyFor(lang);
   const line = pause.reason === "call" ? words.gapCall : words.gap;
-  return line.replace("{n}", String(minutesOf(pause.seconds)));
+  return fill(line, { n: minutesOf(pause.seconds) });
 }
 
 /** The two lines of the banner while a pause is open. */
@@ -80,7 +80,7 @@ export function relaunchLine(
   lang: Language = "en",
 ): string | undefined {
   const stopped = meeting.stoppedAfterRelaunch;
-  return stopped && copyFor(lang).stoppedAfterRelaunch.replace("{time}", timeOf(stopped.at));
+  return stopped && fill(copyFor(lang).stoppedAfterRelaunch, { time: timeOf(stopped.at) });
 }
 
 /** The question after a long silence, as asked when the maker's server has no words of its own for it. */
@@ -94,10 +94,10 @@ export const SILENCE_COPY = {
     ar: "انتهى الاجتماع بعد 5 دقائق من الهدوء. جارٍ إعداد المحضر.",
   },
   eyebrow: { en: "Welcome back", ar: "مرحبًا بعودتك" },
-} as const;
+};
 
 /** The words of the rules on very short recordings and on a guest's free meeting. */
 export const RECORDING_TEXT = {
   tooShort: { en: "Too short — not saved", ar: "قصير جدًا — لم يُحفظ" },
   warn: { en: "1 minute left in your free meeting", ar: "تبقّت دقيقة واحدة من اجتماعك المجاني" },
-} as const;
+};
