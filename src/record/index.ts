@@ -1,3 +1,5 @@
+export * from "./capsule.ts";
+export * from "./default-title.ts";
 export * from "./followup-card.ts";
 export * from "./meeting-record.ts";
 export * from "./transcript.ts";
