@@ -1,0 +1,97 @@
+import { readFileSync } from "node:fs";
+import type { LogEvent } from "../base/log.ts";
+
+/**
+ * The call rules: which applications are call applications, how a call of each shows itself, and how long call
+ * detection waits at every step. One JSON file for each operating system; the call-detection companion reads
+ * the same file.
+ */
+export type CallRules = {
+  /** This application's own identifiers: never a call, whatever `apps` says. */
+  own?: string[];
+  /** The first rule that fits an identifier owns it. */
+  apps?: AppRule[];
+  /** The call titles of every browser. */
+  browserTitles?: TitleRule[];
+  timing?: Partial<CallTimings>;
+};
+
+export type CallPolicy = "countdown" | "never";
+
+export type AppRule = {
+  /** The family's key in the settings and in the tray. */
+  id: string;
+  name?: string;
+  short?: string;
+  /** The identifiers of the family; its `id` alone when absent. */
+  match?: string[];
+  policy?: CallPolicy;
+  surface?: "native" | "browser";
+  titles?: TitleRule[];
+  /** The speaker confirms a call whose window title says nothing. */
+  outputConfirms?: boolean;
+  /** A call that is only listened to can be detected. */
+  listenOnly?: boolean;
+  /** Left out of the tray's list. */
+  dormant?: boolean;
+};
+
+export type TitleRule = {
+  re: string;
+  flags?: string;
+  label?: string;
+  /** Its first group is the meeting's code: another code is another call. */
+  keyRe?: string;
+};
+
+/** Milliseconds, but for `maxRestarts`. */
+export const T_DEFAULT = {
+  holdMs: 8_000,
+  flapMs: 2_000,
+  countdownMs: 10_000,
+  listenOnlyMs: 20_000,
+  endQuietMs: 45_000,
+  endQuietRecMs: 2_000,
+  titleGoneMs: 2_000,
+  quitGraceMs: 10_000,
+  hardStopMs: 14_400_000,
+  titlePollMs: 3_000,
+  watchdogMs: 5_000,
+  heartbeatTimeoutMs: 15_000,
+  failedRetryMs: 120_000,
+  restartWindowMs: 300_000,
+  maxRestarts: 3,
+};
+export type CallTimings = typeof T_DEFAULT;
+
+/** A recording outlasts this much silence of the call application, and this long without its window. */
+export const REC_QUIET_MS = 60_000;
+export const REC_WINDOW_GONE_MS = 600_000;
+
+/**
+ * Reads the rules and makes sure that the application never takes its own recorder for a call. A file that
+ * can't be read leaves call detection without applications; recording by hand goes on.
+ */
+export function readCallRules(file: string, ownId: string, log: LogEvent): CallRules {
+  try {
+    const rules = JSON.parse(readFileSync(file, "utf8")) as CallRules;
+    if (Array.isArray(rules.own) && !rules.own.includes(ownId)) rules.own.push(ownId);
+    return rules;
+  } catch (error) {
+    log("calls.rules_unreadable", { message: String(error).slice(0, 120) });
+    return {};
+  }
+}
+
+/** The rules with the patience of a running recording, which a short pause in a call must not end. */
+export function recordingRules(rules: CallRules): CallRules {
+  const timing = rules.timing ?? {};
+  return {
+    ...rules,
+    timing: {
+      ...timing,
+      endQuietRecMs: Math.max(REC_QUIET_MS, Number(timing.endQuietRecMs) || 0),
+      titleGoneMs: Math.max(REC_WINDOW_GONE_MS, Number(timing.titleGoneMs) || 0),
+    },
+  };
+}

@@ -1,0 +1,36 @@
+import { type AppRule, type CallRules, type CallTimings, T_DEFAULT, type TitleRule } from "./call-rules.ts";
+
+export type CompiledTitle = { re: RegExp; label: string; keyRe: RegExp | null };
+export type CompiledApp = AppRule & { match: string[]; titleRes: CompiledTitle[] };
+export type CompiledRules = { T: CallTimings; own: string[]; apps: CompiledApp[] };
+
+export function compileRules(rules: CallRules): CompiledRules {
+  return {
+    T: { ...T_DEFAULT, ...rules.timing },
+    own: lower(rules.own ?? []),
+    apps: (rules.apps ?? []).map((app) => ({
+      ...app,
+      match: lower(app.match ?? [app.id]),
+      titleRes: compileTitles((app.surface === "browser" ? rules.browserTitles : app.titles) ?? []),
+    })),
+  };
+}
+
+/** An identifier fits an entry and everything nested under it with a dot, never one that only starts alike. */
+export function fitsAny(identifier: string, entries: readonly string[]): boolean {
+  const id = identifier.toLowerCase();
+  return id !== "" && entries.some((entry) => id === entry || id.startsWith(`${entry}.`));
+}
+
+// One pattern that does not compile costs its own title, not the detection of every call.
+function compileTitles(titles: TitleRule[]): CompiledTitle[] {
+  return titles.flatMap(({ re, flags, label = "", keyRe }) => {
+    try {
+      return [{ re: new RegExp(re, flags), label, keyRe: keyRe ? new RegExp(keyRe, "i") : null }];
+    } catch {
+      return [];
+    }
+  });
+}
+
+const lower = (texts: readonly string[]) => texts.map((text) => text.toLowerCase());
