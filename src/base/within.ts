@@ -1,0 +1,15 @@
+import type { Clock } from "./clock.ts";
+
+/** Someone was asked and said nothing: too late, or no longer there. An error that was answered is not this. */
+export class NoAnswer extends Error {}
+
+/**
+ * Waits for a work at most so long, then fails with what was awaited followed by " timed out". The work is
+ * abandoned, not cancelled: it goes on, and nobody hears how it ended.
+ */
+export function within<T>(clock: Clock, work: Promise<T>, ms: number, what: string): Promise<T> {
+  return new Promise<T>((resolve, reject) => {
+    const timer = clock.setTimeout(() => reject(new NoAnswer(`${what} timed out`)), ms);
+    work.then(resolve, reject).finally(() => clock.clearTimeout(timer));
+  });
+}

@@ -1,0 +1,21 @@
+export { freePort } from "./free-port.ts";
+export { spoken, tidy } from "./heard-text.ts";
+export { createLanguageRules, type LanguageRules } from "./language-rules.ts";
+export { type JobTiming, LiveQueue } from "./live-queue.ts";
+export { LiveStt, type LiveSttOptions } from "./live-stt.ts";
+export { createOwnerTools } from "./owner-tools.ts";
+export { arabicShare } from "./pick-language.ts";
+export { plausibility } from "./plausibility.ts";
+export { createSpeechHooks, type SpeechHooks } from "./speech-hooks.ts";
+export { createSpeechLog } from "./speech-log.ts";
+export type {
+  LanguageEngine,
+  ServerHook,
+  ServerPlan,
+  SpeechLine,
+  SpeechLog,
+  SpeechPiece,
+  SpeechResult,
+  SpeechWhy,
+} from "./types.ts";
+export { type WhisperEngine, whisperEngine } from "./whisper-engine.ts";

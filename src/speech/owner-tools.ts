@@ -1,0 +1,69 @@
+import { execFile } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { COHERE_LANGS, type LanguageRules } from "./language-rules.ts";
+import type { SpeechLog } from "./types.ts";
+
+export type OwnerToolsDeps = {
+  rules: Pick<LanguageRules, "accepted" | "fixedLang" | "primaryLang">;
+  env: NodeJS.ProcessEnv;
+  home: string;
+  log: SpeechLog;
+  whisperCli?: string;
+};
+
+type BridgeAnswer = { data?: { text?: string }; error?: { message?: string } };
+
+const BRIDGE_MS = 120_000;
+
+/** The owner's own speech tools: whisper's detect-only pass, and OpenWhispr's bridge to Cohere. No release has them. */
+export function createOwnerTools({
+  rules,
+  env,
+  home,
+  log,
+  whisperCli = "/opt/homebrew/bin/whisper-cli",
+}: OwnerToolsDeps) {
+  /** The language of a WAV file; `model` is used when the small detect model is missing. */
+  async function detectOnly(file: string, model: string): Promise<string> {
+    const locked = rules.fixedLang();
+    if (locked) return locked;
+    const small = `${env.HOME}/.tarvenkit/models/ggml-base.bin`;
+    const said = await outputOf(whisperCli, ["-m", existsSync(small) ? small : model, "-f", file, "-dl"]);
+    const verdict = said.match(/auto-detected language: (\w+) \(p = ([\d.]+)\)/);
+    const raw = verdict?.[1];
+    // Gulf Arabic is often labelled as another language, hence the primary one for all that is not accepted.
+    const lang = raw && rules.accepted().includes(raw) ? raw : rules.primaryLang();
+    log({ ev: "detect", raw, p: Number(verdict?.[2] ?? 0), lang });
+    return lang;
+  }
+
+  /** The transcript of a WAV file from OpenWhispr's bridge; throws what the bridge says is wrong. */
+  async function cohereLang(file: string, lang: string): Promise<{ lang: string; text: string }> {
+    if (!COHERE_LANGS.includes(lang)) throw new Error(`language ${lang} not supported by Cohere`);
+    const { port, token } = JSON.parse(readFileSync(join(home, ".openwhispr", "cli-bridge.json"), "utf8"));
+    const ask = async (more: { model?: string }) => {
+      const answer = await fetch(`http://127.0.0.1:${Number(port)}/v1/transcribe`, {
+        method: "POST",
+        headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" },
+        body: JSON.stringify({ path: file, language: lang, ...more }),
+        signal: AbortSignal.timeout(BRIDGE_MS),
+      });
+      return { ok: answer.ok, body: (await answer.json()) as BridgeAnswer };
+    };
+    let { ok, body } = await ask({});
+    if (!ok && body.error?.message?.includes("No local transcription model is selected"))
+      ({ ok, body } = await ask({ model: env.QUORVEL_STT_MODEL || "cohere-transcribe-03-2026" }));
+    if (!ok) throw new Error(body.error?.message || "OpenWhispr bridge error");
+    return { lang, text: (body.data?.text ?? "").replace(/\s+/g, " ").trim() };
+  }
+
+  return { detectOnly, cohereLang };
+}
+
+/** What a program prints, on either stream, however it ends. */
+function outputOf(program: string, args: string[]): Promise<string> {
+  return new Promise((resolve) => {
+    execFile(program, args, { maxBuffer: 16 * 1024 * 1024 }, (_failure, out, err) => resolve(out + err));
+  });
+}

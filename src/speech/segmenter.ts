@@ -1,0 +1,193 @@
+/** What the cutter hands on: a stretch of speech, or with `last` the end of the stream, with or without sound. */
+export type Utterance = {
+  /** Where it begins, in seconds on the cutter's clock. */
+  t0: number;
+  /** 16-bit mono samples; null when the stream ended and nothing worth sending was held. */
+  pcm: Int16Array<ArrayBuffer> | null;
+  last: boolean;
+};
+
+export type SegmenterOptions = {
+  /** Samples per second. */
+  sr?: number;
+  /** Seconds held before a full pause may cut, and how long a full pause is. */
+  minLen?: number;
+  cutSil?: number;
+  /** Seconds held after which a shorter pause cuts too (0: never), and how long that one is. */
+  softLen?: number;
+  softSil?: number;
+  /** Seconds held at which someone who never pauses is cut all the same, and how far back to look for a quiet point. */
+  maxLen?: number;
+  look?: number;
+  onSegment?: (utterance: Utterance) => void;
+};
+
+type Block = { samples: Float32Array; rms: number; voiced: boolean };
+
+const PRE_ROLL_SECONDS = 0.4;
+const LEAST_VOICE_SECONDS = 0.4;
+const LEAST_THRESHOLD = 0.01;
+
+/**
+ * Cuts a live stream into utterances at natural pauses, so that each gets its own language and its text stands
+ * on the screen seconds after it was said. Runs in the recorder page and in the main process alike.
+ */
+export class Segmenter {
+  readonly sr: number;
+  /** Loudness of the last block. */
+  level: number | undefined;
+  /** Seconds of sound pushed so far; a continued meeting sets it forward, together with `t0`. */
+  clock = 0;
+  /** Where on the clock the held sound begins. */
+  t0 = 0;
+
+  readonly #minLen: number;
+  readonly #cutSil: number;
+  readonly #softLen: number;
+  readonly #softSil: number;
+  readonly #maxLen: number;
+  readonly #look: number;
+  readonly #onSegment: (utterance: Utterance) => void;
+
+  #blocks: Block[] = [];
+  #held = 0;
+  #voiced = 0;
+  #lastVoice = 0;
+  #hasVoice = false;
+  /** What is held goes on from an utterance cut in mid-speech, so even one short word of it is speech. */
+  #runsOn = false;
+  #floor = 0.004;
+
+  constructor(options: SegmenterOptions = {}) {
+    this.sr = options.sr || 16000;
+    this.#minLen = options.minLen || 3;
+    this.#cutSil = options.cutSil || 0.6;
+    this.#softLen = options.softLen || 0;
+    this.#softSil = options.softSil || 0.4;
+    this.#maxLen = options.maxLen || 20;
+    this.#look = Math.min(options.look ?? 4, this.#maxLen / 2);
+    this.#onSegment = options.onSegment ?? (() => {});
+  }
+
+  push(samples: Float32Array): void {
+    const block = this.#measure(samples);
+    this.#blocks.push(block);
+    this.#held += block.samples.length;
+    this.clock += block.samples.length / this.sr;
+    this.level = block.rms;
+    if (block.voiced) {
+      this.#hasVoice = true;
+      this.#lastVoice = this.#held;
+      this.#voiced += block.samples.length;
+    }
+    if (!this.#hasVoice) this.#dropLeadingSilence();
+    else if (this.#isAtPause()) this.#cut();
+    else if (this.#held / this.sr >= this.#maxLen) this.#cutAtQuietPoint();
+  }
+
+  /** Ends the stream: one last utterance, with sound or without. */
+  flush(): void {
+    this.#cut({ last: true });
+  }
+
+  #measure(samples: Float32Array): Block {
+    let sum = 0;
+    for (let i = 0; i < samples.length; i++) sum += samples[i]! * samples[i]!;
+    let rms = Math.sqrt(sum / (samples.length || 1));
+    if (!Number.isFinite(rms)) {
+      // One such value in the noise floor would make every later block silent.
+      samples = new Float32Array(samples.length);
+      rms = 0;
+    }
+    const voiced = rms >= Math.max(LEAST_THRESHOLD, 3 * this.#floor);
+    if (!voiced) this.#floor = 0.99 * this.#floor + 0.01 * rms;
+    return { samples, rms, voiced };
+  }
+
+  #dropLeadingSilence(): void {
+    const keep = PRE_ROLL_SECONDS * this.sr;
+    while (this.#blocks.length > 1 && this.#held - this.#blocks[0]!.samples.length >= keep) {
+      const { length } = this.#blocks.shift()!.samples;
+      this.#held -= length;
+      this.t0 += length / this.sr;
+    }
+  }
+
+  #isAtPause(): boolean {
+    const held = this.#held / this.sr;
+    const silence = (this.#held - this.#lastVoice) / this.sr;
+    return (
+      (silence >= this.#cutSil && held >= this.#minLen) ||
+      (this.#softLen > 0 && held >= this.#softLen && silence >= this.#softSil) ||
+      (silence >= 2 && held >= 1)
+    );
+  }
+
+  /** Someone talks on and on: cut where the voice is lowest, and keep what follows as the next utterance's start. */
+  #cutAtQuietPoint(): void {
+    const quiet = this.#look > 0 ? this.#quietPoint() : this.#blocks.length - 1;
+    const tail = this.#blocks.splice(quiet + 1);
+    if (tail.length === 0) {
+      this.#cut();
+      return;
+    }
+    this.#held = lengthOf(this.#blocks);
+    this.#cut({ forced: true });
+
+    this.#blocks = tail;
+    for (const { samples, voiced } of tail) {
+      this.#held += samples.length;
+      if (!voiced) continue;
+      this.#voiced += samples.length;
+      this.#lastVoice = this.#held;
+    }
+    this.t0 = this.clock - this.#held / this.sr;
+    this.#hasVoice = true;
+    this.#runsOn = true;
+  }
+
+  #quietPoint(): number {
+    const blocks = this.#blocks;
+    const newest = blocks.length - 1;
+    const half = Math.max(1, Math.round((0.05 * this.sr) / (this.#held / blocks.length)));
+    let start = blocks.length;
+    for (let seen = 0; start > 1 && seen < this.#look * this.sr; ) seen += blocks[--start]!.samples.length;
+
+    let quiet = newest;
+    let lowest = Number.POSITIVE_INFINITY;
+    for (let i = Math.max(start, half); i <= newest; i++) {
+      const end = Math.min(i + half, newest);
+      let sum = 0;
+      for (let j = i - half; j <= end; j++) sum += blocks[j]!.rms;
+      const energy = sum / (end - i + half + 1);
+      if (energy < lowest) {
+        lowest = energy;
+        quiet = i;
+      }
+    }
+    return quiet;
+  }
+
+  #cut({ forced = false, last = false } = {}): void {
+    const least = this.#runsOn ? 1 : LEAST_VOICE_SECONDS * this.sr;
+    const isSpeech = this.#hasVoice && (forced || this.#voiced >= least);
+    const utterance = { t0: this.t0, pcm: isSpeech ? toPcm(this.#blocks, this.#held) : null, last };
+    this.#blocks = [];
+    this.#held = this.#voiced = this.#lastVoice = 0;
+    this.#hasVoice = this.#runsOn = false;
+    this.t0 = this.clock;
+    if (isSpeech || last) this.#onSegment(utterance);
+  }
+}
+
+function lengthOf(blocks: Block[]): number {
+  return blocks.reduce((sum, { samples }) => sum + samples.length, 0);
+}
+
+function toPcm(blocks: Block[], length: number): Int16Array<ArrayBuffer> {
+  const pcm = new Int16Array(length);
+  let at = 0;
+  for (const { samples } of blocks)
+    for (let i = 0; i < samples.length; i++) pcm[at++] = Math.max(-1, Math.min(1, samples[i]!)) * 32767;
+  return pcm;
+}
