@@ -196,7 +196,12 @@ export type Notification = {
 
 export type Dialogs = {
   message(options: MessageOptions): Promise<{ button: number }>;
-  chooseFolder(options: { title?: string; from?: string; parent?: DesktopWindow }): Promise<string | null>;
+  chooseFolder(options: {
+    title?: string;
+    button?: string;
+    from?: string;
+    parent?: DesktopWindow;
+  }): Promise<string | null>;
   saveFile(options: {
     title?: string;
     suggested: string;

@@ -65,6 +65,8 @@ export type MeetingRecord = {
   speakers?: SpeakersState;
   finishRetry?: { code: string; n: number; at: number };
   recovered?: boolean;
+  /** Set when an interrupted meeting went on recording. */
+  recovery?: { continuedAt: number };
 };
 
 export const STATUSES = [

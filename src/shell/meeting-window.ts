@@ -1,0 +1,199 @@
+import { join } from "node:path";
+import { messageOf } from "../base/error-message.ts";
+import type { LogEvent } from "../base/log.ts";
+import type { Desktop, DesktopWindow } from "../desktop/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import { deletionWords } from "../words/deletion.ts";
+import type { Language } from "../words/language.ts";
+import { type PageFiles, pageOptions } from "./page-files.ts";
+
+export type MeetingWindowStore = {
+  cur: MeetingRecord | null;
+  busy(): boolean;
+  dir(id: string): string;
+  load(id: string): MeetingRecord;
+  remove(id: string, trash: (path: string) => Promise<void>): Promise<void>;
+  setTodo(id: string, index: number, done: boolean): unknown;
+  file(id: string, org: string): unknown;
+  setCloud(org: string, allow: boolean): void;
+  generateAnyway(id: string): void;
+  answerLink(id: string, source: string, relation: string): unknown;
+  regen(id: string): Promise<unknown>;
+  resume(id: string): Promise<unknown>;
+  rename(id: string, title: string): unknown;
+};
+
+export type MeetingWindowDeps = {
+  desktop: Pick<Desktop, "app" | "windows" | "dialogs" | "files" | "clipboard">;
+  pages: PageFiles;
+  store: MeetingWindowStore;
+  /** The app window shows the meeting instead, where a signed-in person has one. */
+  openLive(id: string): boolean;
+  markdownOf(meeting: MeetingRecord): string;
+  /** The address that opens a note in the owner's vault program; null without that program. */
+  vaultAddress(path: string): string | null;
+  stopRecording(): void;
+  lang(): Language;
+  flash(text: string, ms?: number): void;
+  rebuildTray(): void;
+  warn: LogEvent;
+  /** Deletes without asking; for checks that run by themselves, never in a release. */
+  deleteUnasked?: boolean;
+};
+
+/** The window that shows one meeting: opened for it, sent every change of it, and asked by it for what it may do. */
+export function createMeetingWindow(deps: MeetingWindowDeps) {
+  const { desktop, store } = deps;
+  let window: DesktopWindow | null = null;
+  let shown: string | null = null;
+
+  const alive = (): DesktopWindow | null => (window && !window.isDestroyed() ? window : null);
+
+  function openCanvas(id: string): void {
+    if (deps.openLive(id)) return;
+    shown = id;
+    const open = alive();
+    if (open) sendShown();
+    else window = make();
+    desktop.app.setDockVisible(true);
+    window?.show();
+    desktop.app.bringToFront();
+  }
+
+  function make(): DesktopWindow {
+    const made = desktop.windows.create({
+      width: 920,
+      height: 960,
+      title: "Meeting",
+      insetTitleBar: { buttons: { x: 18, y: 18 } },
+      background: desktop.app.prefersDark() ? "#191919" : "#ffffff",
+      page: pageOptions(deps.pages),
+    });
+    made.excludeFromCapture(true);
+    made.page.onMessage((channel, args) => {
+      if (channel === "m:action") act(String(args[0] ?? ""), payloadOf(args[1]));
+      else if (channel === "m:stopclick") deps.stopRecording();
+    });
+    made.on("closed", () => {
+      if (window !== made) return;
+      window = null;
+      shown = null;
+      desktop.app.setDockVisible(false);
+    });
+    void made.load(deps.pages.meeting).catch(() => {});
+    return made;
+  }
+
+  /** Every change of a meeting comes by here; the page gets those of the meeting it shows. */
+  function sendCanvas(meeting: MeetingRecord): void {
+    if (meeting.id === shown) alive()?.page.send("meeting", meeting);
+  }
+
+  function sendShown(): void {
+    if (!shown) return;
+    try {
+      sendCanvas(store.load(shown));
+    } catch (error) {
+      deps.warn("meeting.unreadable", { id: shown, message: messageOf(error, 120) });
+    }
+  }
+
+  function act(action: string, payload: Record<string, unknown>): void {
+    const text = (key: string) => (typeof payload[key] === "string" ? (payload[key] as string) : "");
+    if (action === "ready") {
+      sendShown();
+      alive()?.page.send("obsidian", deps.vaultAddress("") !== null);
+      return;
+    }
+    if (action === "open") {
+      if (text("id")) openCanvas(text("id"));
+      return;
+    }
+    const id = text("id") || shown;
+    if (!id) return;
+    const actions: Record<string, () => unknown> = {
+      stop: () => deps.stopRecording(),
+      copy: () => desktop.clipboard.writeText(deps.markdownOf(store.load(id))),
+      reveal: () => desktop.files.showInFolder(minutesFile(id)),
+      obsidian: () => {
+        const { exportDir } = store.load(id);
+        const address = exportDir ? deps.vaultAddress(join(exportDir, "Minutes.md")) : null;
+        if (address) return desktop.files.openAddress(address);
+      },
+      todo: () => store.setTodo(id, Number(payload.i), payload.on === true),
+      delete: () => deleteMeeting(id),
+      file: () => {
+        store.file(id, text("org"));
+        deps.rebuildTray();
+      },
+      cloud: () => store.setCloud(text("org"), payload.allow === true),
+      generate: () => store.generateAnyway(id),
+      link: () => store.answerLink(id, text("source").slice(0, 80), text("relation").slice(0, 20)),
+      regen: () => store.regen(id),
+      resume: () => store.resume(id),
+      rename: () => store.rename(id, text("title")),
+    };
+    if (!Object.hasOwn(actions, action)) return;
+    // The outcome reaches the page with the meeting's next change; a failure is told in the log.
+    void (async () => actions[action]!())().catch((error: unknown) =>
+      deps.warn("meeting.action_failed", { id, action, message: messageOf(error, 120) }),
+    );
+  }
+
+  function minutesFile(id: string): string {
+    const { exportDir } = store.load(id);
+    return exportDir ? join(exportDir, "Minutes.md") : join(store.dir(id), "meeting.md");
+  }
+
+  async function deleteMeeting(id: string): Promise<void> {
+    const words = deletionWords(deps.lang());
+    let meeting: MeetingRecord;
+    try {
+      meeting = store.load(id);
+    } catch {
+      return;
+    }
+    if (store.cur?.id === id && store.busy()) {
+      deps.flash(words.wait, 4000);
+      return;
+    }
+    if (!deps.deleteUnasked && !(await confirmed(meeting.title))) return;
+    try {
+      await store.remove(id, (path) => desktop.files.trash(path));
+    } catch (error) {
+      deps.flash(words.failed(messageOf(error, 90)), 5000);
+      return;
+    }
+    closeFor(id);
+    deps.rebuildTray();
+  }
+
+  async function confirmed(title: string): Promise<boolean> {
+    const words = deletionWords(deps.lang());
+    const parent = alive();
+    const { button } = await desktop.dialogs.message({
+      kind: "warning",
+      message: words.question(title),
+      detail: words.detail,
+      buttons: [words.toTrash, words.cancel],
+      defaultButton: 1,
+      cancelButton: 1,
+      ...(parent ? { parent } : {}),
+    });
+    return button === 0;
+  }
+
+  /** Closes the page when it shows this meeting. */
+  function closeFor(id: string): void {
+    if (shown !== id) return;
+    shown = null;
+    alive()?.close();
+  }
+
+  return { openCanvas, sendCanvas, deleteMeeting, closeFor, shownMeeting: () => shown };
+}
+
+export type MeetingWindow = ReturnType<typeof createMeetingWindow>;
+
+const payloadOf = (value: unknown): Record<string, unknown> =>
+  value !== null && typeof value === "object" ? (value as Record<string, unknown>) : {};

@@ -1,0 +1,107 @@
+import type { Clock, Timer } from "../base/clock.ts";
+import type { Desktop, DesktopWindow } from "../desktop/index.ts";
+import type { PageFiles } from "./page-files.ts";
+import { pageOptions } from "./page-files.ts";
+
+/**
+ * What the notice pill shows: nothing, a short notice ("error", whatever it says), or the writing indicator
+ * ("session"). "hiding" is only sent to the page, which then plays its exit.
+ */
+export type OverlayView = {
+  state: "idle" | "error" | "session" | "hiding";
+  kind?: "work" | "done" | "fail";
+  label?: string;
+  sub?: string;
+  error: string;
+};
+
+export type NoticePillDeps = {
+  desktop: Pick<Desktop, "windows" | "displays">;
+  clock: Clock;
+  pages: PageFiles;
+};
+
+const SIZE = { width: 500, height: 280 };
+const EXIT_MS = 260;
+const FLASH_MS = 2500;
+
+/** The small floating line at the top of the screen. It takes no clicks and no focus, and no screen share sees it. */
+export function createNoticePill({ desktop, clock, pages }: NoticePillDeps) {
+  let view: OverlayView = { state: "idle", error: "" };
+  let window: DesktopWindow | null = null;
+  let pendingHide: Timer | undefined;
+  // Rises with each show and hide, so that a late step of an older hide knows that it has been overtaken.
+  let hideToken = 0;
+
+  function make(): DesktopWindow {
+    if (window && !window.isDestroyed() && !window.page.isDestroyed()) return window;
+    if (window && !window.isDestroyed()) window.destroy();
+    const made = desktop.windows.create({
+      ...SIZE,
+      hidden: true,
+      frameless: true,
+      transparent: true,
+      resizable: false,
+      shadow: false,
+      alwaysOnTop: true,
+      focusable: false,
+      skipTaskbar: true,
+      page: pageOptions(pages),
+    });
+    made.setAlwaysOnTop(true, "screen-saver");
+    made.setOnEveryDesktop(true, { overFullScreen: true });
+    made.excludeFromCapture(true);
+    made.setClickThrough(true);
+    made.page.on("process gone", () => {
+      if (!made.isDestroyed()) made.destroy();
+    });
+    made.page.on("loaded", () => made.page.send("view", view));
+    void made.load(pages.notice).catch(() => {});
+    window = made;
+    return made;
+  }
+
+  function setView(change: Partial<OverlayView>): void {
+    view = { ...view, ...change };
+    make().page.send("view", view);
+  }
+
+  function show(): void {
+    clock.clearTimeout(pendingHide);
+    hideToken++;
+    const pill = make();
+    const { bounds, workArea } = desktop.displays.nearest(desktop.displays.pointer());
+    pill.setBounds({ x: Math.round(bounds.x + (bounds.width - SIZE.width) / 2), y: workArea.y + 4, ...SIZE });
+    pill.showInactive();
+  }
+
+  function hide(ms = 0): void {
+    clock.clearTimeout(pendingHide);
+    pendingHide = clock.setTimeout(() => {
+      const mine = ++hideToken;
+      make().page.send("view", { ...view, state: "hiding" });
+      clock.setTimeout(() => {
+        if (mine !== hideToken) return;
+        window?.hide();
+        view = { ...view, state: "idle" };
+      }, EXIT_MS);
+    }, ms);
+  }
+
+  return {
+    make,
+    setView,
+    showOverlay: show,
+    hideOverlay: hide,
+    /** A short notice. */
+    flash(text: string, ms = FLASH_MS): void {
+      setView({ state: "error", error: text });
+      show();
+      hide(ms);
+    },
+    /** A rewrite is under way; the application must not restart now. */
+    isWriting: () => view.state === "session" && view.kind === "work",
+  };
+}
+
+export type NoticePill = ReturnType<typeof createNoticePill>;

@@ -1,0 +1,114 @@
+import { messageOf } from "../base/error-message.ts";
+import type { LogEvent } from "../base/log.ts";
+import type { Desktop, DesktopWindow, Notification, NotificationOptions } from "../desktop/index.ts";
+
+export type NotificationsDeps = {
+  desktop: Pick<Desktop, "notifications">;
+  flash(text: string, ms?: number): void;
+  openMeeting(id: string): void;
+  rebuildTray(): void;
+  warn: LogEvent;
+  /** The app window, where there is one. */
+  appWindow(): DesktopWindow | null;
+  /** Shows the app window on a view; false when there is none to show. */
+  openApp(view: string, id?: string): boolean;
+  isBusy(): boolean;
+  shareWords(sharer: string): { title: string; body: string };
+  answerSilence: { keep(origin: "notification"): void; end(): void };
+  retryMicrophone(): void;
+};
+
+/** The question of the silence check, already in the person's language. */
+export type SilenceAsk = { title: string; line: string; keep: string; end: string; id?: string };
+
+/**
+ * The system's notifications. One that asks something is kept referenced while it stands: a notification that
+ * nobody holds stops answering its buttons.
+ */
+export function createNotifications(deps: NotificationsDeps) {
+  const { desktop, flash, warn } = deps;
+  let silence: Notification | null = null;
+  let microphone: Notification | null = null;
+
+  function notify(options: NotificationOptions, onClick?: () => void): Notification | null {
+    if (!desktop.notifications.supported()) return null;
+    const notification = desktop.notifications.create(options);
+    if (onClick) notification.on("click", onClick);
+    notification.show();
+    return notification;
+  }
+
+  function guarded(event: string, run: () => void): void {
+    try {
+      run();
+    } catch (error) {
+      warn(event, { message: messageOf(error, 120) });
+    }
+  }
+
+  /** Always in the pill too, so that it is seen where the system blocks this application's notifications. */
+  function meetingNote(title: string, body: string, id?: string): void {
+    flash(`${title}. ${body}`.slice(0, 160), 7000);
+    guarded("notice.failed", () => {
+      notify({ title, body }, id === undefined ? undefined : () => deps.openMeeting(id));
+    });
+  }
+
+  /** Somebody shared a meeting. Never its title or its minutes: the screen may be shared. */
+  function sharedNote(share: { id?: string; name?: string }): void {
+    const { id } = share;
+    if (!id || deps.isBusy()) return;
+    guarded("share.notify_failed", () => {
+      notify(deps.shareWords(String(share.name ?? "").slice(0, 80)), () => deps.openApp("meeting", id));
+    });
+  }
+
+  function silenceNotify(kind: "ask" | "close", ask?: SilenceAsk): void {
+    silence?.close();
+    silence = null;
+    if (kind !== "ask" || !ask || isInFront(deps.appWindow())) return;
+    guarded("silence.notify_failed", () => {
+      silence = notify(
+        { title: ask.title, body: ask.line, urgency: "critical", stays: true, buttons: [ask.keep, ask.end] },
+        () => {
+          if (!deps.openApp("live") && ask.id) deps.openMeeting(ask.id);
+        },
+      );
+      silence?.on("button", (index) =>
+        index === 1 ? deps.answerSilence.end() : deps.answerSilence.keep("notification"),
+      );
+    });
+  }
+
+  function audioNotify(
+    kind: "stopped" | "resumed" | "cleared",
+    words: { title: string; body?: string },
+    meeting?: { id?: string } | null,
+  ): void {
+    microphone?.close();
+    microphone = null;
+    deps.rebuildTray();
+    if (kind === "resumed") flash(words.title, 2500);
+    if (kind !== "stopped") return;
+    flash(words.title, 7000);
+    guarded("meeting.audio_notify_failed", () => {
+      microphone = notify(
+        { title: words.title, body: words.body ?? "", urgency: "critical", stays: true },
+        () => {
+          if (meeting?.id) deps.openMeeting(meeting.id);
+          deps.retryMicrophone();
+        },
+      );
+    });
+  }
+
+  return { meetingNote, sharedNote, silenceNotify, audioNotify, notify };
+}
+
+export type ShellNotifications = ReturnType<typeof createNotifications>;
+
+function isInFront(window: DesktopWindow | null): boolean {
+  return Boolean(
+    window && !window.isDestroyed() && window.isVisible() && !window.isMinimized() && window.isFocused(),
+  );
+}

@@ -1,0 +1,9 @@
+import type { PageOptions } from "../desktop/index.ts";
+
+/** Where the built pages of the small windows lie, and the bridge script that they share. */
+export type PageFiles = { bridge: string; recorder: string; notice: string; meeting: string };
+
+/** Sound and timers of these pages go on while nobody sees them; they reach nothing but their bridge. */
+export function pageOptions(pages: PageFiles): PageOptions {
+  return { bridge: pages.bridge, isolated: true, throttled: false, autoplay: true };
+}

@@ -1,0 +1,129 @@
+import { type Clock, systemClock } from "../base/clock.ts";
+import type { Desktop, DesktopWindow } from "../desktop/index.ts";
+import { type PageFiles, pageOptions } from "./page-files.ts";
+
+/** What the recorder page says. A message of an older recorder page never gets here. */
+export type RecorderMessages = {
+  segment(
+    index: number,
+    pcm: Uint8Array | null,
+    startSecond: number,
+    last: boolean,
+    elapsedSeconds: number,
+  ): void;
+  capture(capture: { sys: boolean; sysError: string }): void;
+  tick(elapsedSeconds: number): void;
+  failed(message: string): void;
+  stopClick(): void;
+  /** The page's process died; the window is of no more use. */
+  gone(): void;
+};
+
+export type RecorderWindowDeps = {
+  desktop: Pick<Desktop, "windows" | "displays">;
+  pages: PageFiles;
+  /** Draws the pill on screen; otherwise only the tray shows that a meeting records. */
+  showsPill(): boolean;
+  messages: RecorderMessages;
+  clock?: Clock;
+};
+
+const SCRIPT_MS = 8000;
+const SIZE = { width: 340, height: 58 };
+const INVISIBLE = "html,body{visibility:hidden!important;background:transparent!important}";
+
+/** The one window in which sound is captured. There are never two: an old page would go on sending. */
+export function createRecorderWindow({
+  desktop,
+  pages,
+  showsPill,
+  messages,
+  clock = systemClock,
+}: RecorderWindowDeps) {
+  let current: DesktopWindow | null = null;
+
+  const alive = (): DesktopWindow | null => (current && !current.isDestroyed() ? current : null);
+
+  function close(): void {
+    const old = alive();
+    current = null;
+    old?.destroy();
+  }
+
+  /** Resolves once the page has loaded. */
+  async function open(): Promise<void> {
+    close();
+    const { workArea } = desktop.displays.nearest(desktop.displays.pointer());
+    const drawn = showsPill();
+    const window = desktop.windows.create({
+      ...SIZE,
+      x: workArea.x + workArea.width - 350,
+      y: workArea.y + 4,
+      frameless: true,
+      transparent: true,
+      resizable: false,
+      shadow: false,
+      alwaysOnTop: true,
+      focusable: false,
+      skipTaskbar: true,
+      page: pageOptions(pages),
+    });
+    current = window;
+    window.excludeFromCapture(true);
+    window.setAlwaysOnTop(true, "screen-saver");
+    window.setOnEveryDesktop(true, { overFullScreen: true });
+    window.page.onMessage((channel, args) => {
+      if (window === current) hear(messages, channel, args);
+    });
+    window.page.on("process gone", () => {
+      if (window !== current) return;
+      close();
+      messages.gone();
+    });
+    if (!drawn) window.setClickThrough(true);
+    await window.load(pages.recorder);
+    // The window itself stays visible: the system slows down what it takes for hidden, and the sound with it.
+    if (!drawn) await window.page.insertStyle(INVISIBLE);
+  }
+
+  /** Runs a script in the page as if a person had pressed something; null when there is no page or no answer. */
+  async function run(script: string, limitMs = SCRIPT_MS): Promise<unknown> {
+    const window = alive();
+    if (!window) return null;
+    let timer: ReturnType<Clock["setTimeout"]> | undefined;
+    const late = new Promise<null>((resolve) => {
+      timer = clock.setTimeout(() => resolve(null), limitMs);
+    });
+    try {
+      return await Promise.race([window.page.run(script), late]);
+    } catch {
+      return null;
+    } finally {
+      clock.clearTimeout(timer);
+    }
+  }
+
+  return { open, close, run, current: alive };
+}
+
+export type RecorderWindow = ReturnType<typeof createRecorderWindow>;
+
+/** A type proves nothing about a message that has arrived: every field is read for what it is. */
+function hear(messages: RecorderMessages, channel: string, args: unknown[]): void {
+  const [first, second, third, fourth, fifth] = args;
+  if (channel === "m:segment")
+    messages.segment(
+      Number(first),
+      second instanceof Uint8Array ? second : null,
+      Number(third),
+      fourth === true,
+      Number(fifth),
+    );
+  else if (channel === "m:capture") {
+    const capture = (first ?? {}) as { sys?: unknown; sysError?: unknown };
+    messages.capture({ sys: capture.sys === true, sysError: String(capture.sysError ?? "") });
+  } else if (channel === "m:tick") {
+    if (Number.isFinite(first)) messages.tick(first as number);
+  } else if (channel === "m:failed") messages.failed(String(first ?? ""));
+  else if (channel === "m:stopclick") messages.stopClick();
+}

@@ -1,0 +1,225 @@
+import { existsSync, mkdirSync } from "node:fs";
+import { basename, dirname, join, sep } from "node:path";
+import type { Clock, Timer } from "../base/clock.ts";
+import { messageOf } from "../base/error-message.ts";
+import type { LogEvent } from "../base/log.ts";
+import type { Desktop, MenuItem, Tray } from "../desktop/index.ts";
+import type { EngineStatus } from "../platform/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import type { DesktopWords } from "../words/desktop.ts";
+import type { Language } from "../words/language.ts";
+import { labels, type TrayWords } from "../words/tray.ts";
+import { layout, meetingGroups } from "./tray-layout.ts";
+
+export type Organisation = { slug: string; name: string };
+
+export type TrayDeps = {
+  desktop: Pick<Desktop, "app" | "tray" | "dialogs" | "files">;
+  clock: Clock;
+  store: {
+    cur: MeetingRecord | null;
+    active(): boolean;
+    busy(): boolean;
+    list(): { id: string; title: string; status: string; org?: string | null }[];
+    load(id: string): MeetingRecord;
+    file(id: string, org: string, name?: string): unknown;
+    reexportAll(): void;
+  };
+  lang(): Language;
+  words(): DesktopWords;
+  say(sentence: string): string;
+  brand: { display: string; letter: string };
+  /** How this system shows the tray's letter and image. */
+  dress: { icon: { file: string; template: boolean }; setTitle(tray: Tray, text: string): void };
+  /** The line over the icon while a meeting records. */
+  recordingLine(meeting: MeetingRecord, lang: Language): string;
+  /** Windows shows the title as the tooltip, so there is no other. */
+  tooltipIsTitle: boolean;
+  release: boolean;
+  engineStatus(): EngineStatus;
+  organisations(): Organisation[];
+  /** Groups that other capabilities bring; each is absent until its capability is there. */
+  parts: {
+    top?(T: TrayWords): MenuItem[];
+    account?(T: TrayWords): MenuItem[];
+    writing?(T: TrayWords): MenuItem[];
+    calls?(T: TrayWords): MenuItem[];
+    dev?(): MenuItem[];
+    pause(lang: Language): MenuItem;
+  };
+  settings: { meetingsDir: string };
+  saveSettings(): void;
+  home: string;
+  startMeeting(): void;
+  stopMeeting(): void;
+  openMeeting(id: string): void;
+  /** Writes the diagnostics file; null when it could not. */
+  exportDiagnostics(): string | null;
+  meetingNote(title: string, body: string): void;
+  warn: LogEvent;
+};
+
+const REBUILD_MS = 300;
+
+/** The icon in the menu bar or notification area, where the application lives, and its menu. */
+export function createTray(deps: TrayDeps) {
+  const { desktop, store, clock, settings } = deps;
+  let tray: Tray | null = null;
+  let menu: MenuItem[] = [];
+  let pending: Timer | undefined;
+
+  function make(): void {
+    tray = desktop.tray.create(deps.dress.icon);
+    deps.dress.setTitle(tray, deps.brand.letter);
+    tray.on("click", () => {
+      if (store.cur && store.busy()) deps.openMeeting(store.cur.id);
+      else if (menu.length > 0) tray?.popUpMenu(menu);
+    });
+    tray.on("right click", () => tray?.popUpMenu(menu));
+  }
+
+  /** Reads everything afresh: the menu keeps nothing that could grow stale. */
+  function buildMenu(): void {
+    if (!tray) return;
+    const T = labels(deps.lang());
+    deps.dress.setTitle(tray, store.active() ? `● ${deps.brand.letter}` : deps.brand.letter);
+    showTip();
+    menu = layout({
+      release: deps.release,
+      top: deps.parts.top?.(T) ?? [],
+      engine: engineLines(),
+      current: currentMeeting(T),
+      record: store.active()
+        ? { label: T.stop, click: deps.stopMeeting }
+        : { label: T.record, click: deps.startMeeting },
+      writing: deps.parts.writing?.(T) ?? [],
+      calls: deps.parts.calls?.(T) ?? [],
+      meetings: { label: T.meetings, submenu: meetingsMenu(T) },
+      account: [
+        ...(deps.parts.account?.(T) ?? []),
+        { label: T.diagnostics, click: () => exportDiagnostics() },
+      ],
+      dev: deps.parts.dev?.() ?? [],
+      quit: { label: T.quit(deps.brand.display), role: "quit" },
+      T,
+    });
+    tray.setMenu(menu);
+  }
+
+  /** While the meeting records, its clock runs in the tooltip. */
+  function showTip(): void {
+    if (!tray) return;
+    if (store.active() && store.cur) tray.setTooltip(deps.recordingLine(store.cur, deps.lang()));
+    else if (!deps.tooltipIsTitle) tray.setTooltip(deps.brand.display);
+  }
+
+  /** Copying an account's meetings saves a thousand of them one by one: one rebuild serves many changes. */
+  function menuSoon(): void {
+    pending ??= clock.setTimeout(() => {
+      pending = undefined;
+      buildMenu();
+    }, REBUILD_MS);
+  }
+
+  function engineLines(): MenuItem[] {
+    const { state, text } = deps.engineStatus();
+    if (state === "ready" || state === "idle") return [];
+    return [
+      { label: deps.say(text || "Preparing the speech package…"), enabled: false },
+      { type: "separator" },
+    ];
+  }
+
+  function currentMeeting(T: TrayWords): MenuItem[] {
+    const meeting = store.cur;
+    if (!meeting || !store.busy()) return [];
+    const open = () => deps.openMeeting(meeting.id);
+    const state = meeting.status === "recording" ? T.recording : T.processing;
+    return [
+      ...(store.active() ? [deps.parts.pause(deps.lang())] : []),
+      { label: `${state}: ${meeting.title.slice(0, 50)}`, click: open },
+      { label: T.openCurrent, click: open },
+      { type: "separator" },
+    ];
+  }
+
+  function meetingsMenu(T: TrayWords): MenuItem[] {
+    const list = store.list().map((row) => ({ ...row, startedAt: startOf(row.id) }));
+    const groups = meetingGroups({
+      list,
+      orgs: deps.organisations(),
+      T,
+      onOpen: deps.openMeeting,
+      onFile: (id, slug, name) => {
+        try {
+          store.file(id, slug, name);
+        } catch (error) {
+          deps.warn("meeting.file_failed", { id, message: messageOf(error, 120) });
+        }
+        buildMenu();
+      },
+    });
+    const { meetingsDir } = settings;
+    return [
+      ...groups,
+      ...(list.length === 0 ? [{ label: T.noMeetings, enabled: false }] : []),
+      { type: "separator" },
+      {
+        label: T.openFolder,
+        click: () => {
+          mkdirSync(meetingsDir, { recursive: true });
+          void desktop.files.openPath(meetingsDir);
+        },
+      },
+      { label: T.savedTo(underHome(meetingsDir, deps.home)), enabled: false },
+      { label: T.chooseFolder, click: () => void chooseMeetingsDir() },
+    ];
+  }
+
+  function startOf(id: string): number | undefined {
+    try {
+      return store.load(id).startedAt;
+    } catch {
+      return undefined;
+    }
+  }
+
+  async function chooseMeetingsDir(): Promise<void> {
+    const words = deps.words();
+    desktop.app.bringToFront();
+    const chosen = await desktop.dialogs.chooseFolder({
+      title: words.chooseTitle,
+      button: words.chooseButton,
+      from: dirname(settings.meetingsDir),
+    });
+    if (!chosen) return;
+    settings.meetingsDir = basename(chosen) === "Meetings" ? chosen : join(chosen, "Meetings");
+    deps.saveSettings();
+    try {
+      store.reexportAll();
+    } catch (error) {
+      deps.warn("meetings.reexport_failed", { message: messageOf(error, 120) });
+    }
+  }
+
+  function exportDiagnostics(): void {
+    try {
+      const file = deps.exportDiagnostics();
+      if (!file || !existsSync(file)) return;
+      desktop.files.showInFolder(file);
+      const words = deps.words();
+      deps.meetingNote(words.diagSavedTitle, words.diagSavedBody);
+    } catch (error) {
+      deps.warn("diag.export_failed", { message: messageOf(error, 80) });
+    }
+  }
+
+  return { make, buildMenu, menuSoon, showTip, stop: () => clock.clearTimeout(pending) };
+}
+
+export type ShellTray = ReturnType<typeof createTray>;
+
+/** A folder as people write it: the home folder is a tilde. */
+function underHome(folder: string, home: string): string {
+  return folder === home || folder.startsWith(home + sep) ? `~${folder.slice(home.length)}` : folder;
+}

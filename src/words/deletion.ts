@@ -1,0 +1,25 @@
+import { inLanguage, type Language } from "./language.ts";
+
+const DELETION = {
+  question: {
+    en: (title: string) => `Delete “${title}”?`,
+    ar: (title: string) => `حذف «${title}»؟`,
+  },
+  detail: {
+    en: "The minutes, transcript and audio go to the Trash, so you can still put them back from there. It will disappear from your meetings list and searches.",
+    ar: "يُنقل المحضر ونص الاجتماع والصوت إلى سلة المهملات، ويمكنك استعادتها منها. سيختفي الاجتماع من قائمة اجتماعاتك ومن نتائج البحث.",
+  },
+  toTrash: { en: "Move to Trash", ar: "نقل إلى سلة المهملات" },
+  cancel: { en: "Cancel", ar: "إلغاء" },
+  wait: {
+    en: "Wait until this meeting has finished processing.",
+    ar: "انتظر حتى تنتهي معالجة هذا الاجتماع.",
+  },
+  failed: {
+    en: (why: string) => `Could not delete: ${why}`,
+    ar: (why: string) => `تعذّر الحذف: ${why}`,
+  },
+};
+
+/** What is asked before a meeting goes to the Trash, and what is said when it can't. */
+export const deletionWords = (lang?: Language) => inLanguage(DELETION, lang);

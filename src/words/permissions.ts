@@ -1,0 +1,27 @@
+import { inLanguage, type Language } from "./language.ts";
+
+const DIALOG_TEXT = {
+  micOffTitle: { en: "Microphone", ar: "الميكروفون" },
+  micOff: { en: "Kavo cannot access the microphone", ar: "تعذّر على «كافو» استخدام الميكروفون" },
+  notNow: { en: "Not now", ar: "ليس الآن" },
+  macOpen: { en: "Open System Settings", ar: "فتح إعدادات النظام" },
+  macMicDetail: {
+    en: "Meetings are recorded through the microphone. Turn on Kavo under Privacy & Security › Microphone, then come back.",
+    ar: "تُسجَّل الاجتماعات عبر الميكروفون. فعّل «كافو» ضمن إعدادات النظام › الخصوصية والأمان › الميكروفون، ثم عُد إلى التطبيق.",
+  },
+  winOpen: { en: "Open Settings", ar: "فتح الإعدادات" },
+  winMicDetail: {
+    en: "Meetings are recorded through the microphone. In Settings › Privacy & security › Microphone, turn on “Microphone access” and “Let desktop apps access your microphone”.",
+    ar: "تُسجَّل الاجتماعات عبر الميكروفون. انتقل إلى الإعدادات › الخصوصية والأمان › الميكروفون، ثم فعّل «الوصول إلى الميكروفون» و«السماح لتطبيقات سطح المكتب بالوصول إلى الميكروفون».",
+  },
+  screenTitle: { en: "System audio", ar: "صوت النظام" },
+  screen: { en: "One more permission at your first meeting", ar: "إذن إضافي عند أول اجتماع" },
+  ok: { en: "OK", ar: "حسنًا" },
+  screenDetail: {
+    en: "To record other participants in a call, Kavo captures your computer’s sound. When your first meeting starts, macOS asks for “Screen & System Audio Recording”. Choose Allow. Kavo keeps only the sound and never images of your screen.",
+    ar: "لتسجيل أصوات المشاركين الآخرين في المكالمة، يلتقط «كافو» صوت جهازك. يطلب macOS هذا الإذن باسم «تسجيل الشاشة وصوت النظام» عند بدء أول اجتماع، فيُرجى اختيار «السماح». يحتفظ «كافو» بالصوت فقط، ولا يحفظ أي صور لشاشتك.",
+  },
+} as const;
+
+/** The words of the dialogs that ask for the microphone and the system's sound. */
+export const dialogText = (lang?: Language) => inLanguage(DIALOG_TEXT, lang);
