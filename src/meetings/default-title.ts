@@ -1,0 +1,19 @@
+import { MONTHS } from "../words/dates.ts";
+import type { Language } from "../words/language.ts";
+
+/** The title of a new meeting: Meeting 24 Nov 8:30 PM. It stays as it is when the language changes later. */
+export function defaultTitle(lang: Language, date: Date): string {
+  const hours = date.getHours();
+  const time = `${hours % 12 || 12}:${String(date.getMinutes()).padStart(2, "0")}`;
+  const day = date.getDate();
+  const month = date.getMonth();
+  if (lang === "ar") return `اجتماع ${day} ${MONTHS.ar[month]} ${time} ${hours >= 12 ? "م" : "ص"}`;
+  return `Meeting ${day} ${MONTHS.en[month]!.slice(0, 3)} ${time} ${hours >= 12 ? "PM" : "AM"}`;
+}
+
+const ARABIC_DEFAULT = new RegExp(`^اجتماع \\d{1,2} (?:${MONTHS.ar.join("|")}) \\d{1,2}:\\d{2} [صم]$`);
+
+/** Nobody chose this title, so the minutes may replace it. Every title that begins as the English ones do counts. */
+export function isDefaultTitle(title: string): boolean {
+  return title.startsWith("Meeting ") || ARABIC_DEFAULT.test(title);
+}

@@ -1,0 +1,12 @@
+import type { Meetings } from "./meetings.ts";
+
+/**
+ * Appends one link to the store's chain of end-of-meeting work: links run one at a time, in the order they were
+ * asked for, and the failure of one never reaches the next.
+ */
+export function queueEndWork(store: Meetings, link: () => unknown): void {
+  store.queue = store.queue.then(link).then(
+    () => {},
+    () => {},
+  );
+}

@@ -1,0 +1,113 @@
+import assert from "node:assert/strict";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import type { MeetingRecord } from "../record/index.ts";
+import { Meetings } from "./meetings.ts";
+import { testStore } from "./testing/test-store.ts";
+
+const record = (id: string, fields: Partial<MeetingRecord> = {}) =>
+  ({ id, title: id, segments: [], status: "done", ...fields }) as MeetingRecord;
+
+test("additions run around an operation, also when the store itself calls it, and are added once", (t) => {
+  class Store extends Meetings {}
+  const calls: string[] = [];
+  const addition = {
+    load(_store: Meetings, next: (id: string) => MeetingRecord, id: string) {
+      calls.push(id);
+      return next(id);
+    },
+  };
+  assert.equal(Store.around("counting", addition), true);
+  assert.equal(Store.around("counting", addition), false);
+  const { home, store } = testStore(t, { Store });
+  mkdirSync(store.dir("a"));
+  store.save(record("a", { status: "recording" }));
+  const next = testStore(t, { Store, home });
+  assert.equal(next.store.load("a").status, "interrupted");
+  assert.deepEqual(calls, ["a", "a"]);
+  assert.equal(Meetings.added.size, 0);
+});
+
+test("ids that name no folder of the store are refused before any file is touched", (t) => {
+  const { store } = testStore(t);
+  for (const id of [
+    "",
+    "..",
+    "../x",
+    "a/b",
+    "a\\b",
+    ".hidden",
+    "a..b",
+    "a\nb",
+    undefined as unknown as string,
+  ])
+    assert.throws(() => store.dir(id), /^Error: not a meeting id$/, String(id));
+  assert.equal(store.dir("2026-11-03-2136-45-3"), join(store.options.root, "2026-11-03-2136-45-3"));
+});
+
+test("a save that fails keeps the record in memory and says so; a deleted meeting doesn't come back", (t) => {
+  const { store, logged } = testStore(t);
+  const updated: string[] = [];
+  store.on("update", (meeting) => updated.push(meeting.id));
+  store.on("update", () => {
+    throw new Error("a listener's own fault");
+  });
+  mkdirSync(store.dir("a"));
+  const meeting = record("a", { later: { kept: true } } as object);
+  assert.equal(store.save(meeting), true);
+  assert.deepEqual(JSON.parse(readFileSync(join(store.dir("a"), "meeting.json"), "utf8")), meeting);
+  rmSync(store.dir("a"), { recursive: true });
+  assert.equal(store.save(meeting), false);
+  assert.equal(store.load("a"), meeting);
+  assert.deepEqual(updated, ["a", "a"]);
+  assert.deepEqual(readdirSync(store.options.root), []);
+  assert.deepEqual(
+    logged.map((line) => line.ev),
+    ["meeting-listener-failed", "meeting-save-failed", "meeting-listener-failed"],
+  );
+});
+
+test("the list is read from disk, newest first, and names what it can't read", (t) => {
+  const { store } = testStore(t);
+  const rows: [string, Partial<MeetingRecord>][] = [
+    ["2026-01-01-0900", {}],
+    ["2026-01-02-0900", { context: { org: "orrin", state: "filed" } }],
+    ["2026-01-03-0900", { context: { org: null, state: "suggested" } }],
+  ];
+  for (const [id, fields] of rows) {
+    mkdirSync(store.dir(id));
+    store.save(record(id, fields));
+  }
+  mkdirSync(store.dir("2026-01-04-0900"));
+  writeFileSync(join(store.dir("2026-01-04-0900"), "meeting.json"), '{"id":');
+  mkdirSync(store.dir("no-record"));
+  writeFileSync(join(store.options.root, "a-file"), "");
+  assert.deepEqual(
+    store.list().map(({ id, status, org }) => [id, status, org]),
+    [
+      ["2026-01-04-0900", "?", undefined],
+      ["2026-01-03-0900", "done", "unsorted"],
+      ["2026-01-02-0900", "done", "orrin"],
+      ["2026-01-01-0900", "done", null],
+    ],
+  );
+});
+
+test("what was busy when the application stopped becomes interrupted, with its card closed", (t) => {
+  const first = testStore(t);
+  const cases: [string, MeetingRecord["status"], object, string, object | undefined][] = [
+    ["a", "summarizing", { ask: [], at: 0 }, "interrupted", undefined],
+    ["b", "recording", { ask: [], at: 9 }, "interrupted", { ask: [], at: 9, final: true }],
+    ["c", "waiting", { ask: [] }, "waiting", { ask: [] }],
+  ];
+  for (const [id, status, followup] of cases) {
+    mkdirSync(first.store.dir(id));
+    first.store.save(record(id, { status, followup: followup as MeetingRecord["followup"] }));
+  }
+  const { store } = testStore(t, { home: first.home });
+  for (const [id, , , status, followup] of cases) {
+    assert.equal(store.load(id).status, status, id);
+    assert.deepEqual(store.load(id).followup, followup, id);
+  }
+});

@@ -1,0 +1,348 @@
+import { EventEmitter } from "node:events";
+import { mkdirSync } from "node:fs";
+import type { GateVerdict, MeetingRecord, Segment } from "../record/index.ts";
+import { around } from "./additions.ts";
+import * as endChain from "./end-chain.ts";
+import * as engine from "./engine-wait.ts";
+import * as liveMinutes from "./live-minutes.ts";
+import type { LivePipeline, SpeechPiece, SpeechResult } from "./live-pipeline.ts";
+import { notWritten } from "./not-written.ts";
+import type { CaptureInfo, MeetingsOptions, StartOptions, Summarizer, VaultHooks } from "./options.ts";
+import * as intake from "./piece-intake.ts";
+import * as records from "./records.ts";
+import type { LinkRelation, Remote } from "./remote.ts";
+import { rename } from "./rename.ts";
+import { start } from "./start.ts";
+import * as transcription from "./transcribe-piece.ts";
+import * as wholeStore from "./whole-store.ts";
+
+export type MeetingsEvents = {
+  update: [meeting: MeetingRecord];
+  tick: [meeting: MeetingRecord];
+  /** A finished meeting waits for the speech engine. */
+  waiting: [meeting: MeetingRecord];
+  "engine-problem": [lastError: string | null];
+  "engine-ok": [];
+  /** A call that caught nothing was dropped silently. */
+  discarded: [id: string];
+  "cloud-answer": [org: string, allow: boolean];
+  /** At the end of every `persist`, also after a rename or a ticked item. */
+  done: [meeting: MeetingRecord];
+  removed: [id: string];
+  diag: [event: string, fields: Record<string, unknown>, level: "info" | "warn" | "error"];
+};
+
+/**
+ * The one store of meetings. It owns their folders and keeps one shared record for each; whoever changes a record
+ * asks the store to save it. Every concern is a file of its own: an operation here only hands on to it. The files
+ * call each other's operations on the store, never directly, so that every call reaches the additions.
+ */
+export class Meetings extends EventEmitter<MeetingsEvents> {
+  static around = around;
+  /** The names of what was added. */
+  static added: ReadonlySet<string> = new Set();
+
+  readonly options: MeetingsOptions;
+  /** The meeting being recorded or finished; after a normal end the finished one, until the next start. */
+  cur: MeetingRecord | null = null;
+  readonly cache = new Map<string, MeetingRecord>();
+  /** The chain of end-of-meeting work; see `queueEndWork`. */
+  queue: Promise<void> = Promise.resolve();
+  /** The meetings that hold the speech engines. */
+  readonly held = new Set<string>();
+
+  remote: Remote | null = null;
+  summarizer: Summarizer;
+  /** True while the speech package isn't ready. */
+  engineWait: (() => boolean) | null = null;
+  /** The folder that finished meetings are exported to; empty: no export. */
+  exportRoot: () => string = () => "";
+  /** The owner's answers to the cloud-summary question, by organisation. */
+  cloudAnswers: Record<string, boolean> = {};
+  vault: VaultHooks = {};
+  #live: LivePipeline | undefined;
+
+  constructor(options: MeetingsOptions) {
+    super();
+    this.options = options;
+    this.summarizer = options.summarizer;
+    mkdirSync(options.root, { recursive: true });
+    this.markInterrupted();
+  }
+
+  /** A listener that fails costs nobody but itself. */
+  override emit<Event extends keyof MeetingsEvents>(event: Event, ...args: MeetingsEvents[Event]): boolean {
+    const listeners = this.rawListeners(event);
+    for (const listener of listeners) {
+      try {
+        (listener as (...given: unknown[]) => void).apply(this, args);
+      } catch (error) {
+        this.options.log({ ev: "meeting-listener-failed", event, error: records.messageOf(error, 120) });
+      }
+    }
+    return listeners.length > 0;
+  }
+
+  // The records
+
+  dir(id: string): string {
+    return records.dir(this, id);
+  }
+  /** Newest first, as the files have them now. */
+  list(): records.MeetingListRow[] {
+    return records.list(this);
+  }
+  /** The shared record. Throws for an id that is none and for a record that can't be read. */
+  load(id: string): MeetingRecord {
+    return records.load(this, id);
+  }
+  /** Answers false when the file could not be written; the record then lives on in memory. */
+  save(meeting: MeetingRecord, emit = true): boolean {
+    return records.save(this, meeting, emit);
+  }
+  start(options: StartOptions = {}): MeetingRecord {
+    return start(this, options);
+  }
+  setCapture({ sys, sysError }: CaptureInfo): void {
+    if (!this.cur) return;
+    this.cur.sys = Boolean(sys);
+    this.cur.sysError = sysError ?? "";
+    this.save(this.cur);
+  }
+  /** One recorded second more. The next save carries it. */
+  tick(elapsed: number): void {
+    if (!this.cur || !this.active() || this.cur.paused) return;
+    this.cur.elapsed = elapsed;
+    this.emit("tick", this.cur);
+  }
+  active(): boolean {
+    return this.cur?.status === "recording";
+  }
+  busy(): boolean {
+    return ["recording", "transcribing", "summarizing"].includes(this.cur?.status ?? "");
+  }
+  rename(id: string, title: string): void {
+    rename(this, id, title);
+  }
+  setRemote(remote: Remote | null): void {
+    this.remote = remote;
+  }
+  setSummarizer(summarizer: Summarizer | null): void {
+    this.summarizer = summarizer ?? this.options.summarizer;
+  }
+  setEngineWait(waits: (() => boolean) | null): void {
+    this.engineWait = waits;
+  }
+  markInterrupted(): void {
+    wholeStore.markInterrupted(this);
+  }
+  tidyInterrupted(): void {
+    wholeStore.tidyInterrupted(this);
+  }
+  ensureDocs(): void {
+    wholeStore.ensureDocs(this);
+  }
+  reexportAll(): void {
+    wholeStore.reexportAll(this);
+  }
+
+  // Pieces of sound and their text
+
+  /** Takes one piece from the recorder. Never throws. */
+  segment(index: number, pcm: Uint8Array | null, t0: number, last: boolean, elapsed: number): void {
+    intake.segment(this, index, pcm, t0, last, elapsed);
+  }
+  /** Queues a piece for transcription; null queues the meeting's end. */
+  enqueue(meeting: MeetingRecord, index: number | null, catchUp = false): void {
+    intake.enqueue(this, meeting, index, catchUp);
+  }
+  pcmOf(meeting: MeetingRecord, piece: Segment): Uint8Array | null {
+    return intake.pcmOf(this, meeting, piece);
+  }
+  /** Never fails, and never changes the meeting's status. */
+  transcribeSeg(
+    meeting: MeetingRecord,
+    index: number,
+    timing: transcription.PieceTiming = {},
+  ): Promise<void> {
+    return transcription.transcribeSeg(this, meeting, index, timing);
+  }
+  retryFailed(meeting: MeetingRecord): Promise<void> {
+    return transcription.retryFailed(this, meeting);
+  }
+  /** The optional second reading at the end; answers how many pieces got a new text. */
+  upgrade(meeting: MeetingRecord): Promise<number> {
+    return transcription.upgrade(this, meeting);
+  }
+  legacySeg(piece: SpeechPiece, options: { fast: boolean }): Promise<SpeechResult> {
+    return transcription.legacySeg(this, piece, options);
+  }
+  viaBridge(piece: SpeechPiece, lang: string): Promise<string> {
+    return transcription.viaBridge(this, piece, lang);
+  }
+
+  // The speech engine
+
+  live(): LivePipeline {
+    return (this.#live ??= this.options.createLive(this));
+  }
+  setLive(pipeline: LivePipeline): void {
+    this.#live = pipeline;
+  }
+  stopLive(): void {
+    this.#live?.stop();
+  }
+  hold(meeting: MeetingRecord): Promise<boolean> {
+    return engine.hold(this, meeting);
+  }
+  unhold(meeting: MeetingRecord): void {
+    engine.unhold(this, meeting);
+  }
+  waitingForEngine(): engine.EngineWait {
+    return engine.waitingForEngine(this);
+  }
+  engineWaitText(): string {
+    return engine.engineWaitText(this);
+  }
+  engineBroken(): string | null {
+    return engine.engineBroken(this);
+  }
+  engineDown(): void {
+    engine.engineDown(this);
+  }
+  probeEngine(): Promise<boolean> {
+    return engine.probeEngine(this);
+  }
+  /** Parks a finished meeting whose pieces wait for the engine; answers whether it did. */
+  holdForEngine(meeting: MeetingRecord): boolean {
+    return engine.holdForEngine(this, meeting);
+  }
+  /** Answers how many waiting meetings go on. */
+  engineReady(): number {
+    return engine.engineReady(this);
+  }
+
+  // The end of a meeting
+
+  stopping(): void {
+    endChain.stopping(this);
+  }
+  finalize(meeting: MeetingRecord): Promise<void> {
+    return endChain.finalize(this, meeting);
+  }
+  dropSilently(meeting: MeetingRecord): void {
+    endChain.dropSilently(this, meeting);
+  }
+  /** Why the minutes are held back; null: they may be written. */
+  gate(meeting: MeetingRecord): GateVerdict | null {
+    return endChain.gate(this, meeting);
+  }
+  localGate(meeting: MeetingRecord): GateVerdict | null {
+    return endChain.localGate(this, meeting);
+  }
+  setCloud(org: string, allow: boolean): void {
+    endChain.setCloud(this, org, allow);
+  }
+  release(meeting: MeetingRecord): void {
+    endChain.release(this, meeting);
+  }
+  generateAnyway(id: string): void {
+    endChain.generateAnyway(this, id);
+  }
+  regen(id: string): Promise<void> {
+    return endChain.regen(this, id);
+  }
+  reresolve(meeting: MeetingRecord): void {
+    endChain.reresolve(this, meeting);
+  }
+  summarize(meeting: MeetingRecord, { override = false } = {}): Promise<void> {
+    return endChain.summarize(this, meeting, { override });
+  }
+  compress(meeting: MeetingRecord): Promise<void> {
+    return endChain.compress(this, meeting);
+  }
+  persist(meeting: MeetingRecord): void {
+    endChain.persist(this, meeting);
+  }
+  resume(id: string): Promise<void> {
+    return endChain.resume(this, id);
+  }
+  /** Throws the current meeting away; `hard` keeps no copy. */
+  discard(hard = false): void {
+    endChain.discard(this, hard);
+  }
+  remove(id: string, trash: endChain.Trash): Promise<void> {
+    return endChain.remove(this, id, trash);
+  }
+
+  // Live minutes and follow-ups
+
+  liveAllowed(meeting: MeetingRecord): boolean {
+    return liveMinutes.liveAllowed(this, meeting);
+  }
+  localLiveAllowed(meeting: MeetingRecord): boolean {
+    return liveMinutes.localLiveAllowed(this, meeting);
+  }
+  fuAllowed(meeting: MeetingRecord, final = false, override = false): boolean {
+    return liveMinutes.fuAllowed(this, meeting, final, override);
+  }
+  maybeFollowup(meeting: MeetingRecord): Promise<void> {
+    return liveMinutes.maybeFollowup(this, meeting);
+  }
+  followupPass(meeting: MeetingRecord, options: liveMinutes.PassOptions = {}): Promise<boolean> {
+    return liveMinutes.followupPass(this, meeting, options);
+  }
+  history(meeting: MeetingRecord, text: string): liveMinutes.History {
+    return liveMinutes.history(this, meeting, text);
+  }
+  earlier(meeting: MeetingRecord, text: string): liveMinutes.History["earlier"] {
+    return this.history(meeting, text).earlier;
+  }
+  answerLink(id: string, source: string, relation: LinkRelation): boolean {
+    return liveMinutes.answerLink(this, id, source, relation);
+  }
+  liveExport(meeting: MeetingRecord): void {
+    liveMinutes.liveExport(this, meeting);
+  }
+  writeLive(meeting: MeetingRecord): void {
+    liveMinutes.writeLive(this, meeting);
+  }
+  dropLive(meeting: MeetingRecord): void {
+    liveMinutes.dropLive(this, meeting);
+  }
+
+  // The files that people keep
+
+  exportMeeting(_meeting: MeetingRecord): void {
+    notWritten("exportMeeting");
+  }
+  /** Files a meeting under an organisation; without one it becomes unsorted. */
+  file(_id: string, _org: string | null, _orgName?: string): MeetingRecord {
+    return notWritten("file");
+  }
+  setTodo(_id: string, _index: number, _on: boolean): void {
+    notWritten("setTodo");
+  }
+  allIn(_root: string, { legacyOnly: _legacyOnly = false } = {}): MeetingRecord[] {
+    return notWritten("allIn");
+  }
+  rootOf(_folder: string): string | null {
+    return notWritten("rootOf");
+  }
+  reindex(_roots: (string | null)[]): void {
+    notWritten("reindex");
+  }
+  rebuildIndex(_root: string): void {
+    notWritten("rebuildIndex");
+  }
+  docOf(_meeting: MeetingRecord): Record<string, unknown> {
+    return notWritten("docOf");
+  }
+  writeDoc(_meeting: MeetingRecord): void {
+    notWritten("writeDoc");
+  }
+  /** Opens a portable document. Throws an error that says why it was refused. */
+  importFile(_path: string): MeetingRecord {
+    return notWritten("importFile");
+  }
+}

@@ -1,0 +1,53 @@
+import type { Clock } from "../base/clock.ts";
+import type { CallSource, DetectRecord, MeetingRecord, WorkContext } from "../record/index.ts";
+import type { Language } from "../words/language.ts";
+import type { LivePipeline } from "./live-pipeline.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** What is fixed for the life of a store. */
+export type MeetingsOptions = {
+  /** Holds one folder for each meeting. */
+  root: string;
+  /** Where thrown-away meetings are kept for a while. */
+  discarded: string;
+  /** Takes the pieces that a meeting's own folder refuses. */
+  spool: string;
+  notes: NotesStore;
+  clock: Clock;
+  log: StoreLog;
+  /** The packaged application: no owner's tool is ever run. */
+  release(): boolean;
+  /** Null: none is installed. */
+  ffmpeg(): string | null;
+  /** Makes the speech pipeline when the first meeting needs it. */
+  createLive(store: Meetings): LivePipeline;
+  /** The model call of the owner's own computer. */
+  summarizer: Summarizer;
+};
+
+/** The folder of contexts, memory and diary. */
+export type NotesStore = { DIR: string; note(line: string): unknown };
+
+/** One line of the speech log: the event's name, and ids, counts and codes. With an `error` it is a warning. */
+export type StoreLog = (record: { ev: string } & Record<string, unknown>) => void;
+
+/** The store's one door to a language model: answers the model's text or fails. */
+export type Summarizer = (system: string, prompt: string, ms?: number) => Promise<string>;
+
+export type StartOptions = {
+  context?: WorkContext | null;
+  detect?: DetectRecord;
+  source?: CallSource;
+  lang?: Language;
+};
+
+export type CaptureInfo = { sys: boolean; sysError?: string };
+
+/** The owner's vault writer; absent in a release. */
+export type VaultHooks = {
+  vaultSync?(meeting: MeetingRecord): Record<string, unknown> | null;
+  vaultLive?(meeting: MeetingRecord): Record<string, unknown> | null;
+  vaultRemove?(meeting: MeetingRecord): void;
+  /** The topics already used in the meeting's vault. */
+  knownTopics?(meeting: MeetingRecord): string[];
+};

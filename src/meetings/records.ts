@@ -1,0 +1,79 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import type { MeetingRecord, MeetingStatus } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** One row of the list. `org` is null for a meeting from before work contexts. */
+export type MeetingListRow = {
+  id: string;
+  title: string;
+  /** "?": the record can't be read. */
+  status: MeetingStatus | "?";
+  elapsed?: number;
+  date?: string;
+  org?: string | null;
+};
+
+const MEETING_ID = /^[A-Za-z0-9][A-Za-z0-9._-]*$/;
+
+/** Ids come from windows and documents too: none may name another folder. */
+export function dir(store: Meetings, id: string): string {
+  if (typeof id !== "string" || !MEETING_ID.test(id) || id.includes(".."))
+    throw new Error("not a meeting id");
+  return join(store.options.root, id);
+}
+
+export function load(store: Meetings, id: string): MeetingRecord {
+  const file = join(store.dir(id), "meeting.json");
+  const cached = store.cache.get(id);
+  if (cached) return cached;
+  const meeting = JSON.parse(readFileSync(file, "utf8")) as MeetingRecord;
+  store.cache.set(id, meeting);
+  return meeting;
+}
+
+export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): boolean {
+  const file = join(store.dir(meeting.id), "meeting.json");
+  let saved = true;
+  try {
+    // A deleted meeting must not come back because somebody still held its record.
+    if (!existsSync(dirname(file))) throw new Error("the meeting's folder is gone");
+    atomicWrite(file, JSON.stringify(meeting));
+  } catch (error) {
+    saved = false;
+    store.options.log({ ev: "meeting-save-failed", id: meeting.id, error: messageOf(error, 120) });
+  }
+  store.cache.set(meeting.id, meeting);
+  if (emit) store.emit("update", meeting);
+  return saved;
+}
+
+export function list(store: Meetings): MeetingListRow[] {
+  return readdirSync(store.options.root)
+    .sort()
+    .reverse()
+    .flatMap((id) => rowOf(store.options.root, id) ?? []);
+}
+
+function rowOf(root: string, id: string): MeetingListRow | undefined {
+  let text: string;
+  try {
+    text = readFileSync(join(root, id, "meeting.json"), "utf8");
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    return code === "ENOENT" || code === "ENOTDIR" ? undefined : { id, title: id, status: "?" };
+  }
+  try {
+    const { title, status, elapsed, date, context } = JSON.parse(text) as MeetingRecord;
+    const org = context ? (context.state === "unsorted" || !context.org ? "unsorted" : context.org) : null;
+    return { id, title, status, elapsed, date, org };
+  } catch {
+    return { id, title: id, status: "?" };
+  }
+}
+
+/** A failure's words, short enough for a log line. */
+export function messageOf(error: unknown, atMost: number): string {
+  return String((error as Error)?.message ?? error).slice(0, atMost);
+}

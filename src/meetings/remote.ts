@@ -1,0 +1,40 @@
+import type { GateVerdict, MeetingRecord } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** How an earlier meeting bears on this one, as the owner said. */
+export type LinkRelation = "related" | "agenda" | "not_related";
+
+/**
+ * The account's side of the store. The store asks it before or after its own work. An operation that is absent or
+ * answers undefined has not handled the matter, and the store's own code runs; null and false are answers.
+ */
+export type Remote = {
+  onStart?(store: Meetings, meeting: MeetingRecord): unknown;
+  liveAllowed?(store: Meetings, meeting: MeetingRecord, local: boolean): boolean | undefined;
+  gate?(store: Meetings, meeting: MeetingRecord, local: GateVerdict | null): GateVerdict | null | undefined;
+  /** After each transcribed piece. */
+  onTranscript?(store: Meetings, meeting: MeetingRecord): unknown;
+  answerLink?(store: Meetings, id: string, source: string, relation: LinkRelation): boolean | undefined;
+  summarize?(
+    store: Meetings,
+    meeting: MeetingRecord,
+    options: { override: boolean },
+  ): Promise<unknown> | undefined;
+  onConsent?(store: Meetings, org: string, allow: boolean): unknown;
+  onTodo?(store: Meetings, meeting: MeetingRecord, index: number, done: boolean): unknown;
+  /** After filing and renaming. */
+  onMeta?(store: Meetings, meeting: MeetingRecord): unknown;
+  onRemove?(store: Meetings, meeting: MeetingRecord): unknown;
+  onPaused?(store: Meetings, meeting: MeetingRecord, paused: boolean): unknown;
+};
+
+/** Tells the account on a later turn: it never delays the store, and its failures are its own. */
+export function tellRemote(store: Meetings, tell: (remote: Remote) => unknown): void {
+  const { remote } = store;
+  if (!remote) return;
+  setImmediate(async () => {
+    try {
+      await tell(remote);
+    } catch {}
+  });
+}

@@ -1,0 +1,19 @@
+import type { Meetings } from "./meetings.ts";
+import { tellRemote } from "./remote.ts";
+
+export function rename(store: Meetings, id: string, title: string): void {
+  const meeting = store.load(id);
+  // The cut may fall into the middle of an emoji.
+  const wanted = title
+    .trim()
+    .slice(0, 120)
+    .replace(/[\uD800-\uDBFF]$/, "");
+  if (wanted) meeting.title = wanted;
+  if (meeting.status === "done" || meeting.status === "error") store.persist(meeting);
+  else {
+    // `persist` would announce a running meeting as finished.
+    store.save(meeting);
+    store.writeLive(meeting);
+  }
+  tellRemote(store, (remote) => remote.onMeta?.(store, meeting));
+}

@@ -1,0 +1,59 @@
+import { existsSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { blankCard, type DetectRecord, type MeetingRecord } from "../record/index.ts";
+import { longDate } from "../words/dates.ts";
+import { defaultTitle } from "./default-title.ts";
+import type { Meetings } from "./meetings.ts";
+import type { StartOptions } from "./options.ts";
+import { tellRemote } from "./remote.ts";
+
+export function start(store: Meetings, options: StartOptions): MeetingRecord {
+  if (store.active()) return store.cur!;
+  const now = new Date(store.options.clock.now());
+  const id = freeId(store, now);
+  mkdirSync(join(store.dir(id), "segments"), { recursive: true });
+  const meeting: MeetingRecord = {
+    id,
+    title: defaultTitle(options.lang ?? "en", now),
+    date: longDate(now),
+    startedAt: now.getTime(),
+    elapsed: 0,
+    status: "recording",
+    sys: null,
+    sysError: "",
+    segments: [],
+    lang: "",
+    summary: null,
+    error: "",
+    words: 0,
+    lastSeg: false,
+    context: options.context ?? null,
+    detect: detectOf(options),
+  };
+  store.cur = meeting;
+  // The engines load while people say hello.
+  void store.hold(meeting);
+  meeting.followup = { ...blankCard(), off: !store.liveAllowed(meeting) };
+  store.liveExport(meeting);
+  store.save(meeting);
+  tellRemote(store, (remote) => remote.onStart?.(store, meeting));
+  return meeting;
+}
+
+function detectOf({ detect, source }: StartOptions): DetectRecord {
+  if (!detect) return { auto: false };
+  if (!source) return { ...detect };
+  const { app, bundle, surface } = source;
+  return { ...detect, source: { app, bundle, surface } };
+}
+
+/** The local minute; with the seconds when that is taken, then with a counter. Ids sort in time order. */
+function freeId(store: Meetings, now: Date): string {
+  const two = (n: number) => String(n).padStart(2, "0");
+  const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
+  const minute = `${day}-${two(now.getHours())}${two(now.getMinutes())}`;
+  const second = `${minute}-${two(now.getSeconds())}`;
+  let id = minute;
+  for (let n = 2; existsSync(store.dir(id)); n++) id = n === 2 ? second : `${second}-${n}`;
+  return id;
+}
