@@ -1,0 +1,201 @@
+import { cutText } from "../base/cut-text.ts";
+import { isRecord } from "../base/is-record.ts";
+import {
+  blankCard,
+  type EarlierRef,
+  type FollowupCard,
+  type FollowupItem,
+  type FollowupKind,
+  KINDS,
+} from "../record/index.ts";
+import { objectIn } from "./json-answer.ts";
+
+/**
+ * The follow-up card is made by two passes of a language model: one proposes candidates, one scores them.
+ * Neither is trusted: a candidate must point at a real moment of the transcript or at an earlier meeting that
+ * was sent, and only its score lets it onto the card.
+ */
+
+/** The score an item needs on the closing card, and on a live one. */
+export const BAR = 0.7;
+export const LIVE_BAR = 0.6;
+/** An item already on the live card stays down to this score, so that it doesn't blink with the noise. */
+export const KEEP = 0.5;
+/** Most candidates taken from one proposal; also most earlier meetings in one prompt. */
+export const LIMIT = 12;
+
+/** The field that holds an item's text, by kind. */
+export const MAIN = { ask: "q", better: "idea", check: "claim", link: "item", loose: "item" } as const;
+const PRE = { ask: "a", better: "b", check: "c", link: "k", loose: "l" } as const;
+
+/** What the passes know of an earlier meeting; `ref` is its code in the prompts: m1, m2 … */
+export type EarlierMeeting = {
+  ref: string;
+  id: string;
+  title: string;
+  date: string;
+  summary: string;
+  decisions: string[];
+  open: { task: string; owner?: string | null }[];
+  planned?: boolean;
+  note?: string;
+};
+
+export const count = (card: FollowupCard | null | undefined): number =>
+  KINDS.reduce((sum, kind) => sum + (card?.[kind]?.length ?? 0), 0);
+
+const cut = (value: unknown, n: number) =>
+  cutText(
+    String(value ?? "")
+      .replace(/\s+/g, " ")
+      .trim(),
+    n,
+  );
+
+/** Two wordings are the same when their letters and digits are. */
+const key = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, " ")
+    .trim();
+
+function secs(mark: string): number | null {
+  const parts = mark.trim().match(/^(\d{1,3}):([0-5]\d)$/);
+  return parts ? Number(parts[1]) * 60 + Number(parts[2]) : null;
+}
+
+/** The seconds of the time marks that begin a text's lines. A time that somebody mentions is no mark. */
+export function marksOf(text: string): Set<number> {
+  return new Set([...text.matchAll(/^\[(\d{1,3}:[0-5]\d)\]/gm)].map((mark) => secs(mark[1]!)!));
+}
+
+export type ParseOptions = {
+  /** The meeting's length in seconds, for a text without marks. */
+  elapsed?: number;
+  marks?: ReadonlySet<number>;
+  /** The list that the prompt was given. */
+  earlier?: readonly EarlierMeeting[];
+};
+
+/** The candidates of a proposal, or null when the answer holds no JSON object. */
+export function parseFollowup(answer: unknown, options: ParseOptions = {}): FollowupCard | null {
+  const proposal = objectIn(answer);
+  if (!proposal) return null;
+  const { elapsed = 0, marks = new Set<number>(), earlier = [] } = options;
+  const refs = new Map(earlier.slice(0, LIMIT).map((meeting) => [meeting.ref, refOf(meeting)]));
+  const momentOf = (value: unknown) => {
+    const mark = typeof value === "string" ? value.trim() : "";
+    const second = secs(mark);
+    const real = second !== null && (marks.size > 0 ? marks.has(second) : second <= elapsed + 30);
+    return real ? mark : "";
+  };
+
+  const card = blankCard();
+  for (const kind of KINDS) {
+    const taken = new Set<string>();
+    const list = proposal[kind];
+    for (const element of Array.isArray(list) ? list : []) {
+      if (count(card) >= LIMIT) return card;
+      const given =
+        typeof element === "string" ? { [MAIN[kind]]: element } : isRecord(element) ? element : {};
+      const text = cut(given[MAIN[kind]], 240);
+      const wording = key(text);
+      if (!wording || taken.has(wording)) continue;
+      taken.add(wording);
+
+      const ref = refs.get(String(given.ref ?? "").trim());
+      const at = momentOf(given.at);
+      if (!ref && (kind === "link" || (marks.size > 0 && !at))) continue;
+      const further = furtherFields(kind, given);
+      if (!further) continue;
+      // The codes mean nothing outside the prompt.
+      const named = (value: string) =>
+        ref ? value.replace(/(?<![\p{L}\p{N}_])m\d{1,2}(?![\p{L}\p{N}_])/gu, () => ref.date) : value;
+      card[kind].push({
+        id: `${PRE[kind]}${card[kind].length + 1}`,
+        [MAIN[kind]]: named(text),
+        ...further,
+        ...(further.why === undefined ? {} : { why: named(further.why) }),
+        ...(further.note === undefined ? {} : { note: named(further.note) }),
+        at,
+        ...(ref ? { ref } : {}),
+      });
+    }
+  }
+  return card;
+}
+
+function refOf({ id, title, date, note }: EarlierMeeting): EarlierRef {
+  return { id, title: cut(title, 80), date: cut(date, 12), ...(note ? { note } : {}) };
+}
+
+/** Null: a check that doesn't say what it conflicts with. */
+function furtherFields(
+  kind: FollowupKind,
+  given: Record<string, unknown>,
+): Pick<FollowupItem, "why" | "note" | "basis"> | null {
+  if (kind === "ask") return { why: cut(given.why, 140) };
+  if (kind === "better") return { why: cut(given.why, 160) };
+  if (kind !== "check") return {};
+  const note = cut(given.note, 200);
+  return note ? { note, basis: given.basis === "record" ? "record" : "knowledge" } : null;
+}
+
+export type JudgeOptions = {
+  bar?: number;
+  keep?: number;
+  /** The card of the last pass; the closing pass has none, so that only the bar counts. */
+  prev?: FollowupCard | null | undefined;
+};
+export type Judged = {
+  card: FollowupCard;
+  /** How many candidates fell. */
+  cut: number;
+  /** For tuning the bars; never shown. */
+  scores: Record<FollowupKind, number[]>;
+};
+
+/** The candidates that the reviewer's scores let through, or null when the answer holds no scores. */
+export function applyJudge(
+  candidates: FollowupCard,
+  answer: unknown,
+  { bar = BAR, keep = KEEP, prev }: JudgeOptions = {},
+): Judged | null {
+  const given = objectIn(answer)?.scores;
+  if (!isRecord(given)) return null;
+  const judged: Judged = {
+    card: blankCard(),
+    cut: 0,
+    scores: { ask: [], better: [], check: [], link: [], loose: [] },
+  };
+  for (const kind of KINDS) {
+    const admitted = new Set(prev ? admittedOf(prev, kind, bar) : []);
+    for (const { id, ...item } of candidates[kind]) {
+      const score = scoreOf(given[id ?? ""]);
+      if (score !== null) judged.scores[kind].push(score);
+      if (score !== null && score >= bar) judged.card[kind].push({ ...item, score });
+      else if (score !== null && score >= keep && admitted.has(admissionKey(kind, item)))
+        judged.card[kind].push({ ...item, score, held: true });
+      else judged.cut++;
+    }
+    judged.card[kind].sort((a, b) => b.score! - a.score!);
+  }
+  return judged;
+}
+
+/** What an earlier pass let onto the card. Admission belongs to one wording from one source. */
+function admittedOf(prev: FollowupCard, kind: FollowupKind, bar: number): string[] {
+  const waiting = (prev.held ?? []).filter((held) => held.kind === kind).map((held) => held.item);
+  return [...(prev[kind] ?? []), ...waiting]
+    .filter((item) => typeof item.score === "number" && (item.score >= bar || item.held))
+    .map((item) => admissionKey(kind, item));
+}
+
+const admissionKey = (kind: FollowupKind, item: FollowupItem) =>
+  `${key(item[MAIN[kind]] ?? "")}|${item.ref?.id ?? ""}`;
+
+function scoreOf(value: unknown): number | null {
+  const score = typeof value === "string" ? Number.parseFloat(value) : value;
+  if (typeof score !== "number" || Number.isNaN(score)) return null;
+  return Math.round(Math.min(1, Math.max(0, score)) * 100) / 100;
+}

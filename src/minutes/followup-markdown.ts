@@ -1,0 +1,98 @@
+import { localTime } from "../base/local-time.ts";
+import { type FollowupCard, type FollowupItem, type FollowupKind, KINDS } from "../record/index.ts";
+import { count, KEEP, LIVE_BAR, MAIN } from "./followup-card.ts";
+
+export type FollowupMdOptions = {
+  heading?: string;
+  /** Write an item's earlier meeting as a link to its note. */
+  wiki?: boolean;
+};
+
+const TITLES: Record<FollowupKind, { closing: string; live: string }> = {
+  ask: { closing: "Ask in your follow-up", live: "Ask before you leave" },
+  better: { closing: "Worth adding", live: "Worth adding" },
+  check: { closing: "Check this", live: "Check this" },
+  link: { closing: "Linked to earlier meetings", live: "Linked to earlier meetings" },
+  loose: { closing: "Loose ends", live: "Still open" },
+};
+
+/** The follow-up section of a meeting's Markdown, as lines; none without a card. */
+export function followupMd(
+  card: FollowupCard | null | undefined,
+  { heading = "## Follow-up", wiki = false }: FollowupMdOptions = {},
+): string[] {
+  if (!card) return [];
+  const lines = [heading, ""];
+  const say = (line: string) => lines.push(line, "");
+  if (!card.final && card.off) {
+    say(
+      "_Follow-ups are off for this meeting: its text stays on this Mac until cloud summaries are allowed for its organisation._",
+    );
+    return lines;
+  }
+  if (!card.final) {
+    say(liveLine(card));
+    if (card.failNote) say(`_${card.failNote}_`);
+  }
+  const waiting = card.held?.length ?? 0;
+  if (waiting > 0) {
+    const [items, wait] = waiting === 1 ? ["One item rests", "waits"] : [`${waiting} items rest`, "wait"];
+    say(
+      `_${items} on an earlier meeting and ${wait} until you say, on the card, whether that meeting is related._`,
+    );
+  }
+  if (count(card) === 0) {
+    if (waiting === 0 && card.at)
+      say(card.final ? "Nothing was left open." : "Nothing is worth interrupting for right now.");
+    return lines;
+  }
+  for (const kind of KINDS) {
+    const items = card[kind] ?? [];
+    if (items.length === 0) continue;
+    say(`**${TITLES[kind][card.final ? "closing" : "live"]}**`);
+    lines.push(...items.map((item, i) => itemLine(kind, item, i, wiki)), "");
+  }
+  return lines;
+}
+
+function liveLine(card: FollowupCard): string {
+  if (!card.at)
+    return "_Live · listening. The first follow-ups appear after a couple of minutes of conversation, then keep updating._";
+  const minutes = Math.round((card.elapsed ?? 0) / 60);
+  return `_Live · updated ${localTime(card.at)}, ${minutes} min in. An item needs a score of ${percent(LIVE_BAR)} to appear and leaves when it falls under ${percent(KEEP)}; this section rewrites itself while the meeting runs._`;
+}
+
+function itemLine(kind: FollowupKind, item: FollowupItem, i: number, wiki: boolean): string {
+  const text = defused(item[MAIN[kind]]);
+  const start = kind === "ask" ? `${i + 1}. ${text}` : kind === "check" ? `- "${text}"` : `- ${text}`;
+  const reason = defused(kind === "check" ? item.note : kind === "ask" || kind === "better" ? item.why : "");
+  return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : source(item, wiki)}${marks(kind, item)}`;
+}
+
+function source({ ref }: FollowupItem, wiki: boolean): string {
+  if (!ref) return "";
+  const label = defused([ref.date, ref.title].filter(Boolean).join(" · ")).replace(/[|[\]]/g, " ");
+  return wiki && ref.note && !/[|[\]#^\n]/.test(ref.note) ? ` ↗ [[${ref.note}|${label}]]` : ` ↗ ${label}`;
+}
+
+function marks(kind: FollowupKind, item: FollowupItem): string {
+  const parts = [
+    item.at,
+    typeof item.score === "number" && percent(item.score),
+    kind === "check" && item.basis === "knowledge" && "verify",
+    item.planned && "planned for today",
+    item.auto && "linked automatically",
+  ].filter(Boolean);
+  return parts.length > 0 ? ` _(${parts.join(" · ")})_` : "";
+}
+
+const percent = (share: number) => `${Math.round(share * 100)}%`;
+
+/** A model that read a meeting's speech wrote this: it must never become a link, an embed or markup. */
+function defused(text: unknown): string {
+  return String(text ?? "")
+    .replace(/\[(?=\[)/g, "[ ")
+    .replace(/\](?=\])/g, "] ")
+    .replaceAll("![", "! [")
+    .replaceAll("<", "‹");
+}

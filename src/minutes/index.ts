@@ -1,0 +1,27 @@
+export {
+  applyJudge,
+  BAR,
+  type EarlierMeeting,
+  LIMIT,
+  LIVE_BAR,
+  MAIN,
+  marksOf,
+  parseFollowup,
+} from "./followup-card.ts";
+export { followupMd } from "./followup-markdown.ts";
+export { parseJson } from "./json-answer.ts";
+export {
+  createLayoutSwitch,
+  exportBase,
+  folderFor,
+  isLegacyDir,
+  NAMES,
+  orgId,
+  orgKey,
+  rootOf,
+  sanitize,
+} from "./layout.ts";
+export { contradicts, liveMode, liveOnly } from "./live-filter.ts";
+export { frontMatter, orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
+export { clip, clipList, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
+export type { MinutesStore } from "./store.ts";

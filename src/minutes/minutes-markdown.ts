@@ -1,0 +1,133 @@
+import { localDay, localTime } from "../base/local-time.ts";
+import { type ActionItem, dur, type MeetingRecord, mmss, piecesOf, type Segment } from "../record/index.ts";
+import { gapLabel } from "../words/safeguards.ts";
+import { followupMd } from "./followup-markdown.ts";
+import { NAMES, orgId } from "./layout.ts";
+import { topicsMd } from "./minutes-topics.ts";
+import { textOf } from "./model-text.ts";
+
+const LANGUAGES: Record<string, string> = { ar: "Arabic", en: "English", mixed: "Arabic + English" };
+
+export function orgLabel({ context }: Pick<MeetingRecord, "context">): string {
+  if (!context) return "";
+  const fixed = orgId(context.org);
+  return fixed && context.state !== "unsorted" ? NAMES[fixed] : "Unsorted";
+}
+
+/** The YAML front matter of Minutes.md. */
+export function frontMatter(meeting: MeetingRecord): string {
+  const { context, summary } = meeting;
+  const attendees = (summary?.attendees ?? []).map(textOf).filter((name) => name && !name.includes("@"));
+  return [
+    "---",
+    `id: ${meeting.id}`,
+    `title: ${quoted(meeting.title)}`,
+    `date: ${localDay(meeting.startedAt)}`,
+    // Bare, 10:30 would read as a number.
+    `start: "${localTime(meeting.startedAt)}"`,
+    `duration_min: ${Math.round((meeting.elapsed || 0) / 60)}`,
+    `org: ${quoted(orgLabel(meeting))}`,
+    `project: ${quoted(context?.project)}`,
+    `source: ${quoted(context?.source?.app || meeting.detect?.app)}`,
+    `calendar_event: ${quoted(context?.calendarEvent?.title)}`,
+    `attendees: [${attendees.map(quoted).join(", ")}]`,
+    `lang: ${quoted(meeting.lang)}`,
+    `tags: [${tagsOf(meeting).map(quoted).join(", ")}]`,
+    `status: ${quoted(meeting.status)}`,
+    `confidence: ${quoted(context?.state)}`,
+    "---",
+    "",
+    "",
+  ].join("\n");
+}
+
+/** A JSON string literal is a valid YAML scalar. */
+const quoted = (value: unknown) => JSON.stringify(textOf(value).replace(/[\r\n]+/g, " "));
+
+function tagsOf(meeting: MeetingRecord): string[] {
+  const org = orgLabel(meeting);
+  const own = (meeting.summary?.tags ?? []).map((tag) =>
+    textOf(tag)
+      .trim()
+      .toLowerCase()
+      .replace(/[\s,#[\]{}"']+/g, "-")
+      .replace(/^-+|-+$/g, ""),
+  );
+  return [...new Set(["meeting", org === "Unsorted" ? "" : org.toLowerCase(), ...own])].filter(Boolean);
+}
+
+/** The minutes of a meeting, or of one that still runs. */
+export function toMarkdown(meeting: MeetingRecord, { transcript = true } = {}): string {
+  const { context, summary } = meeting;
+  const tags = (summary?.tags ?? []).map((tag) => `#${hyphened(tag)}`);
+  const lines = [
+    `# ${meeting.title}`,
+    "",
+    `- Date: ${meeting.date}`,
+    `- Duration: ${dur(meeting.elapsed)}`,
+    `- Language: ${LANGUAGES[meeting.lang] ?? "?"}`,
+    ...(context ? [`- Org: ${orgLabel(meeting)}`] : []),
+    ...(summary?.topic ? [`- Topic: ${textOf(summary.topic)}`] : []),
+    ...(tags.length > 0 ? [`- Tags: ${tags.join(" ")}`] : []),
+    "",
+    ...(summary ? summaryLines(meeting, summary) : followupMd(meeting.followup)),
+    ...(meeting.error ? [`> ${meeting.error}`, ""] : []),
+    ...(transcript ? ["## Transcript", "", ...transcriptLines(meeting), ""] : []),
+  ];
+  return `${lines.join("\n").trimEnd()}\n`;
+}
+
+export const hyphened = (tag: unknown) => textOf(tag).replace(/\s+/g, "-");
+
+function summaryLines(meeting: MeetingRecord, summary: NonNullable<MeetingRecord["summary"]>): string[] {
+  const section = (heading: string, lines: string[]) =>
+    lines.length > 0 ? [`## ${heading}`, "", ...lines, ""] : [];
+  const list = (heading: string, items: readonly unknown[] | undefined) =>
+    section(
+      heading,
+      (items ?? []).map((item) => `- ${textOf(item)}`),
+    );
+  const topics = topicsMd(summary.topics ?? []);
+  return [
+    ...section("Summary", summary.summary ? [textOf(summary.summary)] : []),
+    ...followupMd(meeting.followup),
+    ...list("Attendees", summary.attendees),
+    ...(topics.length > 0
+      ? ["## Topics Discussed", "", ...topics]
+      : list("Topics Discussed", summary.topicsDiscussed)),
+    ...list("Decisions", summary.decisions),
+    ...section(
+      "Action Items",
+      (summary.actionItems ?? []).map((item, i) => taskLine(item, Boolean(meeting.todo?.[i]))),
+    ),
+    ...list("Risks & Open Questions", summary.risks),
+  ];
+}
+
+function taskLine(item: ActionItem, done: boolean): string {
+  const [owner, due, priority] = [item.owner, item.due, item.priority].map(textOf);
+  return [
+    `- [${done ? "x" : " "}] ${textOf(item.task)}`,
+    owner && ` — ${owner}`,
+    due && ` (due ${due})`,
+    priority && ` [${priority}]`,
+  ].join("");
+}
+
+/** One Markdown list line for each line said and each pause. */
+export function transcriptLines(meeting: Pick<MeetingRecord, "segments" | "lang">): string[] {
+  return piecesOf(meeting).flatMap((piece) =>
+    piece.pause
+      ? [gapLine(piece, meeting.lang)]
+      : (piece.lines ?? []).map((line) => `- **${mmss(line.t)}** ${line.text}`),
+  );
+}
+
+export function gapLine(gap: Pick<Segment, "t0" | "pause">, lang: string): string {
+  return `- **${mmss(gap.t0)}** _${gapLabel(gap.pause!, lang === "ar" ? "ar" : "en")}_`;
+}
+
+/** Transcript.md, from lines with or without the speakers' names. */
+export function transcriptMd(meeting: Pick<MeetingRecord, "title" | "date">, lines: string[]): string {
+  return `# Transcript: ${meeting.title}\n\n${meeting.date}\n\n${lines.join("\n")}\n`;
+}

@@ -1,0 +1,34 @@
+import type { MeetingRecord } from "../record/index.ts";
+
+/**
+ * What the files of a meeting ask of the store. Each function names the few operations it calls and looks them
+ * up at the call: additions to an operation, and stand-ins for it, must be reached.
+ */
+export type MinutesStore = {
+  readonly options: { log(record: { ev: string } & Record<string, unknown>): void };
+  /** The meeting's folder in the store; throws for an id that is no folder name. */
+  dir(id: string): string;
+  list(): { id: string }[];
+  load(id: string): MeetingRecord;
+  save(meeting: MeetingRecord, emit?: boolean): boolean;
+  emit(event: "update", meeting: MeetingRecord): unknown;
+  /** Decides again whether the minutes of a held meeting may be written. */
+  release(meeting: MeetingRecord): void;
+
+  exportMeeting(meeting: MeetingRecord): void;
+  writeDoc(meeting: MeetingRecord): void;
+  reindex(roots: (string | null)[]): void;
+  rebuildIndex(root: string): void;
+  allIn(root: string, options?: { legacyOnly?: boolean }): MeetingRecord[];
+
+  /** The export base; empty: nothing is exported. */
+  exportRoot(): string;
+  /** Whether export folders lie flat. */
+  isFlat(): boolean;
+  /** The owner's vaults, where there are any. */
+  vault: {
+    ensureOrgVault?(folder: string): void;
+    vaultSync?(meeting: MeetingRecord): Record<string, unknown> | null;
+    vaultRemove?(meeting: MeetingRecord): void;
+  };
+};
