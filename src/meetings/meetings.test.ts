@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import type { MeetingRecord } from "../record/index.ts";
+import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { Meetings } from "./meetings.ts";
 import { testStore } from "./testing/test-store.ts";
 
@@ -72,8 +72,8 @@ test("the list is read from disk, newest first, and names what it can't read", (
   const { store } = testStore(t);
   const rows: [string, Partial<MeetingRecord>][] = [
     ["2026-01-01-0900", {}],
-    ["2026-01-02-0900", { context: { org: "orrin", state: "filed" } }],
-    ["2026-01-03-0900", { context: { org: null, state: "suggested" } }],
+    ["2026-01-02-0900", { context: { ...unsortedContext(), org: "orrin", state: "filed" } }],
+    ["2026-01-03-0900", { context: { ...unsortedContext(), state: "suggested" } }],
   ];
   for (const [id, fields] of rows) {
     mkdirSync(store.dir(id));

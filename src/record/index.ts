@@ -3,3 +3,4 @@ export * from "./default-title.ts";
 export * from "./followup-card.ts";
 export * from "./meeting-record.ts";
 export * from "./transcript.ts";
+export * from "./work-context.ts";

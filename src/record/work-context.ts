@@ -1,0 +1,62 @@
+/** Which organisation a meeting belongs to, and how sure that is. */
+export type WorkContext = {
+  /** Null while unsorted. */
+  org: string | null;
+  /** The display name of an organisation outside the fixed ones. */
+  orgName?: string;
+  /** 0 to 1; the best candidate's score even while unsorted. */
+  orgConfidence: number;
+  state: "filed" | "suggested" | "unsorted";
+  /** "user" once the person has filed the meeting: nothing overrides that. */
+  resolvedBy: "auto" | "user";
+  source: ContextSource | null;
+  /** The address under which the meeting ran. */
+  account: string | null;
+  calendarEvent: CalendarEvent | null;
+  project: string | null;
+  attendeeDomains: string[];
+  evidence: ContextEvidence[];
+};
+
+export type ContextSource = {
+  app: string | null;
+  bundle: string | null;
+  surface: string | null;
+  browserProfile?: string | null;
+  windowTitle?: string | null;
+};
+
+/** One sign that a meeting belongs to an organisation, with its weight from 0 to 1. */
+export type ContextEvidence = { kind: string; value: string; org: string; w: number };
+
+/** A calendar event as its source gave it; any field may be missing. */
+export type CalendarEvent = {
+  id?: string;
+  title?: string;
+  start?: number;
+  end?: number;
+  declined?: boolean;
+  allDay?: boolean;
+  onlineUrl?: string;
+  onlineUrlHost?: string;
+  /** The calendar account's address, and the calendar's name. */
+  account?: string;
+  calendar?: string;
+  attendees?: { name?: string; email?: string; domain?: string }[];
+};
+
+/** A meeting that nothing is known of yet. */
+export function unsortedContext(): WorkContext {
+  return {
+    org: null,
+    orgConfidence: 0,
+    state: "unsorted",
+    resolvedBy: "auto",
+    source: null,
+    account: null,
+    calendarEvent: null,
+    project: null,
+    attendeeDomains: [],
+    evidence: [],
+  };
+}
