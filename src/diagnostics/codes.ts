@@ -1,0 +1,47 @@
+/** Any text as a code: lower case, without blanks, of bounded length. */
+export function token(value: unknown, max = 40): string {
+  return String(value ?? "")
+    .toLowerCase()
+    .replace(/[^a-z0-9_.-]+/g, "_")
+    .replace(/^_+|_+$/g, "")
+    .slice(0, max);
+}
+
+const ERROR_CODES: readonly [code: string, pattern: RegExp][] = [
+  ["permission", /permission (denied|dismissed)|not ?allowed|blocked|denied/i],
+  ["no_device", /not ?found|no (audio|input) device/i],
+  ["device_busy", /in use|not ?readable|could not start/i],
+  ["timeout", /timed? ?out|did not answer/i],
+  ["audio_graph", /audioworklet|audio ?context|worklet/i],
+  ["capture", /display|screen|capture/i],
+  ["aborted", /abort/i],
+];
+
+/** What kind of failure a message speaks of. The message itself may name a device or a person: it is never kept. */
+export function errorCode(message: unknown): string {
+  const text = String(message ?? "");
+  if (!text) return "";
+  return ERROR_CODES.find(([, pattern]) => pattern.test(text))?.[0] ?? "other";
+}
+
+/** The first word of a reason, which may go on with numbers: "call-ended 45s" is "call_ended". */
+export function reasonCode(reason: unknown): string {
+  const [first] = String(reason ?? "").split(/\s/, 1);
+  return token(first).replaceAll("-", "_") || "unknown";
+}
+
+/** Where a start came from; "unknown" when the caller did not say. */
+export const TRIGGERS = [
+  "tray",
+  "app_window",
+  "call_detect",
+  "hotkey",
+  "voice",
+  "calendar",
+  "api",
+  "debug",
+  "unknown",
+] as const;
+export type Trigger = (typeof TRIGGERS)[number];
+
+export const trigger = (value: unknown): Trigger => TRIGGERS.find((known) => known === value) ?? "unknown";
