@@ -1,7 +1,8 @@
+import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import type { AppLog, LogFields, LogLevel } from "../base/log.ts";
 import { token } from "./codes.ts";
-import { attempt, createEnvironment, type EnvironmentDeps } from "./environment.ts";
+import { createEnvironment, type EnvironmentDeps } from "./environment.ts";
 import { createDiagExporter } from "./export-file.ts";
 import { createMeetingEvents } from "./meeting-events.ts";
 import { type ExecFile, readSignature, type Signature } from "./signature.ts";

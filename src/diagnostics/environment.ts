@@ -1,3 +1,4 @@
+import { attempt } from "../base/attempt.ts";
 import { token } from "./codes.ts";
 import type { Signature } from "./signature.ts";
 
@@ -64,13 +65,4 @@ export function createEnvironment(deps: EnvironmentDeps, signature: () => Signat
   }
 
   return { env, perm, ctx };
-}
-
-/** Diagnostics ask the rest of the application while it may be in trouble: a failing answer is no answer. */
-export function attempt<Value>(ask: () => Value): Value | undefined {
-  try {
-    return ask();
-  } catch {
-    return undefined;
-  }
 }

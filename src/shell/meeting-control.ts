@@ -1,3 +1,4 @@
+import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { AppLog } from "../base/log.ts";
@@ -105,7 +106,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   async function startMeetingOnce(request: StartRequest): Promise<StartAnswer> {
     const via = deps.starter.viaFor(request);
     const auto = Boolean(request.auto ?? request.detect?.auto);
-    quietly(() => deps.server.notePress({ via, guest: deps.server.isGuest(), auto }));
+    attempt(() => deps.server.notePress({ via, guest: deps.server.isGuest(), auto }));
     if (!deps.server.mayRecord()) {
       deps.diagnostics.startRefused(via, "sign_in_required");
       return { ok: false, reason: "sign in required" };
@@ -118,11 +119,11 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     const meeting = store.cur;
     if (!meeting || !store.active() || !recorder.current()) return false;
     const why = reason ?? "unknown";
-    quietly(() => {
+    attempt(() => {
       if ((deps.beforeStop?.(meeting, why)?.marked ?? 0) > 0) store.save(meeting, false);
     });
-    quietly(() => deps.diagnostics.stopRequested(meeting, why));
-    quietly(() => deps.starter.disarm());
+    attempt(() => deps.diagnostics.stopRequested(meeting, why));
+    attempt(() => deps.starter.disarm());
     deps.pauser.beforeStop();
     if (reason === "manual" && (press?.tooShort ?? deps.tooShort(meeting))) return dropTooShort(meeting);
 
@@ -145,7 +146,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     store.stopping();
     void recorder.run(deps.scripts.drop).then((seconds) => {
       if (typeof seconds === "number" && seconds > 0)
-        quietly(() => deps.diagnostics.endWindowAudio(meeting, seconds, "dropped"));
+        attempt(() => deps.diagnostics.endWindowAudio(meeting, seconds, "dropped"));
     });
     closing.expect();
     void recorder.run("finish()");
@@ -156,7 +157,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
 
   function dropTooShort(meeting: MeetingRecord): "too_short" {
     log.log("meeting.too_short", { id: meeting.id, elapsed: meeting.elapsed ?? 0 });
-    quietly(() => deps.diagnostics.discarded(meeting, "too_short"));
+    attempt(() => deps.diagnostics.discarded(meeting, "too_short"));
     throwAway(meeting);
     deps.flash(deps.words().tooShort, 3000);
     deps.rebuildTray();
@@ -167,15 +168,15 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   function discardCurrentMeeting(): boolean {
     const meeting = store.cur;
     if (!meeting) return false;
-    quietly(() => deps.diagnostics.discarded(meeting, "declined"));
-    quietly(() => deps.starter.disarm());
+    attempt(() => deps.diagnostics.discarded(meeting, "declined"));
+    attempt(() => deps.starter.disarm());
     throwAway(meeting);
     deps.rebuildTray();
     return true;
   }
 
   function throwAway(meeting: MeetingRecord): void {
-    quietly(() => deps.wholeRecording.cancel(meeting));
+    attempt(() => deps.wholeRecording.cancel(meeting));
     store.discard(true);
     recorder.close();
     pendingOpen.delete(meeting.id);
@@ -202,7 +203,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       deps.rebuildTray();
       return false;
     }
-    quietly(() => deps.wholeRecording.start(meeting));
+    attempt(() => deps.wholeRecording.start(meeting));
     deps.openMeeting(meeting.id);
     return true;
   }
@@ -246,7 +247,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     if (store.cur !== meeting || !store.active()) return;
     const words = deps.words();
     if (capturing) {
-      quietly(() => deps.wholeRecording.start(meeting));
+      attempt(() => deps.wholeRecording.start(meeting));
       deps.flash(words.resumed);
       return;
     }
@@ -298,12 +299,3 @@ export function createMeetingControl(deps: MeetingControlDeps) {
 }
 
 export type MeetingControl = ReturnType<typeof createMeetingControl>;
-
-/** Nothing beside the recording itself may stop a stop. */
-function quietly(run: () => void): void {
-  try {
-    run();
-  } catch {
-    // Its own log has told already, or nobody needs to know.
-  }
-}
