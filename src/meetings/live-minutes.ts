@@ -1,7 +1,6 @@
-import type { EarlierRef, MeetingRecord } from "../record/index.ts";
+import type { EarlierRef, LinkRelation, MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { notWritten } from "./not-written.ts";
-import type { LinkRelation } from "./remote.ts";
 
 /** What earlier meetings offer to a follow-up pass. */
 export type History = {

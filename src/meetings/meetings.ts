@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import { mkdirSync } from "node:fs";
-import type { GateVerdict, MeetingRecord, Segment } from "../record/index.ts";
+import type { GateVerdict, LinkRelation, MeetingRecord, Segment } from "../record/index.ts";
 import { around } from "./additions.ts";
 import * as endChain from "./end-chain.ts";
 import * as engine from "./engine-wait.ts";
@@ -10,7 +10,7 @@ import { notWritten } from "./not-written.ts";
 import type { CaptureInfo, MeetingsOptions, StartOptions, Summarizer, VaultHooks } from "./options.ts";
 import * as intake from "./piece-intake.ts";
 import * as records from "./records.ts";
-import type { LinkRelation, Remote } from "./remote.ts";
+import type { Remote } from "./remote.ts";
 import { rename } from "./rename.ts";
 import { start } from "./start.ts";
 import * as transcription from "./transcribe-piece.ts";
@@ -50,6 +50,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   queue: Promise<void> = Promise.resolve();
   /** The meetings that hold the speech engines. */
   readonly held = new Set<string>();
+  /** Deleted while work on them was still under way; see `isGone`. */
+  readonly removed = new WeakSet<MeetingRecord>();
 
   remote: Remote | null = null;
   summarizer: Summarizer;

@@ -34,6 +34,7 @@ export function load(store: Meetings, id: string): MeetingRecord {
 }
 
 export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): boolean {
+  if (store.removed.has(meeting)) return false;
   const file = join(store.dir(meeting.id), "meeting.json");
   let saved = true;
   try {

@@ -1,8 +1,5 @@
-import type { GateVerdict, MeetingRecord } from "../record/index.ts";
+import type { GateVerdict, LinkRelation, MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
-
-/** How an earlier meeting bears on this one, as the owner said. */
-export type LinkRelation = "related" | "agenda" | "not_related";
 
 /**
  * The account's side of the store. The store asks it before or after its own work. An operation that is absent or

@@ -1,8 +1,7 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { blankCard, type DetectRecord, type MeetingRecord } from "../record/index.ts";
+import { blankCard, type DetectRecord, defaultTitle, type MeetingRecord } from "../record/index.ts";
 import { longDate } from "../words/dates.ts";
-import { defaultTitle } from "./default-title.ts";
 import type { Meetings } from "./meetings.ts";
 import type { StartOptions } from "./options.ts";
 import { tellRemote } from "./remote.ts";

@@ -1,4 +1,5 @@
 import type { FollowupCard } from "./followup-card.ts";
+import type { LinkAnswer, LinkQuestion } from "./meeting-links.ts";
 import type { WorkContext } from "./work-context.ts";
 
 /**
@@ -39,8 +40,9 @@ export type MeetingRecord = {
   errorCode?: string;
   /** Which action items are done, by their position. */
   todo?: Record<string, boolean>;
-  linkAsk?: Record<string, unknown>;
-  memoryLinks?: Record<string, unknown>;
+  linkAsk?: { asks: LinkQuestion[] };
+  /** The owner's answers, by the earlier meeting's id. */
+  memoryLinks?: Record<string, LinkAnswer>;
   /** Thrown away while current: every later step passes it by. */
   dropped?: true;
   storage?: StorageInfo;
@@ -66,6 +68,8 @@ export type MeetingRecord = {
   speakers?: SpeakersState;
   finishRetry?: { code: string; n: number; at: number };
   recovered?: boolean;
+  /** The record only stands for a copy that the account keeps. */
+  remote?: boolean;
   /** Set when an interrupted meeting went on recording. */
   recovery?: { continuedAt: number };
 };
