@@ -48,10 +48,10 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   readonly cache = new Map<string, MeetingRecord>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
+  /** Meetings deleted in this run: work that still holds their record passes them by. */
+  readonly removed = new WeakSet<MeetingRecord>();
   /** The meetings that hold the speech engines. */
   readonly held = new Set<string>();
-  /** Deleted while work on them was still under way; see `isGone`. */
-  readonly removed = new WeakSet<MeetingRecord>();
 
   remote: Remote | null = null;
   summarizer: Summarizer;
@@ -122,6 +122,10 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   }
   busy(): boolean {
     return ["recording", "transcribing", "summarizing"].includes(this.cur?.status ?? "");
+  }
+  /** Thrown away or deleted: whatever still runs for it must leave no trace. */
+  isGone(meeting: MeetingRecord): boolean {
+    return meeting.dropped === true || this.removed.has(meeting);
   }
   rename(id: string, title: string): void {
     rename(this, id, title);
