@@ -147,6 +147,9 @@ export function copy(lang?: Language): DesktopWords {
   return { ...inLanguage(WORDS, lang), cd: inLanguage(COUNTDOWN, lang) };
 }
 
+/** Says in the given language what another part of the application wrote in English. */
+export { tr as say } from "./arabic.ts";
+
 const NAMES_A_MODEL =
   /key missing$|usage limit reached|reach the model|\bmodel\b|\bgpt\b|\bcodex\b|deep\s?seek/i;
 

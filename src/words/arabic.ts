@@ -1,0 +1,116 @@
+import { AR } from "./arabic-table.ts";
+
+/** Sunday first, as `Date` counts. */
+export const AR_DAYS = ["الأحد", "الإثنين", "الثلاثاء", "الأربعاء", "الخميس", "الجمعة", "السبت"] as const;
+
+export const AR_MONTHS = [
+  "يناير",
+  "فبراير",
+  "مارس",
+  "أبريل",
+  "مايو",
+  "يونيو",
+  "يوليو",
+  "أغسطس",
+  "سبتمبر",
+  "أكتوبر",
+  "نوفمبر",
+  "ديسمبر",
+] as const;
+
+/** Why minutes could not be written. */
+const REASON_AR: Readonly<Record<string, string>> = {
+  "the server could not be reached": "تعذّر الوصول إلى الخادم",
+  "the server did not answer in time": "تعذّر تلقي استجابة من الخادم في الوقت المحدد",
+  "too many requests, try again later": "عدد الطلبات كبير جدًا؛ يُرجى المحاولة لاحقًا",
+  "the service is not available right now": "الخدمة غير متاحة حاليًا",
+  "the server is not ready": "الخادم غير جاهز",
+  "you are signed out": "تم تسجيل خروجك",
+  "this organisation does not allow cloud minutes": "هذه الجهة لا تسمح بإعداد المحاضر على الخادم",
+  "the meeting is too large": "حجم الاجتماع كبير جدًا",
+  "the usage limit is reached": "تم بلوغ حد الاستخدام",
+  "this app version is too old": "إصدار التطبيق قديم جدًا",
+  "the server could not write the minutes": "تعذّر على الخادم إعداد المحضر",
+};
+
+/** Why the speech engine did not start. */
+const WHY_AR: Readonly<Record<string, string>> = {
+  "a file it needs is missing (a DLL; reinstalling Kavo puts it back)":
+    "أحد الملفات المطلوبة مفقود (ملف DLL؛ تؤدي إعادة تثبيت «كافو» إلى استعادته)",
+  "one of its files is for the wrong kind of Windows (not 64-bit)":
+    "أحد ملفاته مخصص لنوع آخر من Windows (ليس 64-bit)",
+  "it crashed while starting": "تعطّل أثناء بدء التشغيل",
+  "the engine file is missing (reinstalling Kavo puts it back)":
+    "ملف المحرّك مفقود (تؤدي إعادة تثبيت «كافو» إلى استعادته)",
+  "it is not allowed to run (security software may be blocking it)":
+    "غير مسموح له بالتشغيل (قد يحظره برنامج أمان)",
+  "it started but never answered": "بدأ التشغيل، لكنه لم يستجب",
+};
+
+type Pattern = [english: RegExp, arabic: (...parts: string[]) => string];
+
+/** Sentences that carry a number, a name or a reason. The first that matches the whole text counts. */
+const PATTERNS: readonly Pattern[] = [
+  [
+    /^An? (Apple|Google) page opened in your browser\. Come back here when it says you are signed in\.$/,
+    (provider) => `فُتحت صفحة ${provider} في المتصفح. ارجع إلى هنا بعد تأكيد تسجيل الدخول في الصفحة.`,
+  ],
+  [/^Continue with (Apple|Google)$/, (provider) => `المتابعة باستخدام ${provider}`],
+  [
+    /^Signed in\. Your ([0-9]+) meetings are now in your account\.$/,
+    (count) => `تم تسجيل الدخول، وأصبحت اجتماعاتك (${count}) في حسابك.`,
+  ],
+  [
+    /^Your account and its data were deleted from the server\.( Recordings and minutes on this computer were kept\.)?$/,
+    (kept) =>
+      `تم حذف حسابك وبياناته من الخادم.${kept ? " ستظل التسجيلات والمحاضر الموجودة على هذا الحاسب." : ""}`,
+  ],
+  [
+    /^Summary failed(?:: (.+?))?\. The transcript is saved; use Regenerate\.$/s,
+    (reason) => {
+      // A failure's own message is for nobody's eyes, and in English at that.
+      const why = reason ? `: ${entryOf(REASON_AR, reason) ?? "تعذّر إتمام العملية"}` : "";
+      return `تعذّر إعداد المحضر${why}. نص الاجتماع محفوظ؛ استخدم «إعادة الإنشاء».`;
+    },
+  ],
+  [/^Downloading speech package ([0-9]+)%$/, (percent) => `جارٍ تحميل حزمة تحويل الكلام إلى نص ${percent}%`],
+  [
+    /^Speech package download paused at ([0-9]+)%\. Trying again in ([0-9]+) (s|min)\.$/,
+    (percent, wait, unit) =>
+      `توقف تحميل حزمة تحويل الكلام إلى نص عند ${percent}%. ستتم إعادة المحاولة بعد ${wait} ${unit === "s" ? "ث" : "د"}.`,
+  ],
+  [
+    /^Not enough free disk space for the speech package\. Free up (.+) and it downloads by itself\.$/s,
+    (amount) =>
+      `لا تتوفر مساحة خالية كافية لحزمة تحويل الكلام إلى نص. أخلِ ${amount}، وسيبدأ تحميلها تلقائيًا.`,
+  ],
+  [
+    /^The speech engine could not start on this computer: (.+)\. The recording is kept and transcribed as soon as it starts\.$/s,
+    (why) =>
+      `تعذّر تشغيل محرّك التعرّف على الكلام على هذا الحاسب (${engineReason(why!)}). التسجيل محفوظ، وسيُحوّل إلى نص عند تشغيل المحرّك.`,
+  ],
+];
+
+/**
+ * An English text of the application in the given language. A whole fixed text is swapped, or nothing is: names,
+ * titles and whatever a person or a model wrote come back as they are.
+ */
+export function tr(text: string, lang: string | undefined): string {
+  if (lang !== "ar") return text;
+  const known = entryOf(AR, text);
+  if (known !== undefined) return known;
+  for (const [english, arabic] of PATTERNS) {
+    const match = english.exec(text);
+    if (match) return arabic(...match.slice(1));
+  }
+  return text;
+}
+
+function engineReason(why: string): string {
+  const stopped = /^it stopped while starting( \(code [^)]+\))?$/.exec(why);
+  if (stopped) return `توقف أثناء التشغيل${(stopped[1] ?? "").replace("code", "رمز")}`;
+  return entryOf(WHY_AR, why) ?? why;
+}
+
+const entryOf = (table: Readonly<Record<string, string>>, key: string): string | undefined =>
+  Object.hasOwn(table, key) ? table[key] : undefined;
