@@ -1,9 +1,4 @@
+export { appFile, appFolder } from "./app-files.ts";
+export { create as createPlatform, platform } from "./create.ts";
 export type { EngineStatus } from "./engine-status.ts";
-export type {
-  CompanionSwitches,
-  EnginePaths,
-  Platform,
-  TrayDress,
-  TrayImage,
-  TrayImages,
-} from "./platform.ts";
+export type { CompanionSwitches, EnginePaths, Platform, TrayDress } from "./platform.ts";

@@ -1,8 +1,9 @@
 import type { ChildProcess } from "node:child_process";
+import type { Icon, Tray } from "../desktop/index.ts";
 
 /** What differs between operating systems. Every other room asks it instead of testing the system itself. */
 export type Platform = {
-  id: "darwin" | "win32" | "linux";
+  id: PlatformId;
   /** Settles the environment; runs before any other module reads it. */
   init(): void;
   home(): string;
@@ -21,7 +22,7 @@ export type Platform = {
   /** Null: this computer has no such companion. A start that the system refuses throws. */
   spawnShiftHelper(cfg?: CompanionSwitches): ChildProcess | null;
   spawnCallHelper(rulesFile: string, cfg?: CompanionSwitches): ChildProcess | null;
-  /** A child that ends with this application. */
+  /** A child that ends with this application, and whose program ends when the child is killed. */
   guardedSpawn(command: string, args: readonly (string | number)[]): ChildProcess;
   whisper(): EnginePaths;
   /** Null: none is installed, and the caller may look for one of its own. */
@@ -33,6 +34,8 @@ export type Platform = {
   release(): boolean;
 };
 
+export type PlatformId = "darwin" | "win32" | "linux";
+
 /** The part of the settings that the companion starts read. */
 export type CompanionSwitches = { win?: { shiftHelper?: unknown; callDetect?: unknown } };
 
@@ -41,8 +44,6 @@ export type EnginePaths = { bin: string; model: string; vad: string };
 
 /** The tray icon's look: an image, and a text beside it (macOS) or over it (Windows). */
 export type TrayDress = {
-  icon<Image extends TrayImage>(images: TrayImages<Image>): Image;
-  setTitle(tray: { setTitle(text: string): void; setToolTip(text: string): void }, text: string): void;
+  icon(): Icon;
+  setTitle(tray: Pick<Tray, "setTitle" | "setTooltip">, text: string): void;
 };
-export type TrayImages<Image extends TrayImage> = { fromFile(file: string): Image; empty(): Image };
-export type TrayImage = { isEmpty(): boolean; setTemplate(on: boolean): void };

@@ -1,0 +1,229 @@
+import { createHash } from "node:crypto";
+import { createReadStream, existsSync, statSync } from "node:fs";
+import { chmod, type FileHandle, mkdir, open, rename, rm } from "node:fs/promises";
+import { type Clock, systemClock } from "../base/clock.ts";
+import type { LogEvent } from "../base/log.ts";
+import {
+  type AssetManifest,
+  configured,
+  engineFile,
+  entryOf,
+  KINDS,
+  type Kind,
+  type ManifestEntry,
+  maxBytes,
+  platformKey,
+  urlsOf,
+} from "./speech-package.ts";
+
+/** A connection that brings nothing for so long is given up; the next attempt goes on where it stopped. */
+const IDLE_MS = 60_000;
+
+export type AssetResult =
+  | { ok: true; state: "present" | "downloaded"; file: string }
+  | { ok: false; state: Refusal; kind: Kind }
+  | { ok: false; state: "interrupted"; kind: Kind; resumable: true };
+type Refusal =
+  "unsupported" | "not configured" | "network" | `http ${number}` | "too large" | "hash mismatch";
+
+export type Progress = { kind: Kind; bytes: number; total: number | null };
+export type EnsureOptions = { onProgress?: (progress: Progress) => void };
+
+export type AssetsDeps = {
+  engineDir: string;
+  manifest: AssetManifest;
+  system: string;
+  arch: string;
+  joinPath?: (...parts: string[]) => string;
+  fetch?: typeof fetch;
+  log?: LogEvent;
+  clock?: Clock;
+};
+
+/**
+ * Downloads the speech package's files. What has arrived lies in a `.part` file, which outlives the run; the final
+ * name appears only once the digest is right, whichever source the bytes came from.
+ */
+export function createAssets(deps: AssetsDeps) {
+  const { engineDir, fetch: request = fetch, clock = systemClock, log = () => {} } = deps;
+  if (!engineDir) throw new Error("engineDir is required");
+
+  const pathOf = (kind: Kind) => engineFile(kind, engineDir, deps);
+
+  async function ensure(kind: Kind, { onProgress }: EnsureOptions = {}): Promise<AssetResult> {
+    const entry = entryOf(kind, deps);
+    const file = pathOf(kind);
+    if (!entry || !file) return { ok: false, state: "unsupported", kind };
+    if (!configured(entry)) return { ok: false, state: "not configured", kind };
+    await mkdir(engineDir, { recursive: true });
+    if (existsSync(file)) {
+      if (await hasDigest(file, entry)) return { ok: true, state: "present", file };
+      await rm(file);
+    }
+    const download = { kind, entry, file, part: `${file}.part`, onProgress };
+    // Whole, but the application was closed while it was checked: asking for more would throw it away.
+    if (sizeOf(download.part) === entry.size) {
+      const result = await accept(download);
+      if (result.ok) return result;
+    }
+    const urls = urlsOf(entry);
+    for (const [from, url] of urls.entries()) {
+      const result = await fetchFrom(url, download);
+      const isLast = from === urls.length - 1;
+      if (result.ok || result.state === "interrupted" || isLast) return result;
+      log("assets.fallback", { kind, from, why: result.state });
+    }
+    return { ok: false, state: "not configured", kind };
+  }
+
+  async function fetchFrom(url: string, download: Download): Promise<AssetResult> {
+    const { kind, entry, part } = download;
+    const idle = idleLimit(clock);
+    // Packed on the way, the bytes held would no longer be the offset to go on from.
+    const headers = { "Accept-Encoding": "identity" };
+    const ask = (from: number) =>
+      request(url, {
+        signal: idle.signal,
+        headers: from > 0 ? { ...headers, Range: `bytes=${from}-` } : headers,
+      });
+    try {
+      let have = sizeOf(part);
+      let response: Response;
+      try {
+        response = await ask(have);
+        if (response.status === 416) {
+          await response.body?.cancel();
+          await rm(part, { force: true });
+          have = 0;
+          response = await ask(0);
+        }
+      } catch {
+        return { ok: false, state: "network", kind };
+      }
+      if (!response.ok) {
+        await response.body?.cancel().catch(() => {});
+        return { ok: false, state: `http ${response.status}`, kind };
+      }
+      if (response.status !== 206) have = 0;
+      const arrived = await receive(response, have, download, idle.moved);
+      if (arrived === "too large") {
+        await rm(part, { force: true });
+        log("assets.too_large", { kind, cap: maxBytes(entry) });
+        return { ok: false, state: "too large", kind };
+      }
+      if (arrived === "interrupted") return { ok: false, state: "interrupted", kind, resumable: true };
+    } finally {
+      idle.stop();
+    }
+    return accept(download);
+  }
+
+  /** Takes the whole partial file for the final one, or deletes it. */
+  async function accept({ kind, entry, file, part }: Download): Promise<AssetResult> {
+    if (!(await hasDigest(part, entry))) {
+      await rm(part, { force: true });
+      log("assets.hash_mismatch", { kind });
+      return { ok: false, state: "hash mismatch", kind };
+    }
+    await rename(part, file);
+    if (entry.executable && process.platform !== "win32") await chmod(file, 0o755).catch(() => {});
+    return { ok: true, state: "downloaded", file };
+  }
+
+  return {
+    key: platformKey(deps),
+    pathOf,
+    ensure,
+    /** What lies on the disk; reads a whole file to be sure of it. */
+    async status(kind: Kind) {
+      const entry = entryOf(kind, deps);
+      const file = pathOf(kind);
+      const state =
+        !entry || !file
+          ? "unsupported"
+          : !configured(entry)
+            ? "not configured"
+            : existsSync(file) && (await hasDigest(file, entry))
+              ? "present"
+              : existsSync(`${file}.part`)
+                ? "partial"
+                : "missing";
+      return { kind, state, file } as const;
+    },
+    async ensureAll(options?: EnsureOptions): Promise<AssetResult[]> {
+      const results: AssetResult[] = [];
+      for (const kind of KINDS) results.push(await ensure(kind, options));
+      return results;
+    },
+  };
+}
+
+type Download = {
+  kind: Kind;
+  entry: ManifestEntry;
+  file: string;
+  part: string;
+  onProgress: EnsureOptions["onProgress"];
+};
+
+/** Writes a response to the partial file, after the bytes already held, and flushes it to the disk. */
+async function receive(
+  response: Response,
+  held: number,
+  { kind, entry, part, onProgress }: Download,
+  moved: () => void,
+): Promise<"whole" | "too large" | "interrupted"> {
+  const cap = maxBytes(entry);
+  let have = held;
+  let file: FileHandle | undefined;
+  try {
+    file = await open(part, held > 0 ? "a" : "w");
+    const reader = response.body!.getReader();
+    for (;;) {
+      const { done, value: chunk } = await reader.read();
+      if (done) break;
+      moved();
+      if (have + chunk.length > cap) {
+        await reader.cancel().catch(() => {});
+        return "too large";
+      }
+      await file.appendFile(chunk);
+      have += chunk.length;
+      try {
+        onProgress?.({ kind, bytes: have, total: entry.size });
+      } catch {}
+    }
+    // The final name must not appear before its bytes are safe from a power cut.
+    await file.sync();
+    return "whole";
+  } catch {
+    return "interrupted";
+  } finally {
+    await file?.close().catch(() => {});
+  }
+}
+
+/** Aborts a request that has brought nothing for a while. */
+function idleLimit(clock: Clock) {
+  const abort = new AbortController();
+  const begin = () => clock.setTimeout(() => abort.abort(), IDLE_MS);
+  let timer = begin();
+  return {
+    signal: abort.signal,
+    moved() {
+      clock.clearTimeout(timer);
+      timer = begin();
+    },
+    stop: () => clock.clearTimeout(timer),
+  };
+}
+
+async function hasDigest(file: string, { sha256 }: ManifestEntry): Promise<boolean> {
+  const hash = createHash("sha256");
+  for await (const chunk of createReadStream(file, { highWaterMark: 1024 * 1024 })) hash.update(chunk);
+  return hash.digest("hex") === sha256.toLowerCase();
+}
+
+function sizeOf(file: string): number {
+  return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+}

@@ -1,0 +1,93 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { appFile } from "./app-files.ts";
+
+/** What local transcription needs on the computer, for each system. */
+export type AssetManifest = { version: number; platforms: Record<string, ManifestEntries> };
+export type Kind = (typeof KINDS)[number];
+type ManifestEntries = Partial<Record<Kind, ManifestEntry>>;
+
+export type ManifestEntry = {
+  /** The file's name in the engine folder. */
+  file: string;
+  executable?: boolean;
+  /** The copy that ships inside the app, relative to the unpacked app folder. */
+  bundled?: string;
+  url: string;
+  fallbackUrls?: string[];
+  sha256: string;
+  size: number | null;
+  optional?: boolean;
+};
+
+export const KINDS = ["whisper-server", "model", "vad", "ffmpeg"] as const;
+
+/** The most bytes taken for a file whose size nobody recorded. */
+export const HARD_MAX = 4 * 1024 ** 3;
+
+/** A name that never exists: a caller that got no path at all would look for an ffmpeg of its own. */
+export const NO_FFMPEG = "ffmpeg-not-shipped";
+
+export type LookUp = {
+  manifest: AssetManifest;
+  system: string;
+  arch: string;
+  /** Windows paths can be built on any system. */
+  joinPath?: (...parts: string[]) => string;
+};
+
+export function defaultManifest(): AssetManifest {
+  return JSON.parse(readFileSync(appFile("speechPackage"), "utf8"));
+}
+
+/** A processor that the manifest doesn't list borrows the file names of the same system. */
+export function platformKey({ manifest, system, arch }: LookUp): string | null {
+  const keys = Object.keys(manifest.platforms);
+  const exact = `${system}-${arch}`;
+  return keys.includes(exact) ? exact : (keys.find((key) => key.startsWith(`${system}-`)) ?? null);
+}
+
+export function entryOf(kind: Kind, lookUp: LookUp): ManifestEntry | undefined {
+  const key = platformKey(lookUp);
+  return key === null ? undefined : lookUp.manifest.platforms[key]?.[kind];
+}
+
+/** Where a kind is downloaded to. */
+export function engineFile(kind: Kind, engineDir: string, lookUp: LookUp): string | null {
+  const file = entryOf(kind, lookUp)?.file;
+  return file ? (lookUp.joinPath ?? join)(engineDir, file) : null;
+}
+
+/** The copy of a kind that ships inside the app. */
+export function bundledFile(kind: Kind, appFolder: string, lookUp: LookUp): string | null {
+  const bundled = entryOf(kind, lookUp)?.bundled;
+  return bundled ? (lookUp.joinPath ?? join)(appFolder, ...bundled.split("/")) : null;
+}
+
+/** The sources in the order in which they are tried. */
+export function urlsOf({ url, fallbackUrls }: ManifestEntry): string[] {
+  const all = [url, ...(Array.isArray(fallbackUrls) ? fallbackUrls : [])];
+  return [...new Set(all.filter(isHttps))];
+}
+
+/** Without a source and a digest a file is never downloaded: what can't be verified is refused. */
+export function configured({ url, sha256 }: ManifestEntry): boolean {
+  return isHttps(url) && /^[0-9a-f]{64}$/i.test(sha256);
+}
+
+export function maxBytes({ size }: ManifestEntry): number {
+  return Number.isInteger(size) && size! > 0 ? size! : HARD_MAX;
+}
+
+/** The answer for a release, which runs no ffmpeg but one of its own. */
+export function releaseFfmpeg(
+  shipped: string | null,
+  appFolder: string,
+  joinPath: (...parts: string[]) => string,
+): string {
+  return shipped ?? joinPath(appFolder, "engine", NO_FFMPEG);
+}
+
+function isHttps(url: unknown): url is string {
+  return typeof url === "string" && /^https:\/\//i.test(url);
+}

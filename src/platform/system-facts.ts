@@ -1,0 +1,62 @@
+import { existsSync } from "node:fs";
+import { homedir } from "node:os";
+import { posix, win32 } from "node:path";
+import { appFile, appFolder } from "./app-files.ts";
+import type { PlatformId } from "./platform.ts";
+import { isPackagedShell, isRelease, type ShellProcess, unpackedDir } from "./release.ts";
+import { type AssetManifest, bundledFile, defaultManifest, engineFile, type Kind } from "./speech-package.ts";
+
+/** The process as the platform sees it; its exit ends guarded children on Windows. */
+export type AppProcess = ShellProcess & {
+  env: NodeJS.ProcessEnv;
+  pid: number;
+  arch: string;
+  once(event: "exit", run: () => void): unknown;
+  removeListener(event: "exit", run: () => void): unknown;
+};
+
+/** The facts of another computer, given where this one's don't serve. */
+export type PlatformSeams = {
+  process?: AppProcess;
+  exists?: (path: string) => boolean;
+  homeFolder?: string;
+  appFolder?: string;
+  manifest?: AssetManifest;
+  digestsFile?: string;
+  release?: boolean | (() => boolean);
+  packaged?: () => boolean;
+};
+
+export type SystemFacts = ReturnType<typeof systemFacts>;
+
+/** What the implementations build their answers from. The environment is read at each call, never kept. */
+export function systemFacts(id: PlatformId, given: PlatformSeams) {
+  const app = given.process ?? process;
+  const folder = given.appFolder ?? appFolder();
+  const manifest = given.manifest ?? defaultManifest();
+  const exists = given.exists ?? existsSync;
+  const joinPath = id === "win32" ? win32.join : posix.join;
+  const unpacked = unpackedDir(folder);
+  // The one Windows build is for x64, whatever processor runs it.
+  const lookUp = { manifest, system: id, arch: id === "win32" ? "x64" : app.arch, joinPath };
+  const packaged = () => (given.packaged ? Boolean(given.packaged()) : isPackagedShell(app));
+
+  return {
+    process: app,
+    exists,
+    joinPath,
+    appFolder: folder,
+    unpacked,
+    digestsFile: given.digestsFile ?? appFile("scriptDigests", folder),
+    systemHome: () => given.homeFolder ?? homedir(),
+    env: (name: string) => app.env[name] || undefined,
+    packaged,
+    release(): boolean {
+      const { release } = given;
+      if (release === undefined) return isRelease({ packaged: packaged(), dir: folder });
+      return Boolean(typeof release === "function" ? release() : release);
+    },
+    bundled: (kind: Kind) => bundledFile(kind, unpacked, lookUp),
+    downloaded: (kind: Kind, engineDir: string) => engineFile(kind, engineDir, lookUp),
+  };
+}
