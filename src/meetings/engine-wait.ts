@@ -1,9 +1,12 @@
-import type { MeetingRecord } from "../record/index.ts";
+import { messageOf } from "../base/error-message.ts";
+import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
 import type { Meetings } from "./meetings.ts";
-import { notWritten } from "./not-written.ts";
 
 /** Why pieces wait: the speech package is still downloading, or the engine doesn't start. */
-export type EngineWait = "download" | "engine" | "";
+export type EngineWait = "download" | "engine";
+
+const PROBE_EVERY_MS = 60_000;
 
 /** Keeps the speech engines loaded for this meeting. */
 export async function hold(store: Meetings, meeting: MeetingRecord): Promise<boolean> {
@@ -20,24 +23,86 @@ export function unhold(store: Meetings, meeting: MeetingRecord): void {
   if (store.held.delete(meeting.id)) store.live().release();
 }
 
-export function waitingForEngine(_store: Meetings): EngineWait {
-  return notWritten("waitingForEngine");
+export function waitingForEngine(store: Meetings): EngineWait | "" {
+  try {
+    if (store.options.owner?.bridgeOn()) return "";
+    if (store.engineWait?.()) return "download";
+    return store.engineBroken() === null ? "" : "engine";
+  } catch {
+    return "";
+  }
 }
-export function engineWaitText(_store: Meetings): string {
-  return notWritten("engineWaitText");
+
+export function engineWaitText(store: Meetings): string {
+  return { download: WAIT_TEXT, engine: BROKEN_TEXT, "": "" }[store.waitingForEngine()];
 }
-export function engineBroken(_store: Meetings): string | null {
-  return notWritten("engineBroken");
+
+/** Why the engine doesn't start, once it has failed twice in a row; a single failure may pass. */
+export function engineBroken(store: Meetings): string | null {
+  const engine = store.pipeline?.whisper;
+  if (!engine?.installed() || engine.ready()) return null;
+  return engine.fails >= 2 && engine.lastError.startsWith("start: ") ? engine.lastError : null;
 }
-export function engineDown(_store: Meetings): void {
-  notWritten("engineDown");
+
+/** Tells once that the engine is broken, and looks every minute whether it starts again. */
+export function engineDown(store: Meetings): void {
+  if (store.probing) return;
+  const problem = store.engineBroken();
+  store.emit("engine-problem", problem);
+  store.options.log({ ev: "meeting-engine-broken", error: messageOf(problem, 160) });
+  store.probing = store.options.clock.setInterval(() => void store.probeEngine(), PROBE_EVERY_MS);
 }
-export async function probeEngine(_store: Meetings): Promise<boolean> {
-  return notWritten("probeEngine");
+
+export async function probeEngine(store: Meetings): Promise<boolean> {
+  const pipeline = store.live();
+  if (!pipeline.whisper) return false;
+  if (!(await pipeline.whisper.ensure())) {
+    store.emit("engine-problem", pipeline.whisper.lastError);
+    return false;
+  }
+  stopProbing(store);
+  store.options.log({ ev: "meeting-engine-started" });
+  store.emit("engine-ok");
+  store.engineReady();
+  if (store.held.size === 0) pipeline.stop();
+  return true;
 }
-export function holdForEngine(_store: Meetings, _meeting: MeetingRecord): boolean {
-  return notWritten("holdForEngine");
+
+export function stopProbing(store: Meetings): void {
+  store.options.clock.clearInterval(store.probing);
+  store.probing = undefined;
 }
-export function engineReady(_store: Meetings): number {
-  return notWritten("engineReady");
+
+export function holdForEngine(store: Meetings, meeting: MeetingRecord): boolean {
+  const waiting = piecesOf(meeting).filter((piece) => piece.status === "waiting");
+  if (store.isGone(meeting) || waiting.length === 0) return false;
+  const broken = store.waitingForEngine() === "engine" || waiting.some((piece) => piece.waitFor === "engine");
+  meeting.status = "waiting";
+  meeting.error = broken ? BROKEN_TEXT : WAIT_TEXT;
+  store.save(meeting);
+  store.options.log({ ev: "meeting-waiting-engine", id: meeting.id, pieces: waiting.length });
+  store.emit("waiting", meeting);
+  return true;
+}
+
+export function engineReady(store: Meetings): number {
+  if (store.cur && store.active()) {
+    void store.live().warm();
+    for (const piece of piecesOf(store.cur))
+      if (piece.status === "waiting") store.enqueue(store.cur, piece.i, true);
+  }
+  const waiting = store.list().filter((row) => row.status === "waiting");
+  for (const { id } of waiting) void resumeWaiting(store, id);
+  return waiting.length;
+}
+
+async function resumeWaiting(store: Meetings, id: string): Promise<void> {
+  try {
+    const meeting = store.load(id);
+    if (meeting.error === WAIT_TEXT || meeting.error === BROKEN_TEXT) meeting.error = "";
+    store.options.log({ ev: "meeting-engine-resume", id });
+    await store.resume(id);
+  } catch (error) {
+    store.options.log({ ev: "meeting-engine-resume-failed", id, error: messageOf(error, 120) });
+  }
 }

@@ -1,13 +1,23 @@
 import { EventEmitter } from "node:events";
 import { mkdirSync } from "node:fs";
-import type { GateVerdict, LinkRelation, MeetingRecord, Segment } from "../record/index.ts";
+import type { Timer } from "../base/clock.ts";
+import { messageOf } from "../base/error-message.ts";
+import type { GateVerdict, LinkRelation, MeetingRecord } from "../record/index.ts";
+import { type JobTiming, LiveQueue } from "../speech/index.ts";
 import { around } from "./additions.ts";
 import * as endChain from "./end-chain.ts";
 import * as engine from "./engine-wait.ts";
 import * as liveMinutes from "./live-minutes.ts";
-import type { LivePipeline, SpeechPiece, SpeechResult } from "./live-pipeline.ts";
 import { notWritten } from "./not-written.ts";
-import type { CaptureInfo, MeetingsOptions, StartOptions, Summarizer, VaultHooks } from "./options.ts";
+import type {
+  CaptureInfo,
+  LivePipeline,
+  MeetingsOptions,
+  StartOptions,
+  Summarizer,
+  VaultHooks,
+} from "./options.ts";
+import { createPieceAudio } from "./piece-audio.ts";
 import * as intake from "./piece-intake.ts";
 import * as records from "./records.ts";
 import type { Remote } from "./remote.ts";
@@ -50,8 +60,17 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   queue: Promise<void> = Promise.resolve();
   /** Meetings deleted in this run: work that still holds their record passes them by. */
   readonly removed = new WeakSet<MeetingRecord>();
+
+  readonly lq: LiveQueue<{ meeting: MeetingRecord; index: number }>;
+  /** The pieces of each meeting that are still being transcribed. */
+  readonly jobs = new Map<string, Set<Promise<void>>>();
+  readonly audio: ReturnType<typeof createPieceAudio>;
+  /** Made with the first meeting that needs it. */
+  pipeline: LivePipeline | undefined;
   /** The meetings that hold the speech engines. */
   readonly held = new Set<string>();
+  /** Runs while the engine doesn't start. */
+  probing: Timer | undefined;
 
   remote: Remote | null = null;
   summarizer: Summarizer;
@@ -62,12 +81,17 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** The owner's answers to the cloud-summary question, by organisation. */
   cloudAnswers: Record<string, boolean> = {};
   vault: VaultHooks = {};
-  #live: LivePipeline | undefined;
 
   constructor(options: MeetingsOptions) {
     super();
     this.options = options;
     this.summarizer = options.summarizer;
+    this.audio = createPieceAudio(options.log);
+    this.lq = new LiveQueue({
+      run: ({ meeting, index }, timing) => this.transcribeSeg(meeting, index, timing),
+      clock: options.clock,
+      log: options.log,
+    });
     mkdirSync(options.root, { recursive: true });
     this.markInterrupted();
   }
@@ -79,7 +103,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
       try {
         (listener as (...given: unknown[]) => void).apply(this, args);
       } catch (error) {
-        this.options.log({ ev: "meeting-listener-failed", event, error: records.messageOf(error, 120) });
+        this.options.log({ ev: "meeting-listener-failed", event, error: messageOf(error, 120) });
       }
     }
     return listeners.length > 0;
@@ -155,22 +179,15 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   // Pieces of sound and their text
 
   /** Takes one piece from the recorder. Never throws. */
-  segment(index: number, pcm: Uint8Array | null, t0: number, last: boolean, elapsed: number): void {
+  segment(index: number, pcm: Uint8Array | null, t0: number, last: boolean, elapsed?: number): void {
     intake.segment(this, index, pcm, t0, last, elapsed);
   }
   /** Queues a piece for transcription; null queues the meeting's end. */
   enqueue(meeting: MeetingRecord, index: number | null, catchUp = false): void {
     intake.enqueue(this, meeting, index, catchUp);
   }
-  pcmOf(meeting: MeetingRecord, piece: Segment): Uint8Array | null {
-    return intake.pcmOf(this, meeting, piece);
-  }
   /** Never fails, and never changes the meeting's status. */
-  transcribeSeg(
-    meeting: MeetingRecord,
-    index: number,
-    timing: transcription.PieceTiming = {},
-  ): Promise<void> {
+  transcribeSeg(meeting: MeetingRecord, index: number, timing: Partial<JobTiming> = {}): Promise<void> {
     return transcription.transcribeSeg(this, meeting, index, timing);
   }
   retryFailed(meeting: MeetingRecord): Promise<void> {
@@ -180,23 +197,18 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   upgrade(meeting: MeetingRecord): Promise<number> {
     return transcription.upgrade(this, meeting);
   }
-  legacySeg(piece: SpeechPiece, options: { fast: boolean }): Promise<SpeechResult> {
-    return transcription.legacySeg(this, piece, options);
-  }
-  viaBridge(piece: SpeechPiece, lang: string): Promise<string> {
-    return transcription.viaBridge(this, piece, lang);
-  }
 
   // The speech engine
 
   live(): LivePipeline {
-    return (this.#live ??= this.options.createLive(this));
+    return (this.pipeline ??= this.options.createLive());
   }
   setLive(pipeline: LivePipeline): void {
-    this.#live = pipeline;
+    this.pipeline = pipeline;
   }
   stopLive(): void {
-    this.#live?.stop();
+    engine.stopProbing(this);
+    this.pipeline?.stop();
   }
   hold(meeting: MeetingRecord): Promise<boolean> {
     return engine.hold(this, meeting);
@@ -204,7 +216,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   unhold(meeting: MeetingRecord): void {
     engine.unhold(this, meeting);
   }
-  waitingForEngine(): engine.EngineWait {
+  waitingForEngine(): engine.EngineWait | "" {
     return engine.waitingForEngine(this);
   }
   engineWaitText(): string {

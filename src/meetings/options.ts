@@ -1,8 +1,7 @@
 import type { Clock } from "../base/clock.ts";
 import type { CallSource, DetectRecord, MeetingRecord, WorkContext } from "../record/index.ts";
+import type { LiveStt, SpeechLog, WhisperEngine } from "../speech/index.ts";
 import type { Language } from "../words/language.ts";
-import type { LivePipeline } from "./live-pipeline.ts";
-import type { Meetings } from "./meetings.ts";
 
 /** What is fixed for the life of a store. */
 export type MeetingsOptions = {
@@ -20,16 +19,31 @@ export type MeetingsOptions = {
   /** Null: none is installed. */
   ffmpeg(): string | null;
   /** Makes the speech pipeline when the first meeting needs it. */
-  createLive(store: Meetings): LivePipeline;
+  createLive(): LivePipeline;
+  /** Absent in a release. */
+  owner?: OwnerSpeech;
   /** The model call of the owner's own computer. */
   summarizer: Summarizer;
+};
+
+/** The owner's own speech tools. */
+export type OwnerSpeech = {
+  /** The owner's dictation application runs and can take pieces in place of the engine. */
+  bridgeOn(): boolean;
+  /** Reads pieces a second time at the end of a meeting; answers how many got a new text. */
+  finalPass(meeting: MeetingRecord): Promise<number>;
 };
 
 /** The folder of contexts, memory and diary. */
 export type NotesStore = { DIR: string; note(line: string): unknown };
 
-/** One line of the speech log: the event's name, and ids, counts and codes. With an `error` it is a warning. */
-export type StoreLog = (record: { ev: string } & Record<string, unknown>) => void;
+/** Ids, counts and codes, never a person's words. With an `error` the line is a warning. */
+export type StoreLog = SpeechLog;
+
+/** What the store asks of the speech pipeline. */
+export type LivePipeline = Pick<LiveStt, "hold" | "release" | "warm" | "stop" | "transcribe"> & {
+  whisper: Pick<WhisperEngine, "installed" | "ready" | "ensure" | "fails" | "lastError"> | undefined;
+};
 
 /** The store's one door to a language model: answers the model's text or fails. */
 export type Summarizer = (system: string, prompt: string, ms?: number) => Promise<string>;

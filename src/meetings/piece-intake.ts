@@ -1,25 +1,135 @@
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { messageOf } from "../base/error-message.ts";
+import { SAMPLE_RATE, wavOf } from "../base/wav.ts";
 import type { MeetingRecord, Segment } from "../record/index.ts";
+import { queueEndWork } from "./end-queue.ts";
 import type { Meetings } from "./meetings.ts";
-import { notWritten } from "./not-written.ts";
 
+/** Stays synchronous: what is added to it compares the pieces before and after. */
 export function segment(
-  _store: Meetings,
-  _index: number,
-  _pcm: Uint8Array | null,
-  _t0: number,
-  _last: boolean,
-  _elapsed: number,
+  store: Meetings,
+  index: number,
+  pcm: Uint8Array | null,
+  t0: number,
+  last: boolean,
+  elapsed?: number,
 ): void {
-  notWritten("segment");
+  const meeting = store.cur;
+  if (!meeting) return;
+  const piece = pcm && pcm.length >= 2 ? keepPiece(store, meeting, index, pcm, t0) : undefined;
+  if (last) {
+    meeting.lastSeg = true;
+    meeting.elapsed = elapsed || meeting.elapsed;
+    meeting.status = "transcribing";
+  }
+  store.save(meeting);
+  if (piece) store.enqueue(meeting, piece.i);
+  if (last) store.enqueue(meeting, null);
 }
+
+/** A piece that can't be kept costs its own line of the transcript, never the meeting. */
+function keepPiece(
+  store: Meetings,
+  meeting: MeetingRecord,
+  index: number,
+  pcm: Uint8Array,
+  t0: number,
+): Segment | undefined {
+  try {
+    const sound = pcm.subarray(0, pcm.length - (pcm.length % 2));
+    // A pause may hold the position, and a recorder that began again counts from 0: saved text is never written over.
+    const isFree = Number.isInteger(index) && index >= 0 && !meeting.segments[index];
+    const i = isFree ? index : meeting.segments.length;
+    const piece: Segment = {
+      i,
+      file: writeSound(store, meeting, i, sound),
+      t0: Number(t0) || 0,
+      dur: sound.length / 2 / SAMPLE_RATE,
+      lines: [],
+      status: "pending",
+      at: store.options.clock.now(),
+    };
+    meeting.segments[i] = piece;
+    store.audio.keep(meeting, piece, sound);
+    return piece;
+  } catch (error) {
+    store.options.log({ ev: "meeting-seg-rejected", i: index, error: messageOf(error, 120) });
+    return undefined;
+  }
+}
+
+/** The meeting's folder, else the spool folder, else no disk at all. */
+function writeSound(store: Meetings, meeting: MeetingRecord, i: number, pcm: Uint8Array): string | null {
+  const file = pieceFile(store, meeting, i);
+  const wav = wavOf(pcm);
+  try {
+    write(file, wav);
+    return file;
+  } catch (error) {
+    store.options.log({ ev: "meeting-seg-write-failed", i, error: messageOf(error, 120) });
+  }
+  for (const place of [file, join(store.options.spool, meeting.id, basename(file))]) {
+    try {
+      mkdirSync(dirname(place), { recursive: true });
+      write(place, wav);
+      return place;
+    } catch {}
+  }
+  return null;
+}
+
+/** Where a piece belongs. */
+export function pieceFile(store: Meetings, meeting: MeetingRecord, i: number): string {
+  return join(store.dir(meeting.id), "segments", `seg-${String(i).padStart(4, "0")}.wav`);
+}
+
+function write(file: string, wav: Uint8Array): void {
+  try {
+    writeFileSync(file, wav);
+  } catch (error) {
+    // Half a piece would fill the disk further, and would later be taken for a whole one.
+    rmSync(file, { force: true });
+    throw error;
+  }
+}
+
 export function enqueue(
-  _store: Meetings,
-  _meeting: MeetingRecord,
-  _index: number | null,
-  _catchUp: boolean,
+  store: Meetings,
+  meeting: MeetingRecord,
+  index: number | null,
+  catchUp: boolean,
 ): void {
-  notWritten("enqueue");
+  if (index === null) {
+    queueEndWork(store, () => endMeeting(store, meeting));
+    return;
+  }
+  const jobs = store.jobs.get(meeting.id) ?? new Set();
+  store.jobs.set(meeting.id, jobs);
+  const job = store.lq.push({ meeting, index }, { catchUp }).then(() => {
+    jobs.delete(job);
+  });
+  jobs.add(job);
 }
-export function pcmOf(_store: Meetings, _meeting: MeetingRecord, _piece: Segment): Uint8Array | null {
-  return notWritten("pcmOf");
+
+/** From the last piece to the minutes. */
+async function endMeeting(store: Meetings, meeting: MeetingRecord): Promise<void> {
+  try {
+    await Promise.all(store.jobs.get(meeting.id) ?? []);
+    await store.retryFailed(meeting);
+    await store.upgrade(meeting);
+    if (!store.isGone(meeting)) await store.finalize(meeting);
+  } catch (error) {
+    if (store.isGone(meeting)) return;
+    meeting.status = "error";
+    meeting.error = messageOf(error);
+    store.save(meeting);
+  } finally {
+    // A meeting that was resumed meanwhile has new jobs; its next end lets go.
+    if (!store.jobs.get(meeting.id)?.size) {
+      store.jobs.delete(meeting.id);
+      store.audio.dropMeeting(meeting.id);
+      store.unhold(meeting);
+    }
+  }
 }

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
+import { messageOf } from "../base/error-message.ts";
 import type { MeetingRecord, MeetingStatus } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -34,7 +35,7 @@ export function load(store: Meetings, id: string): MeetingRecord {
 }
 
 export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): boolean {
-  if (store.removed.has(meeting)) return false;
+  if (store.isGone(meeting)) return false;
   const file = join(store.dir(meeting.id), "meeting.json");
   let saved = true;
   try {
@@ -72,9 +73,4 @@ function rowOf(root: string, id: string): MeetingListRow | undefined {
   } catch {
     return { id, title: id, status: "?" };
   }
-}
-
-/** A failure's words, short enough for a log line. */
-export function messageOf(error: unknown, atMost: number): string {
-  return String((error as Error)?.message ?? error).slice(0, atMost);
 }

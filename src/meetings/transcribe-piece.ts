@@ -1,32 +1,131 @@
-import type { MeetingRecord } from "../record/index.ts";
-import type { SpeechPiece, SpeechResult } from "./live-pipeline.ts";
+import { messageOf } from "../base/error-message.ts";
+import { type MeetingRecord, piecesOf, type Segment, wordCount } from "../record/index.ts";
+import type { JobTiming, SpeechResult } from "../speech/index.ts";
+import type { EngineWait } from "./engine-wait.ts";
 import type { Meetings } from "./meetings.ts";
-import { notWritten } from "./not-written.ts";
+import { isOnDisk } from "./piece-audio.ts";
 
-/** How the live queue came to run a piece. */
-export type PieceTiming = { fast?: boolean; wait?: number; shed?: boolean };
+/** 0.2 s: no engine hears anything in less. */
+const TOO_SHORT_BYTES = 6400;
 
 export async function transcribeSeg(
-  _store: Meetings,
-  _meeting: MeetingRecord,
-  _index: number,
-  _timing: PieceTiming,
+  store: Meetings,
+  meeting: MeetingRecord,
+  index: number,
+  timing: Partial<JobTiming>,
 ): Promise<void> {
-  notWritten("transcribeSeg");
+  const piece = meeting.segments[index];
+  if (!piece || piece.status === "done" || store.isGone(meeting)) return;
+  const wait = store.waitingForEngine();
+  if (wait) return park(store, meeting, piece, wait);
+
+  const began = store.options.clock.now();
+  try {
+    const result = await hear(store, piece, timing.fast ?? false);
+    take(piece, result);
+    logResult(store, piece, result, timing, began);
+    store.audio.drop(piece);
+  } catch (error) {
+    // The engine may have turned out to be broken on this very piece.
+    if (store.waitingForEngine() === "engine") return park(store, meeting, piece, "engine");
+    piece.status = "error";
+    piece.error = messageOf(error, 200);
+    store.options.log({ ev: "meeting-seg", i: piece.i, engine: "failed", error: messageOf(error, 160) });
+  }
+  if (store.isGone(meeting)) return;
+  meeting.words = wordCount(meeting);
+  store.save(meeting);
+  // Not awaited: a follow-up takes a minute, and the next piece is waiting for this place in the queue.
+  store.maybeFollowup(meeting).catch((error) => {
+    store.options.log({ ev: "meeting-followup-failed", id: meeting.id, error: messageOf(error, 120) });
+  });
 }
-export async function retryFailed(_store: Meetings, _meeting: MeetingRecord): Promise<void> {
-  notWritten("retryFailed");
+
+/** What the pipeline answered; "none" for a piece that was never sent. */
+type Heard = Omit<SpeechResult, "engine" | "why"> & { engine: string; why?: string };
+
+async function hear(store: Meetings, piece: Segment, fast: boolean): Promise<Heard> {
+  const pcm = store.audio.of(piece);
+  if (!pcm) throw new Error("the audio of this segment is gone");
+  if (pcm.length < TOO_SHORT_BYTES) return { lang: "", lines: [], engine: "none", why: "too-short" };
+  return store.live().transcribe({ pcm, dur: piece.dur, file: piece.file }, { fast });
 }
-export async function upgrade(_store: Meetings, _meeting: MeetingRecord): Promise<number> {
-  return notWritten("upgrade");
+
+function take(piece: Segment, { lang, lines, engine }: Heard): void {
+  if (lang) piece.lang = lang;
+  piece.lines = lines
+    .map((line) => ({ t: piece.t0 + (Number(line.t) || 0), text: line.text.trim() }))
+    .filter(({ text }) => text && !isNoise(text));
+  piece.status = "done";
+  piece.engine = engine;
+  delete piece.error;
+  delete piece.waitFor;
 }
-export async function legacySeg(
-  _store: Meetings,
-  _piece: SpeechPiece,
-  _options: { fast: boolean },
-): Promise<SpeechResult> {
-  return notWritten("legacySeg");
+
+/** A description of a sound, such as [applause], or music signs alone. */
+function isNoise(text: string): boolean {
+  return /^\[.*\]$|^\(.*\)$|^[♪♫\s.-]+$/s.test(text);
 }
-export async function viaBridge(_store: Meetings, _piece: SpeechPiece, _lang: string): Promise<string> {
-  return notWritten("viaBridge");
+
+/** The piece keeps its sound and waits until the engine can run. */
+function park(store: Meetings, meeting: MeetingRecord, piece: Segment, waitFor: EngineWait): void {
+  piece.status = "waiting";
+  piece.waitFor = waitFor;
+  delete piece.error;
+  if (isOnDisk(piece)) store.audio.drop(piece);
+  const why = waitFor === "engine" ? "engine-cannot-start" : "engine-downloading";
+  store.options.log({ ev: "meeting-seg", i: piece.i, engine: "waiting", why });
+  if (waitFor === "engine") store.engineDown();
+  store.save(meeting);
+}
+
+function logResult(
+  store: Meetings,
+  piece: Segment,
+  { engine, why }: Heard,
+  { fast, wait, shed }: Partial<JobTiming>,
+  began: number,
+): void {
+  const now = store.options.clock.now();
+  store.options.log({
+    ev: "meeting-seg",
+    i: piece.i,
+    engine,
+    ...(why && { why }),
+    ms: now - began,
+    wait,
+    lag: now - piece.at,
+    dur: Number(piece.dur.toFixed(1)),
+    lines: piece.lines.length,
+    lang: piece.lang,
+    ...(fast && { fast }),
+    ...(shed && { shed }),
+  });
+}
+
+/** One more try for every piece without text, when the meeting ends. */
+export async function retryFailed(store: Meetings, meeting: MeetingRecord): Promise<void> {
+  for (const piece of piecesOf(meeting)) {
+    if (store.isGone(meeting)) return;
+    // The engine may have come while this end stood behind another meeting's; nobody else would call it again.
+    const again = piece.status === "error" || (piece.status === "waiting" && !store.waitingForEngine());
+    if (!again) continue;
+    store.options.log({ ev: "meeting-seg-retry", i: piece.i });
+    await store.transcribeSeg(meeting, piece.i);
+  }
+}
+
+/** The optional second reading at the end. */
+export async function upgrade(store: Meetings, meeting: MeetingRecord): Promise<number> {
+  if (store.isGone(meeting) || !store.options.owner) return 0;
+  try {
+    const upgraded = await store.options.owner.finalPass(meeting);
+    if (upgraded === 0 || store.isGone(meeting)) return upgraded;
+    meeting.words = wordCount(meeting);
+    store.save(meeting);
+    return upgraded;
+  } catch (error) {
+    store.options.log({ ev: "meeting-final-pass-failed", id: meeting.id, error: messageOf(error, 120) });
+    return 0;
+  }
 }

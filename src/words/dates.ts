@@ -1,4 +1,4 @@
-/** The system's locale services differ from computer to computer; files and titles must not. */
+/** The system's locale services differ from computer to computer; titles and folder names must not. */
 export const MONTHS = {
   en: [
     "January",

@@ -2,12 +2,13 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { movedClock } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
-import type { LivePipeline } from "../live-pipeline.ts";
+
 import { Meetings } from "../meetings.ts";
-import type { MeetingsOptions } from "../options.ts";
+import type { LivePipeline, MeetingsOptions } from "../options.ts";
 
 /** A speech pipeline that hears nothing and is always ready. */
 export const deafPipeline: LivePipeline = {
+  whisper: undefined,
   hold: async () => true,
   release() {},
   warm: async () => true,

@@ -1,0 +1,44 @@
+import { type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
+
+const QUIET_SECONDS = 600;
+
+/** Pieces whose words nobody knows yet. */
+export function unheardPieces(meeting: MeetingRecord): number {
+  return sound(meeting).filter((piece) => piece.status !== "done").length;
+}
+
+export function failedPieces(meeting: MeetingRecord): number {
+  return sound(meeting).filter((piece) => piece.status === "error").length;
+}
+
+const sound = (meeting: MeetingRecord): Segment[] => piecesOf(meeting).filter((piece) => !piece.pause);
+
+/** All that was said, without time marks. */
+export function saidText(meeting: MeetingRecord): string {
+  return piecesOf(meeting)
+    .flatMap((piece) => piece.lines ?? [])
+    .map((line) => line.text)
+    .join(" ");
+}
+
+export function wordsOf(meeting: MeetingRecord): number {
+  return saidText(meeting).split(/\s+/).filter(Boolean).length;
+}
+
+/** A recording that says nothing about its microphone can't speak against silence. */
+export function micQuietFor(meeting: MeetingRecord, seconds: number): boolean {
+  return !meeting.mic || (meeting.mic.quietS ?? 0) >= seconds;
+}
+
+/** Nobody has spoken for ten minutes. Pieces whose words are unknown are never silence. `kept`: it is to go on. */
+export function silentStopDue(meeting: MeetingRecord, kept = false): boolean {
+  return (
+    meeting.status === "recording" &&
+    meeting.elapsed >= QUIET_SECONDS &&
+    meeting.words < 3 &&
+    !meeting.silentStopped &&
+    !kept &&
+    unheardPieces(meeting) === 0 &&
+    micQuietFor(meeting, QUIET_SECONDS)
+  );
+}
