@@ -1,23 +1,5 @@
 import { AR } from "./arabic-table.ts";
 
-/** Sunday first, as `Date` counts. */
-export const AR_DAYS = ["الأحد", "الإثنين", "الثلاثاء", "الأربعاء", "الخميس", "الجمعة", "السبت"] as const;
-
-export const AR_MONTHS = [
-  "يناير",
-  "فبراير",
-  "مارس",
-  "أبريل",
-  "مايو",
-  "يونيو",
-  "يوليو",
-  "أغسطس",
-  "سبتمبر",
-  "أكتوبر",
-  "نوفمبر",
-  "ديسمبر",
-] as const;
-
 /** Why minutes could not be written. */
 const REASON_AR: Readonly<Record<string, string>> = {
   "the server could not be reached": "تعذّر الوصول إلى الخادم",
