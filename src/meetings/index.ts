@@ -1,5 +1,6 @@
 export { createFinalPass } from "./final-pass.ts";
 export { band, kindOf } from "./free-space.ts";
+export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";
 export { Meetings, type MeetingsEvents } from "./meetings.ts";
 export type * from "./options.ts";
 export { createOwnerTranscribe } from "./owner-transcribe.ts";
