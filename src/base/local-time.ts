@@ -1,19 +1,3 @@
-/** English month names, from January: file and folder names must not follow the computer's locale. */
-export const MONTHS = [
-  "January",
-  "February",
-  "March",
-  "April",
-  "May",
-  "June",
-  "July",
-  "August",
-  "September",
-  "October",
-  "November",
-  "December",
-] as const;
-
 /** The local date as 2026-11-03. */
 export function localDay(ms: number): string {
   const date = new Date(ms);

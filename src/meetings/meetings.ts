@@ -2,14 +2,13 @@ import { EventEmitter } from "node:events";
 import { mkdirSync } from "node:fs";
 import type { Timer } from "../base/clock.ts";
 import { messageOf } from "../base/error-message.ts";
+import * as minutes from "../minutes/index.ts";
 import type { GateVerdict, LinkRelation, MeetingRecord } from "../record/index.ts";
 import { type JobTiming, LiveQueue } from "../speech/index.ts";
 import { around } from "./additions.ts";
 import * as endChain from "./end-chain.ts";
 import * as engine from "./engine-wait.ts";
 import * as liveMinutes from "./live-minutes.ts";
-import { type KnownRow, list, type MeetingListRow } from "./meeting-list.ts";
-import { notWritten } from "./not-written.ts";
 import type {
   CaptureInfo,
   LivePipeline,
@@ -21,7 +20,7 @@ import type {
 import { createPieceAudio } from "./piece-audio.ts";
 import * as intake from "./piece-intake.ts";
 import * as records from "./records.ts";
-import type { Remote } from "./remote.ts";
+import { type Remote, tellRemote } from "./remote.ts";
 import { rename } from "./rename.ts";
 import { start } from "./start.ts";
 import * as transcription from "./transcribe-piece.ts";
@@ -57,7 +56,6 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** The meeting being recorded or finished; after a normal end the finished one, until the next start. */
   cur: MeetingRecord | null = null;
   readonly cache = new Map<string, MeetingRecord>();
-  readonly rows = new Map<string, KnownRow>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
   /** Meetings deleted in this run: work that still holds their record passes them by. */
@@ -80,6 +78,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   engineWait: (() => boolean) | null = null;
   /** The folder that finished meetings are exported to; empty: no export. */
   exportRoot: () => string = () => "";
+  /** Whether export folders lie flat rather than by organisation. */
+  isFlat: () => boolean = () => false;
   /** The owner's answers to the cloud-summary question, by organisation. */
   cloudAnswers: Record<string, boolean> = {};
   vault: VaultHooks = {};
@@ -121,8 +121,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     return records.ids(this);
   }
   /** Newest first, as the files have them now. */
-  list(): MeetingListRow[] {
-    return list(this);
+  list(): records.MeetingListRow[] {
+    return records.list(this);
   }
   /** The shared record. Throws for an id that is none and for a record that can't be read. */
   load(id: string): MeetingRecord {
@@ -337,36 +337,39 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
 
   // The files that people keep
 
-  exportMeeting(_meeting: MeetingRecord): void {
-    notWritten("exportMeeting");
+  exportMeeting(meeting: MeetingRecord): void {
+    minutes.exportMeeting(this, meeting);
   }
   /** Files a meeting under an organisation; without one it becomes unsorted. */
-  file(_id: string, _org: string | null, _orgName?: string): MeetingRecord {
-    return notWritten("file");
+  file(id: string, org: string | null, orgName?: string): MeetingRecord {
+    const meeting = minutes.file(this, id, org, orgName);
+    tellRemote(this, (remote) => remote.onMeta?.(this, meeting));
+    return meeting;
   }
-  setTodo(_id: string, _index: number, _on: boolean): void {
-    notWritten("setTodo");
+  setTodo(id: string, index: number, on: boolean): void {
+    const meeting = minutes.setTodo(this, id, index, on);
+    tellRemote(this, (remote) => remote.onTodo?.(this, meeting, index, on));
   }
-  allIn(_root: string, { legacyOnly: _legacyOnly = false } = {}): MeetingRecord[] {
-    return notWritten("allIn");
+  allIn(root: string, options: { legacyOnly?: boolean } = {}): MeetingRecord[] {
+    return minutes.allIn(this, root, options);
   }
-  rootOf(_folder: string): string | null {
-    return notWritten("rootOf");
+  rootOf(folder: string): string | null {
+    return minutes.rootOf(folder);
   }
-  reindex(_roots: (string | null)[]): void {
-    notWritten("reindex");
+  reindex(roots: (string | null)[]): void {
+    minutes.reindex(this, roots);
   }
-  rebuildIndex(_root: string): void {
-    notWritten("rebuildIndex");
+  rebuildIndex(root: string): void {
+    minutes.rebuildIndex(this, root);
   }
-  docOf(_meeting: MeetingRecord): Record<string, unknown> {
-    return notWritten("docOf");
+  docOf(meeting: MeetingRecord): minutes.MeetingDocument {
+    return minutes.docOf(meeting);
   }
-  writeDoc(_meeting: MeetingRecord): void {
-    notWritten("writeDoc");
+  writeDoc(meeting: MeetingRecord): void {
+    minutes.writeDoc(meeting);
   }
   /** Opens a portable document. Throws an error that says why it was refused. */
-  importFile(_path: string): MeetingRecord {
-    return notWritten("importFile");
+  importFile(path: string): MeetingRecord {
+    return minutes.importFile(this, path);
   }
 }

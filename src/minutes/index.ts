@@ -1,3 +1,5 @@
+export { exportMeeting, freeFolderFor, writeMinutes } from "./export-folder.ts";
+export { file, setTodo } from "./filing.ts";
 export {
   applyJudge,
   BAR,
@@ -22,6 +24,9 @@ export {
   sanitize,
 } from "./layout.ts";
 export { contradicts, liveMode, liveOnly } from "./live-filter.ts";
+export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
+export { allIn, rebuildIndex, reindex } from "./meeting-index.ts";
 export { frontMatter, orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, clipList, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
+export { serverLines, speakerNames } from "./speaker-names.ts";
 export type { MinutesStore } from "./store.ts";

@@ -1,7 +1,8 @@
 import { basename, dirname, join } from "node:path";
 import { cutText } from "../base/cut-text.ts";
-import { localDay, localTime, MONTHS } from "../base/local-time.ts";
+import { localDay, localTime } from "../base/local-time.ts";
 import type { MeetingRecord } from "../record/index.ts";
+import { MONTHS } from "../words/dates.ts";
 
 /**
  * Where a meeting's folder lies below the export base:
@@ -100,13 +101,21 @@ export function folderFor(base: string, meeting: Placed, flat: boolean): string 
   const name = `${localTime(meeting.startedAt).replace(":", "")} · ${sanitize(meeting.title)}`;
   return flat
     ? join(base, year, day, name)
-    : join(orgFolder(base, meeting, flat), year, `${month} ${MONTHS[Number(month) - 1]}`, `${day} ${name}`);
+    : join(
+        orgFolder(base, meeting, flat),
+        year,
+        `${month} ${MONTHS.en[Number(month) - 1]}`,
+        `${day} ${name}`,
+      );
 }
 
-/** The folder that holds the year folder of a meeting folder, or null where there is none. */
+/**
+ * The folder that holds a meeting folder's year folder. A folder that lies anywhere else has none: its
+ * surroundings belong to the person, and nothing is indexed or tidied there.
+ */
 export function rootOf(folder: string | undefined): string | null {
-  const root = folder ? dirname(dirname(dirname(folder))) : "";
-  return root && root !== "." && root !== "/" ? root : null;
+  const year = folder ? dirname(dirname(folder)) : "";
+  return /^\d{4}$/.test(basename(year)) ? dirname(year) : null;
 }
 
 /** The export base; empty: nothing is exported. */

@@ -8,7 +8,7 @@ export type MinutesStore = {
   readonly options: { log(record: { ev: string } & Record<string, unknown>): void };
   /** The meeting's folder in the store; throws for an id that is no folder name. */
   dir(id: string): string;
-  list(): { id: string }[];
+  ids(): string[];
   load(id: string): MeetingRecord;
   save(meeting: MeetingRecord, emit?: boolean): boolean;
   emit(event: "update", meeting: MeetingRecord): unknown;

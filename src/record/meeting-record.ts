@@ -170,5 +170,5 @@ export type MicEvidence = { quietS?: number } & Record<string, unknown>;
 export type SpeakersState = {
   state?: string;
   list?: { key: string; name?: string; auto?: boolean }[];
-  transcript?: { lines: TranscriptLine[] }[];
+  transcript?: (Segment | null | undefined)[];
 } & Record<string, unknown>;

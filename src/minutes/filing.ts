@@ -1,0 +1,71 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { cutText } from "../base/cut-text.ts";
+import { messageOf } from "../base/error-message.ts";
+import { type MeetingRecord, unsortedContext, type WorkContext } from "../record/index.ts";
+import { writeMinutes } from "./export-folder.ts";
+import { orgId, orgKey } from "./layout.ts";
+import { toMarkdown } from "./minutes-markdown.ts";
+import type { MinutesStore } from "./store.ts";
+
+/** Files a meeting under an organisation; without one it becomes unsorted. */
+export function file(
+  store: Pick<MinutesStore, "dir" | "load" | "save" | "emit" | "exportMeeting" | "release">,
+  id: string,
+  org: string | null | undefined,
+  orgName?: string,
+): MeetingRecord {
+  const meeting = store.load(id);
+  const key = org ? orgKey(org) : null;
+  if (org && !key) throw new Error("unknown organisation");
+  meeting.context = filedContext(meeting.context ?? unsortedContext(), key, orgName);
+  store.save(meeting, false);
+  attempt(() => atomicWrite(join(store.dir(id), "meeting.md"), toMarkdown(meeting)));
+  if (meeting.status === "done") {
+    try {
+      store.exportMeeting(meeting);
+    } catch (error) {
+      meeting.error = `Could not move the meeting: ${messageOf(error, 100)}`;
+    }
+    if (meeting.pending === "context") store.release(meeting);
+  }
+  store.emit("update", meeting);
+  return meeting;
+}
+
+function filedContext(
+  { orgName: oldName, ...context }: WorkContext,
+  key: string | null,
+  newName?: string,
+): WorkContext {
+  if (!key) return { ...context, org: null, state: "unsorted", resolvedBy: "user" };
+  // The fixed organisations have their names already.
+  const name = orgId(key) ? "" : cutText(newName || (context.org === key && oldName) || "", 80);
+  return {
+    ...context,
+    org: key,
+    ...(name ? { orgName: name } : {}),
+    orgConfidence: 1,
+    state: "filed",
+    resolvedBy: "user",
+  };
+}
+
+/** Ticks a task of the minutes, or unticks it. */
+export function setTodo(
+  store: Pick<MinutesStore, "load" | "save" | "writeDoc">,
+  id: string,
+  index: number,
+  on: boolean,
+): MeetingRecord {
+  const meeting = store.load(id);
+  meeting.todo = { ...meeting.todo, [index]: Boolean(on) };
+  store.save(meeting, false);
+  attempt(() => {
+    store.writeDoc(meeting);
+    if (meeting.exportDir && existsSync(meeting.exportDir)) writeMinutes(meeting.exportDir, meeting);
+  });
+  return meeting;
+}

@@ -1,0 +1,196 @@
+import { existsSync, readdirSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
+import { isInside } from "../base/is-inside.ts";
+import { isRecord } from "../base/is-record.ts";
+import { KINDS, type MeetingRecord, unsortedContext } from "../record/index.ts";
+
+/**
+ * A document may come from a mail or a download. What could name a place on this computer is dropped, and what
+ * has not the type that the rest of the system relies on is left out. Nothing is shortened: whatever the store
+ * wrote must come back whole.
+ */
+
+/** Paths, and what belongs to the computer or the run that wrote them. */
+const LOCAL_FIELDS = [
+  "vaultNote",
+  "exportDir",
+  "liveDir",
+  "audio",
+  "brainNote",
+  "dir",
+  "owNoteId",
+  "dropped",
+] as const;
+const LOCAL_PIECE_FIELDS = ["file", "wav", "path"] as const;
+
+/** Answers the value, or undefined when it doesn't fit. */
+type Fit = (value: unknown) => unknown;
+
+const text: Fit = (value) => (typeof value === "string" ? value : undefined);
+const flag: Fit = (value) => (typeof value === "boolean" ? value : undefined);
+const number: Fit = (value) => (Number.isFinite(value) ? value : undefined);
+/** JavaScript knows no date beyond this. */
+const moment: Fit = (value) => (Math.abs(value as number) <= 8.64e15 ? number(value) : undefined);
+const oneOf =
+  (...words: readonly string[]): Fit =>
+  (value) =>
+    words.includes(value as string) ? value : undefined;
+const orNull =
+  (fit: Fit): Fit =>
+  (value) =>
+    value === null ? null : fit(value);
+const listOf =
+  (fit: Fit): Fit =>
+  (value) =>
+    Array.isArray(value) ? value.map(fit).filter((item) => item !== undefined) : undefined;
+
+/** Fields that are not named pass as they are; without a field it needs, the record doesn't fit. */
+function recordOf(fits: Record<string, Fit> = {}, needs: string[] = []): Fit {
+  return (value) => {
+    if (!isRecord(value)) return undefined;
+    const kept = Object.fromEntries(
+      Object.entries(value)
+        .map(([name, field]) => [name, Object.hasOwn(fits, name) ? fits[name]!(field) : field] as const)
+        .filter(([, field]) => field !== undefined),
+    );
+    return needs.every((name) => Object.hasOwn(kept, name)) ? kept : undefined;
+  };
+}
+
+const fields = (names: string, fit = text) => Object.fromEntries(names.split(" ").map((name) => [name, fit]));
+const nothing: Fit = () => undefined;
+
+const lines = listOf(recordOf({ t: number, ...fields("text sp") }, ["t", "text"]));
+const segments = listOf(
+  recordOf({
+    ...fields(LOCAL_PIECE_FIELDS.join(" "), nothing),
+    ...fields("i t0 dur at", number),
+    ...fields("lang engine error"),
+    lines,
+    afterCallLines: lines,
+    status: oneOf("pending", "done", "error", "waiting"),
+    pause: recordOf({ seconds: number, reason: text }, ["seconds", "reason"]),
+  }),
+);
+
+const item = recordOf({
+  ...fields("q idea claim item why note basis at"),
+  score: number,
+  ref: recordOf(fields("id title date note"), ["id"]),
+});
+const followup = recordOf({
+  ...fields(KINDS.join(" "), listOf(item)),
+  ...fields("at elapsed words retryAt", number),
+  held: listOf(recordOf({ kind: oneOf(...KINDS), item }, ["kind", "item"])),
+  failNote: text,
+});
+
+const summary = recordOf({
+  ...fields("title topic summary"),
+  ...fields("attendees topicsDiscussed tags decisions risks tagsBefore", listOf(text)),
+  topics: listOf(
+    recordOf(
+      { ...fields("title summary outcome"), ...fields("points speakers", listOf(text)), startSec: number },
+      ["title"],
+    ),
+  ),
+  actionItems: listOf(recordOf({ task: text, ...fields("owner due priority", orNull(text)) }, ["task"])),
+  graph: recordOf(),
+});
+
+const context = recordOf({
+  ...fields("org account project", orNull(text)),
+  orgName: text,
+  orgConfidence: number,
+  state: oneOf("filed", "suggested", "unsorted"),
+  resolvedBy: oneOf("auto", "user"),
+  source: orNull(recordOf(fields("app bundle surface browserProfile windowTitle", orNull(text)))),
+  calendarEvent: orNull(
+    recordOf({
+      ...fields("id title onlineUrl onlineUrlHost account calendar"),
+      ...fields("start end", moment),
+      attendees: listOf(recordOf(fields("name email domain"))),
+    }),
+  ),
+  attendeeDomains: listOf(text),
+  evidence: listOf(recordOf({ ...fields("kind value org"), w: number }, ["kind", "org", "w"])),
+});
+
+const MEETING = recordOf({
+  ...fields(LOCAL_FIELDS.join(" "), nothing),
+  ...fields("title date sysError lang error errorCode"),
+  ...fields("elapsed words pauses pausedSeconds", number),
+  startedAt: moment,
+  sys: orNull(flag),
+  lastSeg: flag,
+  segments,
+  summary: orNull(summary),
+  context: orNull(context),
+  detect: recordOf({ auto: flag, ...fields("app bundle endedBy"), source: recordOf() }),
+  followup,
+  pending: oneOf("context", "cloud", "local"),
+  todo: recordOf(),
+  storage: recordOf(),
+  stoppedAfterRelaunch: recordOf({ at: number }, ["at"]),
+  speakers: recordOf({
+    state: text,
+    list: listOf(recordOf({ ...fields("key name"), auto: flag }, ["key"])),
+    transcript: segments,
+  }),
+  ...fields(
+    "memoryLinks server live silence silenceEnd callEnd live5 mic paused audioStopped finishRetry",
+    recordOf(),
+  ),
+});
+
+/** The meeting of an opened document as a record that every reader can rely on. */
+export function importable(given: Record<string, unknown>): Omit<MeetingRecord, "id" | "status"> {
+  const kept = MEETING(given) as Partial<MeetingRecord>;
+  return {
+    title: "",
+    date: "",
+    startedAt: 0,
+    elapsed: 0,
+    sys: null,
+    sysError: "",
+    lang: "",
+    summary: null,
+    error: "",
+    words: 0,
+    lastSeg: true,
+    ...kept,
+    segments: (kept.segments ?? []).map((piece, i) => ({
+      file: null,
+      t0: 0,
+      dur: 0,
+      lines: [],
+      status: "done",
+      at: 0,
+      ...piece,
+      i,
+    })),
+    context: kept.context ? { ...unsortedContext(), ...kept.context } : null,
+    detect: { auto: false, ...kept.detect },
+  };
+}
+
+/** What the store itself puts into a meeting folder, and what people and their systems leave there. */
+const OWN_FILES = /^(?:Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting|Notes\.md|\.DS_Store|desktop\.ini)$/;
+
+/**
+ * The folder in which a document lies, when it is that meeting's own. A renamed meeting moves its folder and a
+ * deleted one sends it to the Trash: Downloads must never be taken for one.
+ */
+export function exportDirOf(path: string, base: string): string | null {
+  const folder = dirname(resolve(path));
+  try {
+    const entries = readdirSync(folder, { withFileTypes: true });
+    const isMeetingFolder =
+      existsSync(join(folder, "Minutes.md")) &&
+      !entries.some((entry) => entry.isDirectory()) &&
+      ((base && isInside(base, folder)) || entries.every((entry) => OWN_FILES.test(entry.name)));
+    return isMeetingFolder ? folder : null;
+  } catch {
+    return null;
+  }
+}

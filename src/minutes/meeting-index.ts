@@ -1,0 +1,129 @@
+import { existsSync, rmdirSync, rmSync } from "node:fs";
+import { basename, dirname, join, relative, sep } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { isInside } from "../base/is-inside.ts";
+import { localDay, localTime } from "../base/local-time.ts";
+import { dur, type MeetingRecord } from "../record/index.ts";
+import { MONTHS } from "../words/dates.ts";
+import { allMeetings } from "./export-folder.ts";
+import { isOrgDirName, NAMES, UNSORTED } from "./layout.ts";
+import { hyphened } from "./minutes-markdown.ts";
+import { textOf } from "./model-text.ts";
+import { shortcutsOf, writeShortcuts } from "./shortcuts.ts";
+import type { MinutesStore } from "./store.ts";
+
+/** Rebuilds the given roots, and once each the export bases that they belong to. */
+export function reindex(store: Pick<MinutesStore, "rebuildIndex">, roots: (string | null)[]): void {
+  const bases = new Set<string>();
+  for (const root of new Set(roots)) {
+    if (!root) continue;
+    const ofOrganisation = isOrgDirName(basename(root));
+    if (ofOrganisation) store.rebuildIndex(root);
+    bases.add(ofOrganisation ? dirname(root) : root);
+  }
+  for (const base of bases) store.rebuildIndex(base);
+}
+
+/** The meetings exported below a root, newest first. */
+export function allIn(
+  store: Pick<MinutesStore, "ids" | "load">,
+  root: string,
+  { legacyOnly = false }: { legacyOnly?: boolean } = {},
+): MeetingRecord[] {
+  return allMeetings(store)
+    .filter(
+      ({ exportDir }) =>
+        exportDir &&
+        isInside(root, exportDir) &&
+        existsSync(exportDir) &&
+        !(legacyOnly && isOrgDirName(firstBelow(root, exportDir))),
+    )
+    .sort((a, b) => b.startedAt - a.startedAt);
+}
+
+const firstBelow = (root: string, folder: string) => relative(root, folder).split(sep)[0]!;
+
+/** Writes the Index.md and the shortcut folders of an organisation's folder or of the export base. */
+export function rebuildIndex(store: Pick<MinutesStore, "allIn">, root: string): void {
+  if (!existsSync(root)) return;
+  const ofOrganisation = isOrgDirName(basename(root));
+  const all = store.allIn(root);
+  // The base never lists the titles of an organisation's meetings.
+  const listed = ofOrganisation ? all : store.allIn(root, { legacyOnly: true });
+  writeShortcuts(root, shortcutsOf(root, listed, ofOrganisation));
+
+  const index = join(root, "Index.md");
+  if (all.length === 0) {
+    rmSync(index, { force: true });
+    if (ofOrganisation) attempt(() => rmdirSync(root));
+    return;
+  }
+  const text = ofOrganisation
+    ? orgIndex(basename(root), meetingLines(root, listed))
+    : rootIndex(
+        all.map((meeting) => firstBelow(root, meeting.exportDir!)).filter(isOrgDirName),
+        listed.length > 0
+          ? ["Newest first. Browse by subject in the **By Topic** folder.", "", ...meetingLines(root, listed)]
+          : [],
+      );
+  atomicWrite(index, text);
+}
+
+function orgIndex(folder: string, lines: string[]): string {
+  return `${[
+    `# ${labelOf(folder)} meetings`,
+    "",
+    "Newest first. Each meeting has its own folder with Minutes, Transcript and Audio. Browse by subject in **By Topic** and by project in **By Project** (shortcuts, generated automatically).",
+    "",
+    ...lines,
+  ].join("\n")}\n`;
+}
+
+const labelOf = (folder: string) => (folder === UNSORTED ? "Unsorted" : folder);
+
+/** `folders` holds the organisation folder of each meeting that lies in one. */
+function rootIndex(folders: string[], legacyLines: string[]): string {
+  const fixed: string[] = Object.values(NAMES);
+  const others = [...new Set(folders)].filter((name) => !fixed.includes(name) && name !== UNSORTED).sort();
+  const links = [...fixed, ...others, UNSORTED].flatMap((folder) => {
+    const count = folders.filter((name) => name === folder).length;
+    return count > 0 ? [`[${labelOf(folder)} (${count})](${encodeURIComponent(folder)}/Index.md)`] : [];
+  });
+  return [
+    "# Meetings",
+    "",
+    links.join(" · ") || "No organised meetings yet.",
+    "",
+    ...(legacyLines.length > 0 ? ["## Earlier meetings", "", ...legacyLines, ""] : []),
+  ].join("\n");
+}
+
+function meetingLines(root: string, meetings: MeetingRecord[]): string[] {
+  let month = "";
+  return meetings.flatMap((meeting) => {
+    const started = new Date(meeting.startedAt);
+    const heading = `## ${started.getFullYear()} · ${MONTHS.en[started.getMonth()]}`;
+    const isNew = heading !== month;
+    month = heading;
+    return [...(isNew ? [heading, ""] : []), meetingLine(root, meeting)];
+  });
+}
+
+function meetingLine(root: string, meeting: MeetingRecord): string {
+  const { startedAt, title, elapsed, summary } = meeting;
+  const link = relative(root, join(meeting.exportDir!, "Minutes.md"))
+    .split(sep)
+    .map(encodeURIComponent)
+    .join("/");
+  const text = textOf(summary?.summary).replace(/\s+/g, " ").trim();
+  const sentence = text.match(/^.*?[.!?؟](?= )/)?.[0] ?? text;
+  const tags = (summary?.tags ?? []).slice(0, 4).map((tag) => `\`#${hyphened(tag)}\``);
+  return [
+    `- **${localDay(startedAt)} ${localTime(startedAt)}** · [${title}](${link}) · ${dur(elapsed)}`,
+    sentence && ` — ${sentence}`,
+    tags.length > 0 && `  ${tags.join(" ")}`,
+  ]
+    .filter(Boolean)
+    .join("");
+}
