@@ -34,7 +34,6 @@ export type AssetsDeps = {
   manifest: AssetManifest;
   system: string;
   arch: string;
-  joinPath?: (...parts: string[]) => string;
   fetch?: typeof fetch;
   log?: LogEvent;
   clock?: Clock;
@@ -224,6 +223,6 @@ async function hasDigest(file: string, { sha256 }: ManifestEntry): Promise<boole
   return hash.digest("hex") === sha256.toLowerCase();
 }
 
-function sizeOf(file: string): number {
+export function sizeOf(file: string): number {
   return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 }

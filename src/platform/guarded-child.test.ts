@@ -6,17 +6,11 @@ import { join } from "node:path";
 import { test } from "node:test";
 import { pathToFileURL } from "node:url";
 import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
 import { spawnWatched } from "./guarded-child.ts";
 
 /** A program that ignores every polite request to end, as a hanging speech server does, and writes its id. */
 const STUBBORN = 'trap "" TERM INT HUP; echo $$ > "$1.new"; mv "$1.new" "$1"; while :; do sleep 0.1; done';
-
-async function until(holds: () => boolean, what: string): Promise<void> {
-  for (const end = Date.now() + 20_000; !holds(); ) {
-    assert.ok(Date.now() < end, `waited for: ${what}`);
-    await new Promise((done) => setTimeout(done, 20));
-  }
-}
 
 function lives(pid: number): boolean {
   try {

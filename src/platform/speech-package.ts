@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { join } from "node:path";
+import { posix, win32 } from "node:path";
 import { appFile } from "./app-files.ts";
 
 /** What local transcription needs on the computer, for each system. */
@@ -28,13 +28,12 @@ export const HARD_MAX = 4 * 1024 ** 3;
 /** A name that never exists: a caller that got no path at all would look for an ffmpeg of its own. */
 export const NO_FFMPEG = "ffmpeg-not-shipped";
 
-export type LookUp = {
-  manifest: AssetManifest;
-  system: string;
-  arch: string;
-  /** Windows paths can be built on any system. */
-  joinPath?: (...parts: string[]) => string;
-};
+export type LookUp = { manifest: AssetManifest; system: string; arch: string };
+
+/** The path rules of a system, so that its paths can be built and compared on any other. */
+export function pathRules(system: string) {
+  return system === "win32" ? win32 : posix;
+}
 
 export function defaultManifest(): AssetManifest {
   return JSON.parse(readFileSync(appFile("speechPackage"), "utf8"));
@@ -55,13 +54,13 @@ export function entryOf(kind: Kind, lookUp: LookUp): ManifestEntry | undefined {
 /** Where a kind is downloaded to. */
 export function engineFile(kind: Kind, engineDir: string, lookUp: LookUp): string | null {
   const file = entryOf(kind, lookUp)?.file;
-  return file ? (lookUp.joinPath ?? join)(engineDir, file) : null;
+  return file ? pathRules(lookUp.system).join(engineDir, file) : null;
 }
 
 /** The copy of a kind that ships inside the app. */
 export function bundledFile(kind: Kind, appFolder: string, lookUp: LookUp): string | null {
   const bundled = entryOf(kind, lookUp)?.bundled;
-  return bundled ? (lookUp.joinPath ?? join)(appFolder, ...bundled.split("/")) : null;
+  return bundled ? pathRules(lookUp.system).join(appFolder, ...bundled.split("/")) : null;
 }
 
 /** The sources in the order in which they are tried. */
@@ -83,9 +82,9 @@ export function maxBytes({ size }: ManifestEntry): number {
 export function releaseFfmpeg(
   shipped: string | null,
   appFolder: string,
-  joinPath: (...parts: string[]) => string,
+  join: (...parts: string[]) => string,
 ): string {
-  return shipped ?? joinPath(appFolder, "engine", NO_FFMPEG);
+  return shipped ?? join(appFolder, "engine", NO_FFMPEG);
 }
 
 function isHttps(url: unknown): url is string {

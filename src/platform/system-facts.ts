@@ -1,10 +1,16 @@
 import { existsSync } from "node:fs";
 import { homedir } from "node:os";
-import { posix, win32 } from "node:path";
 import { appFile, appFolder } from "./app-files.ts";
 import type { PlatformId } from "./platform.ts";
 import { isPackagedShell, isRelease, type ShellProcess, unpackedDir } from "./release.ts";
-import { type AssetManifest, bundledFile, defaultManifest, engineFile, type Kind } from "./speech-package.ts";
+import {
+  type AssetManifest,
+  bundledFile,
+  defaultManifest,
+  engineFile,
+  type Kind,
+  pathRules,
+} from "./speech-package.ts";
 
 /** The process as the platform sees it; its exit ends guarded children on Windows. */
 export type AppProcess = ShellProcess & {
@@ -35,16 +41,15 @@ export function systemFacts(id: PlatformId, given: PlatformSeams) {
   const folder = given.appFolder ?? appFolder();
   const manifest = given.manifest ?? defaultManifest();
   const exists = given.exists ?? existsSync;
-  const joinPath = id === "win32" ? win32.join : posix.join;
   const unpacked = unpackedDir(folder);
   // The one Windows build is for x64, whatever processor runs it.
-  const lookUp = { manifest, system: id, arch: id === "win32" ? "x64" : app.arch, joinPath };
+  const lookUp = { manifest, system: id, arch: id === "win32" ? "x64" : app.arch };
   const packaged = () => (given.packaged ? Boolean(given.packaged()) : isPackagedShell(app));
 
   return {
     process: app,
     exists,
-    joinPath,
+    joinPath: pathRules(id).join,
     appFolder: folder,
     unpacked,
     digestsFile: given.digestsFile ?? appFile("scriptDigests", folder),

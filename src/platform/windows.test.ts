@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { type TestContext, test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
 import { create } from "./create.ts";
 import type { AppProcess } from "./system-facts.ts";
 import { recordDigests } from "./tools/hash-helpers.ts";
@@ -117,7 +118,7 @@ test("the application's exit ends a child with all that it started, and an ended
   assert.equal(app.listenerCount("exit"), 0);
   const child = platform.guardedSpawn("sleep", [30]);
   app.emit("exit");
-  while (!existsSync(join(appFolder, "killed"))) await new Promise((done) => setTimeout(done, 10));
+  await until(() => existsSync(join(appFolder, "killed")), "taskkill");
   assert.equal(readFileSync(join(appFolder, "killed"), "utf8"), `/PID ${child.pid} /T /F `);
   child.kill();
 });
