@@ -1,0 +1,28 @@
+/** The forms in which the resolver compares texts and addresses. */
+
+/** Lower case, without the marks that only steer the direction of writing. */
+export function plain(text: string | null | undefined): string {
+  return (text ?? "").toLowerCase().replace(/[\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/g, "");
+}
+
+export function domainOf(address: string): string {
+  return address
+    .slice(address.lastIndexOf("@") + 1)
+    .trim()
+    .toLowerCase();
+}
+
+/** How often a keyword stands in a plain text as a word of its own, in any script. */
+export function hitsOf(keyword: string, text: string): number {
+  const wanted = plain(keyword).trim();
+  if (!wanted) return 0;
+  const literal = wanted.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
+  return text.match(new RegExp(`(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])`, "gu"))?.length ?? 0;
+}
+
+/** The words of a title that are long enough to tell it from others. */
+export function titleWords(title: string | null | undefined): string[] {
+  return plain(title)
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter((word) => word.length >= 3);
+}

@@ -1,0 +1,10 @@
+export { type ChromeProfiles, readChromeProfiles } from "./chrome-profiles.ts";
+export {
+  type ContextOrg,
+  type ContextProject,
+  type Contexts,
+  knownProjects,
+  loadContexts,
+} from "./contexts.ts";
+export { chooseNotesStore, type NotesStore } from "./notes-store.ts";
+export { type ContextInput, resolve } from "./resolve.ts";
