@@ -2,14 +2,13 @@ import assert from "node:assert/strict";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { fileURLToPath } from "node:url";
 import { tempFolder } from "../base/testing/temp-folder.ts";
+import { appFile } from "../platform/index.ts";
 import { type CallRules, readCallRules, recordingRules, T_DEFAULT } from "./call-rules.ts";
 import { compileRules, fitsAny } from "./compile-rules.ts";
 
-const shipped = (name: string) =>
-  JSON.parse(readFileSync(fileURLToPath(new URL(name, import.meta.url)), "utf8")) as CallRules;
-const files = { macOS: shipped("call-rules.json"), Windows: shipped("call-rules.win32.json") };
+const shipped = (file: string) => JSON.parse(readFileSync(file, "utf8")) as CallRules;
+const files = { macOS: shipped(appFile("callRules")), Windows: shipped(appFile("callRulesWindows")) };
 
 test("a recording waits longer than a countdown does, and longer still when the file says so", () => {
   const cases: [timing: object | undefined, quiet: number, gone: number][] = [

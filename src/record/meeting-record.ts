@@ -54,8 +54,9 @@ export type MeetingRecord = {
   audioStopped?: AudioStopped;
   stoppedAfterRelaunch?: { at: number };
   mic?: MicEvidence;
-  silence?: Record<string, unknown>;
-  silenceEnd?: Record<string, unknown>;
+  /** Present while the question after a long silence is up. */
+  silence?: SilenceSnapshot;
+  silenceEnd?: SilenceEnd;
   silentStopped?: boolean;
   silentSkipped?: boolean;
   guestStopped?: boolean;
@@ -166,7 +167,30 @@ export type AudioStopped = { reason: string; since: number; at: number; red?: bo
   string,
   unknown
 >;
-export type MicEvidence = { quietS?: number } & Record<string, unknown>;
+/** What the room's level tells, in whole numbers: counts of seconds, and decibels. Never sound. */
+export type MicEvidence = Partial<
+  Record<"seconds" | "activeS" | "quietS" | "floorDb" | "levelDb" | "peakDb", number>
+>;
+/** `endSec` is the recorded second at which the last words ended. */
+export type SilenceSnapshot = {
+  asking: true;
+  deadline: number;
+  lastSpeechAt: number;
+  endSec: number;
+  hint: string;
+  lang: "en" | "ar";
+};
+/** The silence check ended the meeting: by itself (`auto`), or by the person's answer. */
+export type SilenceEnd = {
+  auto: boolean;
+  endSec: number;
+  at?: number;
+  /** The line on the minutes after an automatic end. */
+  hint?: string;
+  lang: "en" | "ar";
+  /** The application had ended while the question was up. */
+  relaunch?: true;
+};
 export type SpeakersState = {
   state?: string;
   list?: { key: string; name?: string; auto?: boolean }[];

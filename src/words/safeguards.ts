@@ -96,6 +96,13 @@ export const SILENCE_COPY = {
   eyebrow: { en: "Welcome back", ar: "مرحبًا بعودتك" },
 };
 
+/** The countdown of that question, as a screen reader says it. */
+export function endingIn(seconds: number, lang: Language = "en"): string {
+  return lang === "ar"
+    ? `ينتهي خلال ${seconds} ثانية`
+    : `Ending in ${seconds} second${seconds === 1 ? "" : "s"}`;
+}
+
 /** The words of the rules on very short recordings and on a guest's free meeting. */
 export const RECORDING_TEXT = {
   tooShort: { en: "Too short — not saved", ar: "قصير جدًا — لم يُحفظ" },

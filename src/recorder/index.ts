@@ -1,0 +1,22 @@
+export { watchRoomLevel } from "./mic-tap.ts";
+export type { Cutter, RecorderGlobals, RunInPage } from "./page-globals.ts";
+export { pageScript } from "./page-script.ts";
+export { createPauser, menuItem, type Pauser } from "./pause.ts";
+export { pillRecorder } from "./pause-page.ts";
+export { createPersonalCalls } from "./personal-calls.ts";
+export {
+  END_UNDO_MS,
+  type EndPress,
+  endPress,
+  guestLimitAction,
+  isTooShortManual,
+  LIMITS,
+} from "./recording-rules.ts";
+export { trimInterrupted } from "./silence-trim.ts";
+export {
+  createSilenceWatch,
+  type SilenceAsk,
+  type SilenceView,
+  type SilenceWatch,
+} from "./silence-watch.ts";
+export { hintFor, STEP } from "./silence-words.ts";

@@ -1,0 +1,46 @@
+import type { RecorderGlobals, RunInPage } from "./page-globals.ts";
+import { pageScript } from "./page-script.ts";
+
+/** The moment at which the page was suspended, on its own clock; 0 or absent while it isn't. */
+export type PausedPage = RecorderGlobals & { __mpAt?: number };
+
+/** Without its context the page cuts nothing, so the cutter's clock stands still as well. */
+export const SUSPEND_JS = pageScript(() => {
+  try {
+    const page = globalThis as unknown as PausedPage;
+    if (!page.ctx || !page.live || page.__mpAt) return false;
+    page.__mpAt = performance.now();
+    for (const stream of [page.mic, page.sys])
+      for (const track of stream?.getAudioTracks() ?? []) track.enabled = false;
+    void page.ctx.suspend();
+    return true;
+  } catch {
+    return false;
+  }
+});
+
+/** Takes the pause out of the page's recorded time. A meeting that stops needs only that: `finish` does the rest. */
+export const resumeJs = (capture: boolean): string =>
+  pageScript((captures) => {
+    try {
+      const page = globalThis as unknown as PausedPage;
+      if (!page.__mpAt) return false;
+      page.started += performance.now() - page.__mpAt;
+      page.__mpAt = 0;
+      if (!captures) return true;
+      for (const stream of [page.mic, page.sys])
+        for (const track of stream?.getAudioTracks() ?? []) track.enabled = true;
+      if (page.live) void page.ctx?.resume();
+      return true;
+    } catch {
+      return false;
+    }
+  }, capture);
+
+/** The pauser's way into the recorder page. */
+export function pillRecorder(run: RunInPage) {
+  return {
+    suspend: async () => (await run(SUSPEND_JS)) === true,
+    resume: async (capture = true) => (await run(resumeJs(capture))) === true,
+  };
+}

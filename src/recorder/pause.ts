@@ -1,0 +1,187 @@
+import { attempt } from "../base/attempt.ts";
+import type { Clock, Timer } from "../base/clock.ts";
+import type { LogEvent } from "../base/log.ts";
+import type { MeetingRecord, PauseReason, PauseState } from "../record/index.ts";
+import type { Language } from "../words/language.ts";
+import { bannerOf, copyFor } from "../words/safeguards.ts";
+import { closePause } from "./pause-gap.ts";
+import type { PersonalCall } from "./personal-calls.ts";
+import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
+
+const REASONS: readonly string[] = ["call", "interruption", "manual"];
+/** A call this long was no interruption of the meeting: it ended it. */
+export const MAX_CALL_PAUSE_MS = 30 * 60 * 1000;
+
+export type PauserDeps = {
+  meetings: CurrentMeeting;
+  recorder: { suspend(): Promise<boolean>; resume(capture: boolean): Promise<boolean> };
+  notify(kind: "paused" | "resumed" | "endedLongCall", words: { title: string; body: string }): void;
+  endMeeting(reason: string): unknown;
+  /** After a pause opened (true), and after a resume closed it (false). */
+  onChange(meeting: MeetingRecord, isPaused: boolean): void;
+  lang(): Language;
+  log: LogEvent;
+  clock: Clock;
+};
+
+export type ResumedBy = "manual" | "call-ended";
+
+/**
+ * The pause of the meeting being recorded: recording → paused → recording …, each closed pause leaving one gap
+ * marker among the pieces. The record says "paused" from the first moment, so that recorded time stands still
+ * even where the recorder page doesn't answer. Nothing here fails its caller.
+ */
+export function createPauser(deps: PauserDeps) {
+  const { meetings, recorder, log, clock } = deps;
+  /** The personal calls going on now; they outlive meetings. */
+  const calls = new Map<string, { app: string; since: number }>();
+  let longCall: Timer | undefined;
+
+  const current = () => recordingNow(meetings);
+  const save = (meeting: MeetingRecord) => attempt(() => meetings.save(meeting));
+
+  async function pause(reason: string = "manual", { app }: { app?: string } = {}): Promise<boolean> {
+    const why = (REASONS.includes(reason) ? reason : "manual") as PauseReason;
+    const meeting = current();
+    if (!meeting) return false;
+    const named = app ? { app: app.slice(0, 40) } : {};
+    if (meeting.paused) {
+      if (why === "call" && meeting.paused.reason === "interruption") {
+        Object.assign(meeting.paused, { reason: why, ...named });
+        save(meeting);
+        armLongCall(meeting);
+      }
+      return false;
+    }
+    const at = Math.max(0, Math.round((meeting.elapsed || 0) * 10) / 10);
+    meeting.paused = { reason: why, since: clock.now(), at, keep: why === "manual", ...named };
+    save(meeting);
+    attempt(() => deps.onChange(meeting, true));
+    attempt(() => log("meeting.paused", { id: meeting.id, reason: why, ...named }));
+    await suspend(meeting);
+    armLongCall(meeting);
+    if (why !== "manual")
+      attempt(() => deps.notify("paused", bannerOf(meeting.paused ?? { reason: why }, deps.lang())));
+    return true;
+  }
+
+  async function suspend(meeting: MeetingRecord): Promise<void> {
+    const suspended = await recorder.suspend().catch(() => false);
+    if (!suspended) attempt(() => log("meeting.pause_recorder", { id: meeting.id, suspended }));
+  }
+
+  /** A pause that was pressed before the recorder page captured takes hold of it now. */
+  async function captureStarted(): Promise<void> {
+    const meeting = current();
+    if (meeting?.paused) await suspend(meeting);
+  }
+
+  async function resume(by: ResumedBy = "manual"): Promise<boolean> {
+    const meeting = current();
+    if (!meeting?.paused || meeting.resuming) return false;
+    meeting.resuming = true;
+    // The page moves its clock on first: until then its ticks hold the paused time and must not count.
+    await recorder.resume(true).catch(() => false);
+    delete meeting.resuming;
+    if (!meeting.paused || current() !== meeting) return false;
+    close(meeting, by);
+    attempt(() => deps.onChange(meeting, false));
+    attempt(() => deps.notify("resumed", { title: copyFor(deps.lang()).resumed, body: "" }));
+    return true;
+  }
+
+  function close(meeting: MeetingRecord, by: ResumedBy | "stop"): void {
+    clock.clearTimeout(longCall);
+    const gap = closePause(meeting, clock.now());
+    if (gap)
+      attempt(() => log("meeting.resumed", { id: meeting.id, reason: gap.reason, by, seconds: gap.seconds }));
+    save(meeting);
+  }
+
+  /** The meeting is stopping. The page must hear of it before it is told to finish, so nothing waits here. */
+  function beforeStop(): boolean {
+    const meeting = meetings.cur;
+    if (!meeting?.paused) return false;
+    close(meeting, "stop");
+    void recorder.resume(false).catch(() => false);
+    return true;
+  }
+
+  function keepPaused(): boolean {
+    const meeting = current();
+    if (!meeting?.paused) return false;
+    meeting.paused.keep = true;
+    save(meeting);
+    return true;
+  }
+
+  function callStarted(call: PersonalCall): boolean {
+    const key = keyOf(call);
+    calls.set(key, { app: call.app ?? key, since: call.since ?? clock.now() });
+    const meeting = current();
+    if (!meeting) return false;
+    if (call.since !== undefined && meeting.startedAt && call.since < meeting.startedAt) {
+      attempt(() => log("meeting.call_before_start", { id: meeting.id, app: call.app }));
+      return false;
+    }
+    void pause("call", call);
+    return true;
+  }
+
+  function callEnded(call: PersonalCall): boolean {
+    calls.delete(keyOf(call));
+    const meeting = current();
+    if (meeting?.paused?.reason !== "call" || meeting.paused.keep) return false;
+    // A call from before the meeting never paused it, so it doesn't hold it back either.
+    const isHeld = [...calls.values()].some(({ since }) => since >= (meeting.startedAt || 0));
+    if (isHeld) return false;
+    void resume("call-ended");
+    return true;
+  }
+
+  function armLongCall(meeting: MeetingRecord): void {
+    clock.clearTimeout(longCall);
+    if (!meeting.paused || meeting.paused.reason === "manual") return;
+    const left = MAX_CALL_PAUSE_MS - (clock.now() - meeting.paused.since);
+    longCall = clock.setTimeout(
+      () => {
+        if (current() !== meeting || !meeting.paused || meeting.paused.reason === "manual") return;
+        attempt(() => log("meeting.pause_too_long", { id: meeting.id, minutes: MAX_CALL_PAUSE_MS / 60_000 }));
+        attempt(() => deps.notify("endedLongCall", { title: copyFor(deps.lang()).endedLongCall, body: "" }));
+        attempt(() => deps.endMeeting("call-too-long"));
+      },
+      Math.max(0, left),
+    );
+  }
+
+  return {
+    pause,
+    resume,
+    keepPaused,
+    beforeStop,
+    captureStarted,
+    callStarted,
+    callEnded,
+    state: (): PauseState | undefined => {
+      const paused = current()?.paused;
+      return paused && { ...paused };
+    },
+    stop: () => clock.clearTimeout(longCall),
+  };
+}
+
+export type Pauser = ReturnType<typeof createPauser>;
+
+const keyOf = ({ id, app }: PersonalCall): string => String(id || app || "call");
+
+/** The tray's entry that pauses or resumes. */
+export function menuItem(
+  pauser: Pick<Pauser, "state" | "pause" | "resume">,
+  lang: Language,
+): { label: string; click: () => void } {
+  const words = copyFor(lang);
+  const paused = pauser.state();
+  if (!paused) return { label: `Ⅱ ${words.pause}`, click: () => void pauser.pause("manual") };
+  const label = `▶ ${paused.reason === "manual" ? words.resume : words.resumeMeeting}`;
+  return { label, click: () => void pauser.resume("manual") };
+}

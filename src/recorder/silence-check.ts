@@ -1,0 +1,120 @@
+/** How long nobody must be heard before the question, and after the answer "Still going". */
+const ASK_AFTER_MS = 5 * 60_000;
+const ASK_AGAIN_AFTER_KEEP_MS = 15 * 60_000;
+export const COUNTDOWN_MS = 60_000;
+const WELCOME_BACK_MS = 2000;
+/** A countdown at zero waits this long for sound whose words are still to come. */
+const UNDECIDED_GRACE_MS = 30_000;
+
+export type SilenceState =
+  | { kind: "watching" }
+  | { kind: "asking"; askedAt: number; deadline: number }
+  /** Someone spoke while the question was up. */
+  | { kind: "welcome"; until: number }
+  | { kind: "ended"; endAt: number; automatic: boolean }
+  /** Something else ended the recording. */
+  | { kind: "stopped" };
+
+export type SilenceEvent = "silence.asked" | "silence.kept" | "silence.ended" | "silence.voice_returned";
+
+/**
+ * Asks after a long silence whether the meeting still goes on, and ends it when nobody answers or speaks. It knows
+ * only a clock, who was heard when, and the answers; one check serves one recording.
+ */
+export function createSilenceCheck(startedAt: number) {
+  let state: SilenceState = { kind: "watching" };
+  let lastSpeechAt = startedAt;
+  let silenceSince = startedAt;
+  let threshold = ASK_AFTER_MS;
+  let paused = false;
+  let events: SilenceEvent[] = [];
+
+  const isOver = () => state.kind === "ended" || state.kind === "stopped";
+
+  function end(automatic: boolean): void {
+    state = { kind: "ended", endAt: lastSpeechAt, automatic };
+    events.push("silence.ended");
+  }
+
+  /** Someone was heard at `at`; that it was speech may have turned out only `now`. */
+  function speech(at: number, now = at): void {
+    if (isOver()) return;
+    lastSpeechAt = Math.max(lastSpeechAt, at);
+    silenceSince = Math.max(silenceSince, at);
+    threshold = ASK_AFTER_MS;
+    if (state.kind !== "asking") return;
+    state = { kind: "welcome", until: Math.max(at, now) + WELCOME_BACK_MS };
+    events.push("silence.voice_returned");
+  }
+
+  /** `undecided`: some sound still waits for its words. */
+  function tick(now: number, undecided = false): void {
+    if (state.kind === "asking") {
+      if (now >= state.deadline + (undecided ? UNDECIDED_GRACE_MS : 0)) end(true);
+      return;
+    }
+    if (state.kind === "welcome" && now >= state.until) state = { kind: "watching" };
+    if (state.kind !== "watching" || paused || undecided || now - silenceSince < threshold) return;
+    state = { kind: "asking", askedAt: now, deadline: now + COUNTDOWN_MS };
+    events.push("silence.asked");
+  }
+
+  function keep(now: number): boolean {
+    if (state.kind !== "asking") return false;
+    state = { kind: "watching" };
+    silenceSince = now;
+    threshold = ASK_AGAIN_AFTER_KEEP_MS;
+    events.push("silence.kept");
+    return true;
+  }
+
+  function endNow(): boolean {
+    if (state.kind !== "asking") return false;
+    end(false);
+    return true;
+  }
+
+  return {
+    get state() {
+      return state;
+    },
+    get lastSpeechAt() {
+      return lastSpeechAt;
+    },
+    speech,
+    tick,
+    keep,
+    endNow,
+    /** Closes the question: nothing ends during a pause. */
+    pause(): void {
+      paused = true;
+      if (!isOver()) state = { kind: "watching" };
+    },
+    /** Paused time is no silence. */
+    resume(now: number): void {
+      paused = false;
+      silenceSince = Math.max(silenceSince, now);
+    },
+    stop(): void {
+      if (state.kind !== "ended") state = { kind: "stopped" };
+    },
+    /** For trying it out: the next tick asks. */
+    simulate(now: number): void {
+      if (state.kind !== "watching") return;
+      silenceSince = now - ASK_AFTER_MS;
+      threshold = ASK_AFTER_MS;
+    },
+    /** What happened since the last call. */
+    drain(): SilenceEvent[] {
+      const happened = events;
+      events = [];
+      return happened;
+    },
+    secondsLeft: (now: number): number | undefined =>
+      state.kind === "asking" ? Math.max(0, Math.ceil((state.deadline - now) / 1000)) : undefined,
+    fractionLeft: (now: number): number | undefined =>
+      state.kind === "asking" ? Math.min(1, Math.max(0, (state.deadline - now) / COUNTDOWN_MS)) : undefined,
+  };
+}
+
+export type SilenceCheck = ReturnType<typeof createSilenceCheck>;

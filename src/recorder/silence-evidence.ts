@@ -1,0 +1,47 @@
+import { isRecord } from "../base/is-record.ts";
+import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import type { SilenceCheck } from "./silence-check.ts";
+
+/** What the watch has already taken into account of one meeting. */
+export type Heard = {
+  check: Pick<SilenceCheck, "speech">;
+  /** The pieces already judged. */
+  seen: Set<number>;
+  /** The recorded second at which the last speech ended. */
+  lastSpeechSec: number;
+  /** The active seconds already counted. */
+  micSeen: number;
+};
+
+/**
+ * Passes new speech among the pieces on to the check; true while one still waits for its words. A piece that
+ * failed or waits for the speech engine counts as speech: a meeting is never ended on a guess.
+ */
+export function hearPieces(heard: Heard, meeting: MeetingRecord, now: number): boolean {
+  let undecided = false;
+  for (const piece of piecesOf(meeting)) {
+    if (piece.pause || heard.seen.has(piece.i)) continue;
+    if (piece.status === "pending") {
+      undecided = true;
+      continue;
+    }
+    heard.seen.add(piece.i);
+    const isSilent = piece.status === "done" && !piece.lines.some((line) => line.text.trim());
+    if (isSilent) continue;
+    heard.check.speech(piece.at || now, now);
+    heard.lastSpeechSec = Math.max(heard.lastSpeechSec, piece.t0 + piece.dur);
+  }
+  return undecided;
+}
+
+/** Every new active second of the room is speech, whatever words came of it. */
+export function hearRoom(heard: Heard, meeting: MeetingRecord, now: number): void {
+  if (!isRecord(meeting.mic)) return;
+  const { activeS = 0, quietS = 0 } = meeting.mic;
+  // A continued meeting has a new recorder page, which counts from zero.
+  if (activeS < heard.micSeen) heard.micSeen = 0;
+  if (activeS <= heard.micSeen) return;
+  heard.micSeen = activeS;
+  heard.check.speech(now);
+  heard.lastSpeechSec = Math.max(heard.lastSpeechSec, meeting.elapsed - quietS, 0);
+}
