@@ -9,6 +9,7 @@ import { around } from "./additions.ts";
 import * as endChain from "./end-chain.ts";
 import * as engine from "./engine-wait.ts";
 import * as liveMinutes from "./live-minutes.ts";
+import { type KnownRow, list, type MeetingListRow } from "./meeting-list.ts";
 import type {
   CaptureInfo,
   LivePipeline,
@@ -56,6 +57,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** The meeting being recorded or finished; after a normal end the finished one, until the next start. */
   cur: MeetingRecord | null = null;
   readonly cache = new Map<string, MeetingRecord>();
+  readonly rows = new Map<string, KnownRow>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
   /** Meetings deleted in this run: work that still holds their record passes them by. */
@@ -121,8 +123,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     return records.ids(this);
   }
   /** Newest first, as the files have them now. */
-  list(): records.MeetingListRow[] {
-    return records.list(this);
+  list(): MeetingListRow[] {
+    return list(this);
   }
   /** The shared record. Throws for an id that is none and for a record that can't be read. */
   load(id: string): MeetingRecord {

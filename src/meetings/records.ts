@@ -2,19 +2,8 @@ import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { messageOf } from "../base/error-message.ts";
-import type { MeetingRecord, MeetingStatus } from "../record/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
-
-/** One row of the list. `org` is null for a meeting from before work contexts. */
-export type MeetingListRow = {
-  id: string;
-  title: string;
-  /** "?": the record can't be read. */
-  status: MeetingStatus | "?";
-  elapsed?: number;
-  date?: string;
-  org?: string | null;
-};
 
 const MEETING_ID = /^[A-Za-z0-9][A-Za-z0-9._-]*$/;
 
@@ -53,25 +42,4 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
 
 export function ids(store: Meetings): string[] {
   return readdirSync(store.options.root).sort().reverse();
-}
-
-export function list(store: Meetings): MeetingListRow[] {
-  return store.ids().flatMap((id) => rowOf(store.options.root, id) ?? []);
-}
-
-function rowOf(root: string, id: string): MeetingListRow | undefined {
-  let text: string;
-  try {
-    text = readFileSync(join(root, id, "meeting.json"), "utf8");
-  } catch (error) {
-    const { code } = error as NodeJS.ErrnoException;
-    return code === "ENOENT" || code === "ENOTDIR" ? undefined : { id, title: id, status: "?" };
-  }
-  try {
-    const { title, status, elapsed, date, context } = JSON.parse(text) as MeetingRecord;
-    const org = context ? (context.state === "unsorted" || !context.org ? "unsorted" : context.org) : null;
-    return { id, title, status, elapsed, date, org };
-  } catch {
-    return { id, title: id, status: "?" };
-  }
 }

@@ -2,19 +2,27 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { movedClock } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
-
+import type { SpeechPiece, SpeechResult } from "../../speech/index.ts";
 import { Meetings } from "../meetings.ts";
 import type { LivePipeline, MeetingsOptions } from "../options.ts";
 
-/** A speech pipeline that hears nothing and is always ready. */
-export const deafPipeline: LivePipeline = {
-  whisper: undefined,
-  hold: async () => true,
-  release() {},
-  warm: async () => true,
-  stop() {},
-  transcribe: async () => ({ lang: "", lines: [], engine: "whisper-warm" }),
-};
+/** A speech pipeline that is always ready and answers what `hear` does: one line of text, or nothing. */
+export function pipeline(hear: (piece: SpeechPiece) => string | Promise<string> = () => ""): LivePipeline {
+  return {
+    whisper: undefined,
+    hold: async () => true,
+    release() {},
+    warm: async () => true,
+    stop() {},
+    async transcribe(piece): Promise<SpeechResult> {
+      const text = await hear(piece);
+      return { lang: text && "en", lines: text ? [{ t: 0, text }] : [], engine: "whisper-warm" };
+    },
+  };
+}
+
+/** So many seconds of sound. */
+export const sound = (seconds: number) => new Uint8Array(seconds * 32_000);
 
 /**
  * A store in a temporary folder, with a clock that the test moves and a list of what was logged. Options given
@@ -38,7 +46,7 @@ export function testStore(
     log: (record) => logged.push(record),
     release: () => false,
     ffmpeg: () => null,
-    createLive: () => deafPipeline,
+    createLive: () => pipeline(),
     summarizer: async () => {
       throw new Error("no model in this test");
     },
