@@ -1,0 +1,92 @@
+import { esc } from "../../base/escape-html.ts";
+import {
+  clockOf,
+  type EarlierRef,
+  type FollowupCard,
+  type FollowupItem,
+  type FollowupKind,
+  KINDS,
+  type MeetingRecord,
+} from "../../record/index.ts";
+import { linkBlock } from "./link-block.ts";
+import { button, directionOf, filled, fixed, own, part } from "./texts.ts";
+
+/** Each kind's heading while the meeting runs and afterwards. */
+const HEADINGS: Record<FollowupKind, [live: string, closing: string]> = {
+  ask: ["Ask before you leave", "Ask in your follow-up"],
+  better: ["Worth adding", "Worth adding"],
+  check: ["Check this", "Check this"],
+  link: ["Linked to earlier meetings", "Linked to earlier meetings"],
+  loose: ["Still open", "Loose ends"],
+};
+
+export const mainText = (item: FollowupItem): string => item.q ?? item.idea ?? item.claim ?? item.item ?? "";
+
+export const labelOf = (meeting: Pick<EarlierRef, "date" | "title">): string =>
+  filled(meeting.date, meeting.title).join(" · ");
+
+/** The follow-up card, live or closing, with the questions about earlier meetings on it. */
+export function followUpCard(meeting: MeetingRecord, linksOpen: boolean): string {
+  const card = meeting.followup;
+  if (!card) return "";
+  const live = meeting.status === "recording" && !card.final;
+  const dot = live && !card.off ? '<i class="ldot"></i>' : "";
+  const failed = live && card.failNote ? `<p class="failnote">${esc(card.failNote)}</p>` : "";
+  const header = `<header>${dot}Follow-up<small>${whenUpdated(meeting, card, live)}</small></header>`;
+  return `<section class="fu${live ? " pinned" : ""}">${header}${failed}${linkBlock(meeting, linksOpen)}${content(card, live)}</section>`;
+}
+
+function whenUpdated(meeting: MeetingRecord, card: FollowupCard, live: boolean): string {
+  if (!live || card.off) return "";
+  if (!card.at) return "listening";
+  const ago = clockOf(Math.max(0, meeting.elapsed - (card.elapsed ?? 0)));
+  return `updated ${fixed(ago)} ago · enters at 60%`;
+}
+
+function content(card: FollowupCard, live: boolean): string {
+  const groups = KINDS.filter((kind) => card[kind]?.length).map((kind) =>
+    part(HEADINGS[kind][live ? 0 : 1], `<ul>${card[kind].map((item) => line(kind, item)).join("")}</ul>`),
+  );
+  if (!card.off && groups.length > 0) return groups.join("");
+  return `<p class="dim quiet">${nothingToShow(card, live)}</p>`;
+}
+
+function nothingToShow(card: FollowupCard, live: boolean): string {
+  if (card.off)
+    return "Off for this meeting: its text stays on this Mac until cloud summaries are allowed for its organisation.";
+  if (card.held?.length) return "Items that rest on an earlier meeting wait for your answer above.";
+  if (!card.at) return "The first follow-ups appear after a couple of minutes of conversation.";
+  return live ? "Nothing is worth interrupting for right now." : "Nothing was left open.";
+}
+
+function line(kind: FollowupKind, item: FollowupItem): string {
+  const text = mainText(item);
+  const marks = filled(
+    item.at,
+    typeof item.score === "number" && `${Math.round(item.score * 100)}%`,
+    kind === "check" && item.basis === "knowledge" && "verify",
+    item.planned && "planned for today",
+    item.auto && "linked automatically",
+  );
+  const under = kind === "check" ? item.note : item.why;
+  const ref = item.ref;
+  const bits = (content: string) => `<div class="bits">${content}</div>`;
+  return [
+    `<li dir="${directionOf(text)}"${kind === "ask" ? ' class="q"' : ""}>${esc(text)}`,
+    marks.length > 0 ? bits(marks.map(fixed).join("")) : "",
+    under ? bits(own(under)) : "",
+    ref
+      ? bits(
+          own(`↗ ${labelOf(ref)}`) +
+            button(
+              "not related",
+              "link",
+              { source: ref.id, relation: "not_related" },
+              "link",
+              "That meeting is not related to this one",
+            ),
+        )
+      : "",
+    "</li>",
+  ].join("");
+}

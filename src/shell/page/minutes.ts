@@ -1,0 +1,81 @@
+import { esc } from "../../base/escape-html.ts";
+import { type ActionItem, clockOf, type MeetingRecord, piecesOf } from "../../record/index.ts";
+import { icon } from "../../ui/icons.ts";
+import { directionOf, own, part } from "./texts.ts";
+
+/** The callout over the minutes: the summary, or what the reader may expect in its place. */
+export function summaryPart(meeting: MeetingRecord): string {
+  const callout = (words: string) => part(icon("bulb"), words, "summary");
+  const bars = (...widths: number[]) =>
+    `<div class="bars">${widths.map((width) => `<i style="width:${width}%"></i>`).join("")}</div>`;
+  const { summary, status } = meeting;
+  if (summary)
+    return summary.summary
+      ? callout(`<p class="lead" dir="${directionOf(summary.summary)}">${esc(summary.summary)}</p>`)
+      : "";
+  if (status === "recording")
+    return callout(
+      '<p class="dim">The summary appears here when the meeting ends. The transcript below fills in as people talk.</p>',
+    );
+  if (status === "transcribing") return callout(bars(92, 84, 60));
+  if (status === "summarizing")
+    return (
+      callout(bars(92, 84, 60)) + part("Decisions", bars(70, 58)) + part("Action Items", bars(66, 74, 50))
+    );
+  if (status === "done" && !meeting.error) return '<p class="dim quiet">Nothing to summarize.</p>';
+  return "";
+}
+
+/** What was decided, who does what, who was there and what is open. */
+export function minutesParts(meeting: MeetingRecord): string {
+  const { summary } = meeting;
+  if (!summary) return "";
+  const bullets = (heading: string, id: string, texts: string[] | undefined, look = "bul") =>
+    texts?.length
+      ? part(
+          heading,
+          `<ul class="${look}">${texts.map((text) => `<li dir="${directionOf(text)}">${esc(text)}</li>`).join("")}</ul>`,
+          id,
+        )
+      : "";
+  const items = summary.actionItems ?? [];
+  return [
+    bullets("Attendees", "attendees", summary.attendees, "bul names"),
+    bullets("Topics Discussed", "topics", summary.topicsDiscussed),
+    bullets("Decisions", "decisions", summary.decisions),
+    items.length > 0
+      ? part(
+          "Action Items",
+          items.map((item, i) => actionItem(item, i, meeting.todo?.[i] === true)).join(""),
+          "actions",
+        )
+      : "",
+    bullets("Risks &amp; Open Questions", "risks", summary.risks),
+  ].join("");
+}
+
+function actionItem(item: ActionItem | string, index: number, done: boolean): string {
+  const { task, owner, due, priority }: ActionItem = typeof item === "string" ? { task: item } : item;
+  const bit = (look: string, content: string) => `<span class="bit ${look}">${content}</span>`;
+  return [
+    `<div class="todoline${done ? " on" : ""}" dir="${directionOf(task)}" data-todo="${index}">`,
+    `<button type="button" class="tick" role="checkbox" aria-checked="${done}" aria-label="${esc(task)}">${icon("check", 12)}</button>`,
+    `<span>${esc(task)}</span>`,
+    owner && owner !== "null" ? bit("", icon("person", 14) + own(owner)) : "",
+    due ? bit("", icon("calendar", 14) + own(due)) : "",
+    priority ? bit(["High", "Medium", "Low"].includes(priority) ? priority : "", esc(priority)) : "",
+    "</div>",
+  ].join("");
+}
+
+export function transcriptLines(meeting: MeetingRecord): { count: string; html: string } {
+  const lines = piecesOf(meeting).flatMap((piece) => piece.lines);
+  const html = lines.map(
+    ({ t, text }) =>
+      `<div class="line"><time dir="ltr">${clockOf(t)}</time><p dir="auto">${esc(text)}</p></div>`,
+  );
+  return {
+    count: lines.length === 1 ? "1 line" : `${lines.length} lines`,
+    html: html.join("") || '<p class="dim">Waiting for speech…</p>',
+  };
+}
