@@ -1,0 +1,40 @@
+import { esc } from "../../base/escape-html.ts";
+import type { OverlayView } from "../notice-pill.ts";
+import { tib } from "./tib.ts";
+
+const api = (window as unknown as { api: { on(channel: string, run: (view: OverlayView) => void): void } })
+  .api;
+const $ = (id: string) => document.getElementById(id)!;
+const pill = $("pill");
+const JOY_MS = 780;
+let joy: number | undefined;
+
+api.on("view", (view) => {
+  clearTimeout(joy);
+  if (view.state === "hiding") {
+    if (pill.classList.contains("session")) pill.classList.add("leaving");
+    else pill.hidden = true;
+    return;
+  }
+  if (view.state === "idle") {
+    pill.hidden = true;
+    return;
+  }
+  const isSession = view.state === "session";
+  const kind = view.kind ?? "work";
+  pill.className = isSession ? `inkpill inknote ${kind}` : "inkpill inknote err";
+  $("dot").hidden = isSession;
+  $("tib").hidden = !isSession;
+  $("tib").innerHTML = isSession ? tib(kind === "fail" ? "fail" : "work") : "";
+  if (isSession) {
+    $("label").innerHTML = esc(view.label) + (view.sub ? `<span class="sub"> · ${esc(view.sub)}</span>` : "");
+    // Each note drops in anew: asking for the layout in between lets the same entrance play again.
+    void pill.offsetWidth;
+    pill.classList.add("session");
+    if (kind === "done")
+      joy = window.setTimeout(() => {
+        $("tib").innerHTML = tib("joy");
+      }, JOY_MS);
+  } else $("label").textContent = view.error;
+  pill.hidden = false;
+});
