@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock } from "../base/clock.ts";
 import type { AppLog, LogEvent, LogRecord } from "../base/log.ts";
 
@@ -27,9 +28,7 @@ export function createAppLog({ file, clock = systemClock }: { file: string; cloc
     if (size > MAX) {
       // Counted anew even when the file stays: a backup that is held open is not tried again at every line.
       size = 0;
-      try {
-        renameSync(file, `${file}.1`);
-      } catch {}
+      attempt(() => renameSync(file, `${file}.1`));
     }
     const line = `${JSON.stringify(record)}\n`;
     appendFileSync(file, line);
@@ -38,9 +37,7 @@ export function createAppLog({ file, clock = systemClock }: { file: string; cloc
 
   const log: AppLog["log"] = (ev, fields = {}, lvl = "info") => {
     const record: LogRecord = { ts: new Date(clock.now()).toISOString(), lvl, ev, ...fields };
-    try {
-      append(record);
-    } catch {}
+    attempt(() => append(record));
     ring.push({ n: ++written, ...record });
     if (ring.length > RING_MAX) ring.shift();
   };

@@ -1,2 +1,10 @@
 export type { AnalyticsSettings, AppConfig, ServerSettings, WindowsCompanions } from "./app-config.ts";
 export { createAppLog, logFile } from "./app-log.ts";
+export { template as applicationMenu } from "./application-menu.ts";
+export { type CompanionGuard, createCompanionGuard, type HelperFailure } from "./companion-guard.ts";
+export * as deepLinks from "./deep-links.ts";
+export { createFirstRun } from "./first-run.ts";
+export * as language from "./language.ts";
+export { type Brand, type PackageMetadata, readBrand, readPackageMetadata } from "./product.ts";
+export { crashReport, createRunState, rendererReport } from "./run-marker.ts";
+export { openSettings, settingsFolder } from "./settings.ts";

@@ -55,7 +55,10 @@ export type DesktopApp = {
   setAboutPanel(about: { name: string; version: string; copyright?: string }): void;
   showAboutPanel(): void;
   setMenu(menu: MenuItem[] | null): void;
-  handleScheme(scheme: string): void;
+  /** Whether links of this scheme open this application already. */
+  handlesScheme(scheme: string): boolean;
+  /** Makes this application the one that such links open; false when the system refuses. */
+  handleScheme(scheme: string): boolean;
   prefersDark(): boolean;
   on<K extends keyof AppEvents>(event: K, run: (...args: AppEvents[K]) => void): void;
 };

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { createReadStream, existsSync, statSync } from "node:fs";
 import { chmod, type FileHandle, mkdir, open, rename, rm } from "node:fs/promises";
+import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock } from "../base/clock.ts";
 import type { LogEvent } from "../base/log.ts";
 import {
@@ -188,9 +189,7 @@ async function receive(
       }
       await file.appendFile(chunk);
       have += chunk.length;
-      try {
-        onProgress?.({ kind, bytes: have, total: entry.size });
-      } catch {}
+      attempt(() => onProgress?.({ kind, bytes: have, total: entry.size }));
     }
     // The final name must not appear before its bytes are safe from a power cut.
     await file.sync();

@@ -1,12 +1,6 @@
-/**
- * The speech package's lines. The word tables hold their Arabic by the exact English text or by a pattern of it, and
- * a waiting meeting keeps `WAIT_TEXT` or `BROKEN_TEXT` in its record, so every character stays.
- */
-export const WAIT_TEXT =
-  "Speech package still downloading. The recording is kept and transcribed when it finishes.";
-export const BROKEN_TEXT =
-  "The speech engine could not start on this computer. The recording is kept and transcribed as soon as it starts.";
+import { BROKEN_TEXT } from "../words/speech-engine.ts";
 
+/** The speech package's lines. The Arabic is found by the exact English text, so every character stays. */
 export const TEXT = {
   checking: "Checking the speech package…",
   downloading: (pct: number) => `Downloading speech package ${pct}%`,

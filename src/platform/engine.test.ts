@@ -9,9 +9,11 @@ import { pathToFileURL } from "node:url";
 import { movedClock, seconds } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
+import { tr } from "../words/arabic.ts";
+import { BROKEN_TEXT } from "../words/speech-engine.ts";
 import { createEngine } from "./engine.ts";
 import type { EngineStatus } from "./engine-status.ts";
-import { BROKEN_TEXT, startFailure } from "./engine-text.ts";
+import { startFailure, TEXT } from "./engine-text.ts";
 import { defaultManifest } from "./speech-package.ts";
 import {
   type Behaviour,
@@ -212,7 +214,7 @@ test("an engine that doesn't start says why, and a damaged model is deleted so t
   assert.ok(readFileSync(c.paths.model).equals(c.files[MODEL]!));
 });
 
-test("each way of not starting has its own reason", () => {
+test("each way of not starting has its own reason, and every line its Arabic", () => {
   const cases: [error: unknown, reason: RegExp][] = [
     ["start: exited while starting (code -1073741515)", /^a file it needs is missing/],
     ["start: exited while starting (code -1073741701)", /wrong kind of Windows/],
@@ -223,7 +225,16 @@ test("each way of not starting has its own reason", () => {
     ["start: exited while starting (code 3)", /^it stopped while starting \(code 3\)$/],
     [undefined, /^it stopped while starting$/],
   ];
-  for (const [error, reason] of cases) assert.match(startFailure(error), reason);
+  const texts = [TEXT.checking, TEXT.ready, TEXT.missing, TEXT.downloading(37), TEXT.noSpace(2 * 1024 ** 3)];
+  texts.push(TEXT.retrying(37, seconds(30)), TEXT.retrying(37, seconds(120)));
+  for (const [error, reason] of cases) {
+    assert.match(startFailure(error), reason);
+    texts.push(TEXT.broken(startFailure(error)));
+  }
+  for (const text of texts) {
+    const arabic = tr(text, "ar").replace(/DLL|Windows|64-bit|2 GB/g, "");
+    assert.doesNotMatch(arabic, /[a-z]/i, `no Arabic for: ${text}`);
+  }
 });
 
 test("the manifest that ships names both models and the engine for every system", () => {

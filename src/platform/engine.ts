@@ -1,5 +1,7 @@
 import { existsSync, rmSync } from "node:fs";
+import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock, type Timer } from "../base/clock.ts";
+import { messageOf } from "../base/error-message.ts";
 import { freeBytes } from "../base/free-bytes.ts";
 import type { LogEvent, LogFields } from "../base/log.ts";
 import { createAssets, sizeOf } from "./download.ts";
@@ -44,7 +46,7 @@ export function createEngine(deps: EngineDeps) {
   const { platform, clock = systemClock, diskFree = freeBytes } = deps;
   const manifest = deps.manifest ?? defaultManifest();
   const lookUp = { manifest, system: platform.id, arch: deps.arch ?? process.arch };
-  const log = (event: string, fields?: LogFields) => quietly(() => deps.log?.(event, fields));
+  const log = (event: string, fields?: LogFields) => attempt(() => deps.log?.(event, fields));
   const assets = () =>
     createAssets({ ...lookUp, engineDir: platform.engineDir(), log, clock, fetch: deps.fetch });
 
@@ -63,7 +65,7 @@ export function createEngine(deps: EngineDeps) {
     status = { ...status, ...change };
     if (isProgress && status.pct === shown.pct && clock.now() - shown.at < PROGRESS_MS) return;
     shown = { pct: status.pct, at: clock.now() };
-    quietly(() => deps.onChange?.({ ...status }));
+    attempt(() => deps.onChange?.({ ...status }));
   }
 
   function ready(): boolean {
@@ -79,7 +81,7 @@ export function createEngine(deps: EngineDeps) {
     if (waiting.length === 0 || !ready()) return;
     const all = waiting;
     waiting = [];
-    for (const run of all) quietly(run);
+    for (const run of all) attempt(run);
   }
 
   function plan(): DownloadPlan {
@@ -168,8 +170,7 @@ export function createEngine(deps: EngineDeps) {
 
   async function run(): Promise<Outcome> {
     const outcome = await pass().catch((error: unknown): Outcome => {
-      const message = error instanceof Error ? error.message : String(error);
-      log("engine.error", { error: message.slice(0, 160) });
+      log("engine.error", { error: messageOf(error, 160) });
       return "retry";
     });
     running = undefined;
@@ -236,12 +237,6 @@ export function createEngine(deps: EngineDeps) {
       log("engine.started_again");
     },
   };
-}
-
-function quietly(run: () => void): void {
-  try {
-    run();
-  } catch {}
 }
 
 function sum(numbers: number[]): number {

@@ -2,5 +2,4 @@ export { appFile, appFolder } from "./app-files.ts";
 export { create as createPlatform, platform } from "./create.ts";
 export { createEngine } from "./engine.ts";
 export type { EngineStatus } from "./engine-status.ts";
-export { BROKEN_TEXT, WAIT_TEXT } from "./engine-text.ts";
 export type { CompanionSwitches, EnginePaths, Platform, TrayDress } from "./platform.ts";

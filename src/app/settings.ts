@@ -1,0 +1,89 @@
+import { copyFileSync, readFileSync, renameSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { type Clock, systemClock } from "../base/clock.ts";
+import { messageOf } from "../base/error-message.ts";
+import { isRecord } from "../base/is-record.ts";
+import type { LogEvent } from "../base/log.ts";
+import type { AppConfig } from "./app-config.ts";
+
+const SWITCH = "--user-data-dir=";
+
+/** The settings folder. A developer's run may keep its settings apart; a release never does. */
+export function settingsFolder(run: {
+  applicationData: string;
+  /** The command line. */
+  arguments: string[];
+  env: NodeJS.ProcessEnv;
+  release: boolean;
+}): string {
+  const asked = run.arguments.find((word) => word.startsWith(SWITCH))?.slice(SWITCH.length);
+  const own = run.release ? "" : asked || run.env.QUORVEL_USER_DATA;
+  return own ? resolve(own) : join(run.applicationData, "kelo-app");
+}
+
+export type SettingsDeps = {
+  folder: string;
+  meetingsDir: string;
+  /** Writes at level error. */
+  logError: LogEvent;
+  /** Shows the new values in the tray's menu. */
+  rebuildMenu: () => void;
+  clock?: Clock;
+};
+
+/** Reads config.json over its defaults. `cfg` is changed in place and saved with `saveCfg`, which never throws. */
+export function openSettings({
+  folder,
+  meetingsDir,
+  logError,
+  rebuildMenu,
+  clock = systemClock,
+}: SettingsDeps) {
+  const file = join(folder, "config.json");
+  const aside = () => `${file}.corrupt-${clock.now()}`;
+  /** The unreadable settings lie only in config.json still: the next save would destroy them. */
+  let isOnlyCopy = false;
+
+  function read(): Partial<AppConfig> {
+    try {
+      const saved: unknown = JSON.parse(readFileSync(file, "utf8"));
+      if (!isRecord(saved)) throw new Error("not a record of settings");
+      return saved;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "ENOENT") return {};
+      try {
+        copyFileSync(file, aside());
+      } catch {
+        isOnlyCopy = true;
+      }
+      logError("config.corrupt", { msg: messageOf(error, 100) });
+      return {};
+    }
+  }
+
+  const cfg: AppConfig = {
+    meetingsDir,
+    autoDetect: true,
+    callPolicy: {},
+    consentAck: null,
+    cloudSummary: {},
+    server: { url: "" },
+    win: {},
+    ...read(),
+  };
+
+  function saveCfg(): void {
+    try {
+      if (isOnlyCopy) renameSync(file, aside());
+      isOnlyCopy = false;
+      atomicWrite(file, JSON.stringify(cfg), { mode: 0o600 });
+    } catch (error) {
+      logError("config.save_failed", { msg: messageOf(error, 100) });
+    }
+    attempt(rebuildMenu);
+  }
+
+  return { cfg, saveCfg };
+}
