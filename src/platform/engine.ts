@@ -141,7 +141,8 @@ export function createEngine(deps: EngineDeps) {
       if (stopped) return "stopped";
       const onProgress = (at: { bytes: number }) => {
         held.set(kind, at.bytes);
-        show(progress());
+        // An engine reported broken meanwhile keeps its reason on screen.
+        if (status.state === "downloading") show(progress());
       };
       const result = await downloads.ensure(kind, { onProgress });
       if (result.ok) {
