@@ -1,0 +1,98 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Contexts } from "../context/index.ts";
+import { unsortedContext } from "../record/index.ts";
+import { aMeeting } from "../record/testing/a-meeting.ts";
+import { localMinutes, summaryOf } from "./local-minutes.ts";
+import { toMarkdown } from "./minutes-markdown.ts";
+
+const contexts = {
+  orgs: { orrin: { name: "Orrin Ltd" }, acme: { name: "Acme" } },
+  projects: [
+    { id: "kite", name: "Kite", org: "orrin", keywords: ["launch", ""] },
+    { id: "secret", org: "acme", keywords: ["merger"] },
+  ],
+} as unknown as Contexts;
+
+test("what of a meeting reaches the model", async () => {
+  const calls: string[][] = [];
+  const ask = async (...call: [string, string]) => {
+    calls.push(call);
+    return 'Here: {"title": "Launch"} Done.';
+  };
+  const calendarEvent = {
+    title: 'The "big" day',
+    attendees: [{ name: " Sara " }, { name: "omar@orrin.example" }, { name: "Sara" }, { email: "x@y.z" }],
+  };
+  const meeting = aMeeting({ elapsed: 247, context: { ...unsortedContext(), org: "orrin", calendarEvent } });
+  const deps = { ask, contexts, text: "[00:01] صباح الخير", known: ["hiring"] };
+  const { summary } = await localMinutes(meeting, deps);
+  assert.equal(summary.title, "Launch");
+  const [system, prompt] = calls[0]!;
+  assert.equal(
+    prompt,
+    `Meeting date: Tuesday, November 3, 2026. Duration: 4 min 7 s (the whole recording is only this long).
+Context hints (data, may help spell names):
+Organisation: Orrin Ltd.
+Calendar event title: "The \\"big\\" day".
+Invited people (display names): Sara.
+Known projects (glossary): Kite / launch.
+
+TRANSCRIPT:
+[00:01] صباح الخير`,
+  );
+  assert.match(system!, /every field in Arabic.*"hiring"/s);
+
+  meeting.context!.org = "acme";
+  await localMinutes(meeting, deps);
+  assert.doesNotMatch(calls[1]![1]!, /hints|Acme|merger|Sara/);
+  await assert.rejects(
+    localMinutes(meeting, { ...deps, ask: async () => "no" }),
+    /^Error: model did not return JSON$/,
+  );
+});
+
+test("a very long transcript is condensed in parts of whole lines", async () => {
+  const prompts: string[] = [];
+  const ask = async (_system: string, prompt: string) => {
+    prompts.push(prompt);
+    return `{"title": "${prompts.length}"}`;
+  };
+  const lines = Array.from({ length: 900 }, () => "x".repeat(99));
+  const whole = `${lines.join("\n")}\n`;
+  const run = (text: string) => localMinutes(aMeeting(), { ask, contexts, text });
+  assert.equal((await run(whole)).text, whole);
+  assert.equal(prompts.length, 1);
+  const { text, summary } = await run(`${whole}y`);
+  assert.equal(text, '(condensed notes from the full transcript)\n{"title": "2"}\n\n{"title": "3"}');
+  assert.equal(summary.title, "4");
+  const parts = prompts.slice(1, 3).map((prompt) => prompt.split(/^Part \d of 2:\n/)[1]);
+  assert.deepEqual([parts[0]!.length, parts.join("")], [50_000, `${whole}y\n`]);
+});
+
+test("an answer in the wrong types still gives readable minutes", () => {
+  const summary = summaryOf(
+    {
+      summary: { text: " All well " },
+      attendees: [{ name: "Sara", role: "Lead" }, 7, null, " "],
+      topics: "none",
+      topicsDiscussed: ["Budget"],
+      tags: ["Budget, #Hiring", "budget", "meeting notes", "x".repeat(40), "أ،ب", "c/d"],
+      decisions: "none",
+      actionItems: ["Call Omar", { task: { title: "Pay" }, owner: ["Sara", "Lina"], due: 5, extra: 1 }, null],
+    },
+    0,
+  );
+  assert.deepEqual(summary, {
+    title: "",
+    topic: "",
+    summary: "All well",
+    attendees: ["Sara", "7"],
+    topicsDiscussed: ["Budget"],
+    tags: ["budget", "hiring", "أ", "ب", "c"],
+    decisions: [],
+    actionItems: [{ task: "Call Omar" }, { task: "Pay", owner: "Sara, Lina", due: "5", extra: 1 }],
+    risks: [],
+  });
+  assert.match(toMarkdown(aMeeting({ summary })), /\n- \[ \] Pay — Sara, Lina \(due 5\)\n/);
+});

@@ -1,0 +1,83 @@
+import { isRecord } from "../base/is-record.ts";
+import type { Contexts } from "../context/index.ts";
+import { type ActionItem, langOf, type MeetingRecord, type MeetingSummary } from "../record/index.ts";
+import { condensed } from "./condense.ts";
+import { parseJson } from "./json-answer.ts";
+import { discussedOf, topicsOf } from "./minutes-topics.ts";
+import { textOf, textsOf } from "./model-text.ts";
+import type { Summarizer } from "./summarizer.ts";
+import { summaryPrompt } from "./summary-prompt.ts";
+
+export type LocalMinutesDeps = {
+  ask: Summarizer;
+  contexts: Contexts;
+  /** The transcript, or the owner's corrected copy of it. */
+  text: string;
+  /** Topics that the owner already uses. */
+  known?: readonly string[];
+};
+
+/** Writes a meeting's minutes with a model of this computer. Answers also the text that they were written from. */
+export async function localMinutes(
+  meeting: MeetingRecord,
+  { ask, contexts, text, known = [] }: LocalMinutesDeps,
+): Promise<{ summary: MeetingSummary; text: string }> {
+  const source = await condensed(text, ask);
+  const { system, prompt } = summaryPrompt(meeting, source, meeting.lang || langOf(text), contexts, known);
+  return { summary: summaryOf(parseJson(await ask(system, prompt)), meeting.elapsed), text: source };
+}
+
+/** The model's answer as minutes. A key that is missing or of another type gives an empty field, never a failure. */
+export function summaryOf(answer: Record<string, unknown>, elapsed: number): MeetingSummary {
+  const topics = topicsOf(answer.topics, { maxSec: elapsed });
+  return {
+    title: textOf(answer.title).trim(),
+    topic: textOf(answer.topic).trim(),
+    summary: textOf(answer.summary).trim(),
+    attendees: textsOf(answer.attendees),
+    ...(topics.length > 0 ? { topics } : {}),
+    topicsDiscussed: discussedOf(topics, answer.topicsDiscussed),
+    tags: tagsOf(answer.tags),
+    decisions: textsOf(answer.decisions),
+    actionItems: Array.isArray(answer.actionItems) ? answer.actionItems.flatMap(taskOf) : [],
+    risks: textsOf(answer.risks),
+  };
+}
+
+/** Further fields of an item stay as the model gave them. */
+function taskOf(item: unknown): ActionItem[] {
+  if (!isRecord(item)) {
+    const task = textOf(item).trim();
+    return task ? [{ task }] : [];
+  }
+  const { task, owner, due } = item;
+  return [{ ...item, task: textOf(task).trim(), owner: textOf(owner) || null, due: textOf(due) || null }];
+}
+
+/** What models write when they should have named a subject. */
+const PLACEHOLDERS = new Set([
+  "short recording",
+  "small talk",
+  "unclear audio",
+  "audio quality",
+  "meeting minutes",
+  "meeting notes",
+  "no content",
+  "findings",
+  "blockers",
+  "new situation",
+  "test recording",
+]);
+
+function tagsOf(list: unknown): string[] {
+  const tags = textsOf(list)
+    .flatMap((item) => item.split(/[,،|/;؛]/))
+    .map((tag) =>
+      tag
+        .trim()
+        .replace(/^[#\s]+/, "")
+        .toLowerCase(),
+    )
+    .filter((tag) => tag && tag.length < 40 && !PLACEHOLDERS.has(tag));
+  return [...new Set(tags)].slice(0, 5);
+}
