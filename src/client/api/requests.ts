@@ -1,0 +1,50 @@
+/** One logical request: it may go out twice when the first was refused for a token that had run out. */
+export type ApiRequest = {
+  method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
+  path: string;
+  query?: Query;
+  /** Sent as JSON. */
+  body?: unknown;
+  raw?: { contentType: string; data: Uint8Array };
+  /** False: without a token, and so without a refresh. */
+  auth?: false;
+  timeoutMs?: number | undefined;
+  signal?: AbortSignal | undefined;
+  /** Another server for this request only. */
+  base?: string | undefined;
+  headers?: Record<string, string>;
+};
+
+/** Values that are absent, null or empty are left out. */
+export type Query = Record<string, string | number | null | undefined>;
+
+/** How an endpoint asks. Each way says what its caller can't do without. */
+export type Requests = {
+  /** Success is what counts: an empty or broken answer is undefined. */
+  send<Answer = unknown>(request: ApiRequest): Promise<Answer | undefined>;
+  /** A missing or broken answer is a failed call: its caller would take it for an account without content. */
+  record<Answer extends object>(request: ApiRequest): Promise<Answer>;
+  list<Answer extends { items: unknown[] }>(request: ApiRequest): Promise<Answer>;
+  /** As `record`, but the server may also say that there is none. */
+  recordOrNone<Answer extends object>(request: ApiRequest): Promise<Answer | null>;
+};
+
+/** A path whose values can't become anything but one segment of it. */
+export function path(parts: TemplateStringsArray, ...values: (string | number)[]): string {
+  return String.raw({ raw: parts }, ...values.map(encodeURIComponent));
+}
+
+/** A sequence number or an index: whole, and 0 for what is no number. */
+export function whole(value: number): number {
+  return Math.trunc(value) || 0;
+}
+
+/** The value when it is one of the words, so that nothing else is sent. */
+export function oneOf<Word extends string>(words: readonly Word[], value: unknown): Word | undefined {
+  return words.find((word) => word === value);
+}
+
+/** How long a call may take whose answer the server holds back until there is news. */
+export function longPollMs(waitS: number | undefined): number | undefined {
+  return waitS ? (waitS + 15) * 1000 : undefined;
+}
