@@ -1,52 +1,46 @@
-import type { EarlierRef, LinkRelation, MeetingRecord } from "../record/index.ts";
+import { existsSync, mkdirSync } from "node:fs";
+import { dirname } from "node:path";
+import { attempt } from "../base/attempt.ts";
+import { messageOf } from "../base/error-message.ts";
+import { freeFolderFor, writeMinutes } from "../minutes/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
-import { notWritten } from "./not-written.ts";
+import { removeUnlessKept } from "./only-own-files.ts";
 
-/** What earlier meetings offer to a follow-up pass. */
-export type History = {
-  earlier: EarlierRef[];
-  ranked: { id: string; score: number }[];
-  info: Record<string, { title: string; date: string }>;
-};
+/** Gives a meeting its folder among the exported ones from the first second on. */
+export function liveExport(store: Meetings, meeting: MeetingRecord): void {
+  try {
+    const base = store.exportRoot();
+    if (!base) return;
+    const folder = freeFolderFor(store, base, meeting);
+    mkdirSync(folder, { recursive: true });
+    meeting.exportDir = meeting.liveDir = folder;
+    store.writeLive(meeting);
+  } catch (error) {
+    store.options.log({ ev: "live-export-failed", id: meeting.id, error: messageOf(error, 120) });
+  }
+}
 
-export type PassOptions = { final?: boolean; text?: string; override?: boolean };
+/** Writes the minutes of a running or interrupted meeting as far as they go. */
+export function writeLive(store: Meetings, meeting: MeetingRecord): void {
+  if (meeting.status !== "recording" && meeting.status !== "interrupted") return;
+  try {
+    if (meeting.exportDir && existsSync(meeting.exportDir)) writeMinutes(meeting.exportDir, meeting);
+  } catch (error) {
+    store.options.log({ ev: "live-export-failed", id: meeting.id, error: messageOf(error, 120) });
+  }
+  try {
+    const note = store.vault.vaultLive?.(meeting);
+    if (note) meeting.vaultNote = note;
+  } catch (error) {
+    store.options.log({ ev: "vault-sync-failed", id: meeting.id, error: messageOf(error, 120) });
+  }
+}
 
-export function liveAllowed(_store: Meetings, _meeting: MeetingRecord): boolean {
-  return notWritten("liveAllowed");
-}
-export function localLiveAllowed(_store: Meetings, _meeting: MeetingRecord): boolean {
-  return notWritten("localLiveAllowed");
-}
-export function fuAllowed(
-  _store: Meetings,
-  _meeting: MeetingRecord,
-  _final: boolean,
-  _override: boolean,
-): boolean {
-  return notWritten("fuAllowed");
-}
-export async function maybeFollowup(_store: Meetings, _meeting: MeetingRecord): Promise<void> {
-  notWritten("maybeFollowup");
-}
-export async function followupPass(
-  _store: Meetings,
-  _meeting: MeetingRecord,
-  _options: PassOptions,
-): Promise<boolean> {
-  return notWritten("followupPass");
-}
-export function history(_store: Meetings, _meeting: MeetingRecord, _text: string): History {
-  return notWritten("history");
-}
-export function answerLink(_store: Meetings, _id: string, _source: string, _relation: LinkRelation): boolean {
-  return notWritten("answerLink");
-}
-export function liveExport(_store: Meetings, _meeting: MeetingRecord): void {
-  notWritten("liveExport");
-}
-export function writeLive(_store: Meetings, _meeting: MeetingRecord): void {
-  notWritten("writeLive");
-}
-export function dropLive(_store: Meetings, _meeting: MeetingRecord): void {
-  notWritten("dropLive");
+/** Takes the live minutes back, unless the owner has put something beside them. */
+export function dropLive(store: Meetings, meeting: MeetingRecord): void {
+  if (meeting.vaultNote) attempt(() => store.vault.vaultRemove?.(meeting));
+  const { liveDir, exportDir } = meeting;
+  if (liveDir && liveDir === exportDir && removeUnlessKept(liveDir, ["Minutes.md"]))
+    removeUnlessKept(dirname(liveDir));
 }

@@ -6,8 +6,15 @@ import * as minutes from "../minutes/index.ts";
 import type { GateVerdict, LinkRelation, MeetingRecord } from "../record/index.ts";
 import { type JobTiming, LiveQueue } from "../speech/index.ts";
 import { around } from "./additions.ts";
-import * as endChain from "./end-chain.ts";
+import { compress } from "./audio-join.ts";
+import { localGate, localLiveAllowed } from "./cloud-policy.ts";
+import { discard, dropSilently } from "./discarded.ts";
 import * as engine from "./engine-wait.ts";
+import { finalize, stopping } from "./finalize.ts";
+import type { FollowupHistory, PassOptions } from "./followup-maker.ts";
+import * as heldMinutes from "./held-minutes.ts";
+import { answerLink } from "./link-answer.ts";
+import * as followup from "./live-followup.ts";
 import * as liveMinutes from "./live-minutes.ts";
 import { type KnownRow, list, type MeetingListRow } from "./meeting-list.ts";
 import type {
@@ -22,10 +29,14 @@ import { createPieceAudio } from "./piece-audio.ts";
 import * as intake from "./piece-intake.ts";
 import * as records from "./records.ts";
 import { type Remote, tellRemote } from "./remote.ts";
+import { remove, type Trash } from "./remove.ts";
 import { rename } from "./rename.ts";
+import { reresolve } from "./reresolve.ts";
+import { resume } from "./resume.ts";
 import { start } from "./start.ts";
 import * as transcription from "./transcribe-piece.ts";
 import * as wholeStore from "./whole-store.ts";
+import { persist, summarize } from "./write-minutes.ts";
 
 export type MeetingsEvents = {
   update: [meeting: MeetingRecord];
@@ -73,6 +84,9 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   readonly held = new Set<string>();
   /** Runs while the engine doesn't start. */
   probing: Timer | undefined;
+
+  /** A live follow-up pass runs; there is one at a time. */
+  fuBusy = false;
 
   remote: Remote | null = null;
   summarizer: Summarizer;
@@ -251,81 +265,81 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   // The end of a meeting
 
   stopping(): void {
-    endChain.stopping(this);
+    stopping(this);
   }
   finalize(meeting: MeetingRecord): Promise<void> {
-    return endChain.finalize(this, meeting);
+    return finalize(this, meeting);
   }
   dropSilently(meeting: MeetingRecord): void {
-    endChain.dropSilently(this, meeting);
+    dropSilently(this, meeting);
   }
   /** Why the minutes are held back; null: they may be written. */
   gate(meeting: MeetingRecord): GateVerdict | null {
-    return endChain.gate(this, meeting);
+    return heldMinutes.gate(this, meeting);
   }
   localGate(meeting: MeetingRecord): GateVerdict | null {
-    return endChain.localGate(this, meeting);
+    return localGate(this, meeting);
   }
   setCloud(org: string, allow: boolean): void {
-    endChain.setCloud(this, org, allow);
+    heldMinutes.setCloud(this, org, allow);
   }
   release(meeting: MeetingRecord): void {
-    endChain.release(this, meeting);
+    heldMinutes.release(this, meeting);
   }
   generateAnyway(id: string): void {
-    endChain.generateAnyway(this, id);
+    heldMinutes.generateAnyway(this, id);
   }
   regen(id: string): Promise<void> {
-    return endChain.regen(this, id);
+    return heldMinutes.regen(this, id);
   }
   reresolve(meeting: MeetingRecord): void {
-    endChain.reresolve(this, meeting);
+    reresolve(this, meeting);
   }
   summarize(meeting: MeetingRecord, { override = false } = {}): Promise<void> {
-    return endChain.summarize(this, meeting, { override });
+    return summarize(this, meeting, { override });
   }
   compress(meeting: MeetingRecord): Promise<void> {
-    return endChain.compress(this, meeting);
+    return compress(this, meeting);
   }
   persist(meeting: MeetingRecord): void {
-    endChain.persist(this, meeting);
+    persist(this, meeting);
   }
   resume(id: string): Promise<void> {
-    return endChain.resume(this, id);
+    return resume(this, id);
   }
   /** Throws the current meeting away; `hard` keeps no copy. */
   discard(hard = false): void {
-    endChain.discard(this, hard);
+    discard(this, hard);
   }
-  remove(id: string, trash: endChain.Trash): Promise<void> {
-    return endChain.remove(this, id, trash);
+  remove(id: string, trash: Trash): Promise<void> {
+    return remove(this, id, trash);
   }
 
   // Live minutes and follow-ups
 
   liveAllowed(meeting: MeetingRecord): boolean {
-    return liveMinutes.liveAllowed(this, meeting);
+    return heldMinutes.liveAllowed(this, meeting);
   }
   localLiveAllowed(meeting: MeetingRecord): boolean {
-    return liveMinutes.localLiveAllowed(this, meeting);
+    return localLiveAllowed(this, meeting);
   }
   fuAllowed(meeting: MeetingRecord, final = false, override = false): boolean {
-    return liveMinutes.fuAllowed(this, meeting, final, override);
+    return followup.fuAllowed(this, meeting, final, override);
   }
   maybeFollowup(meeting: MeetingRecord): Promise<void> {
-    return liveMinutes.maybeFollowup(this, meeting);
+    return followup.maybeFollowup(this, meeting);
   }
-  followupPass(meeting: MeetingRecord, options: liveMinutes.PassOptions = {}): Promise<boolean> {
-    return liveMinutes.followupPass(this, meeting, options);
+  followupPass(meeting: MeetingRecord, options: PassOptions = {}): Promise<boolean> {
+    return followup.followupPass(this, meeting, options);
   }
-  history(meeting: MeetingRecord, text: string): liveMinutes.History {
-    return liveMinutes.history(this, meeting, text);
+  history(_meeting: MeetingRecord, _text: string): FollowupHistory {
+    return followup.noHistory();
   }
-  earlier(meeting: MeetingRecord, text: string): liveMinutes.History["earlier"] {
+  earlier(meeting: MeetingRecord, text: string): FollowupHistory["earlier"] {
     return this.history(meeting, text).earlier;
   }
   answerLink(id: string, source: string, relation: LinkRelation): boolean {
-    return liveMinutes.answerLink(this, id, source, relation);
+    return answerLink(this, id, source, relation);
   }
   liveExport(meeting: MeetingRecord): void {
     liveMinutes.liveExport(this, meeting);

@@ -2,6 +2,7 @@ import type { Clock } from "../base/clock.ts";
 import type { CallSource, DetectRecord, MeetingRecord, WorkContext } from "../record/index.ts";
 import type { LiveStt, SpeechLog, WhisperEngine } from "../speech/index.ts";
 import type { Language } from "../words/language.ts";
+import type { FollowupMaker } from "./followup-maker.ts";
 
 /** What is fixed for the life of a store. */
 export type MeetingsOptions = {
@@ -24,6 +25,8 @@ export type MeetingsOptions = {
   owner?: OwnerSpeech;
   /** The model call of the owner's own computer. */
   summarizer: Summarizer;
+  /** Absent: there are no follow-up passes, and the card only says whether there may be any. */
+  makeFollowup?: FollowupMaker;
 };
 
 /** The owner's own speech tools. */

@@ -1,17 +1,15 @@
-import { type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
+import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
 
 const QUIET_SECONDS = 600;
 
 /** Pieces whose words nobody knows yet. */
 export function unheardPieces(meeting: MeetingRecord): number {
-  return sound(meeting).filter((piece) => piece.status !== "done").length;
+  return audioPieces(meeting).filter((piece) => piece.status !== "done").length;
 }
 
 export function failedPieces(meeting: MeetingRecord): number {
-  return sound(meeting).filter((piece) => piece.status === "error").length;
+  return audioPieces(meeting).filter((piece) => piece.status === "error").length;
 }
-
-const sound = (meeting: MeetingRecord): Segment[] => piecesOf(meeting).filter((piece) => !piece.pause);
 
 /** All that was said, without time marks. */
 export function saidText(meeting: MeetingRecord): string {

@@ -1,0 +1,65 @@
+import { execFile } from "node:child_process";
+import { existsSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { promisify } from "node:util";
+import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** Joins a meeting's pieces into one file of sound, and only then lets go of them. */
+export async function compress(store: Meetings, meeting: MeetingRecord): Promise<void> {
+  const ffmpeg = store.options.ffmpeg();
+  // A second join would replace the whole recording by its last seconds: new pieces stay beside it.
+  if (!ffmpeg || (meeting.audio && existsSync(meeting.audio))) return;
+  const pieces = piecesOf(meeting).flatMap(({ file }) =>
+    file && existsSync(file) && !isOwed(file) ? [file] : [],
+  );
+  if (pieces.length === 0) return;
+
+  const folder = store.dir(meeting.id);
+  const joined = join(folder, "audio.m4a");
+  const temporary = join(folder, "audio.joining.m4a");
+  const list = join(folder, "list.txt");
+  try {
+    writeFileSync(list, pieces.map((file) => `file '${file.replaceAll("'", "'\\''")}'`).join("\n"));
+    const input = ["-loglevel", "error", "-xerror", "-y", "-f", "concat", "-safe", "0", "-i", list];
+    await run(ffmpeg, [...input, "-c:a", "aac", "-b:a", "48k", temporary]);
+    // A damaged piece can end the join without a word.
+    const [length, expected] = [await lengthOf(ffmpeg, temporary), secondsOf(pieces)];
+    if (!(Math.abs(length - expected) <= 1)) throw new Error(`joined ${length} s of ${expected} s`);
+    renameSync(temporary, joined);
+  } finally {
+    for (const file of [temporary, list]) rmSync(file, { force: true });
+  }
+  meeting.audio = joined;
+  if (!store.save(meeting, false)) return;
+  // In a later turn: whoever waits for this join first saves which pieces go on under another name.
+  setImmediate(() => {
+    for (const file of pieces) void rm(file, { force: true }).catch(() => {});
+  });
+}
+
+/** Kept for the server after an earlier join, whose sound it is part of. */
+const isOwed = (file: string) => basename(file).startsWith("owed-");
+
+/** From the files: the pieces of a rebuilt record have a guessed length. */
+function secondsOf(wavs: string[]): number {
+  return wavs.reduce((sum, file) => sum + (statSync(file).size - 44) / 32_000, 0);
+}
+
+async function lengthOf(ffmpeg: string, file: string): Promise<number> {
+  const said = await run(ffmpeg, ["-hide_banner", "-i", file, "-t", "0", "-f", "null", "-"]);
+  const [, hours, minutes, seconds] = said.match(/Duration: (\d+):(\d+):([\d.]+)/) ?? [];
+  return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds);
+}
+
+/** Answers what ffmpeg wrote about its work; fails with the end of it. */
+async function run(ffmpeg: string, args: string[]): Promise<string> {
+  try {
+    const options = { timeout: 600_000, maxBuffer: 64 * 1024 * 1024, windowsHide: true };
+    return (await promisify(execFile)(ffmpeg, args, options)).stderr;
+  } catch (error) {
+    const { stderr, message } = error as Error & { stderr?: string };
+    throw new Error((stderr || message).slice(-400));
+  }
+}

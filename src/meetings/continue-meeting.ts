@@ -1,0 +1,73 @@
+import { messageOf } from "../base/error-message.ts";
+import type { LogEvent } from "../base/log.ts";
+import { within } from "../base/within.ts";
+import { addGap, audioPieces, type MeetingRecord } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+import { lastActivity } from "./unfinished.ts";
+
+/** What an interruption left on the record, and what would cut the continued meeting back to its old length. */
+const LEFTOVERS = [
+  "paused",
+  "resuming",
+  "stoppedAfterRelaunch",
+  "audioStopped",
+  "silence",
+  "silenceEnd",
+] as const;
+
+/** Makes an interrupted meeting the current recording again; answers the second its new recorder counts from. */
+export function reopen(store: Meetings, meeting: MeetingRecord, { now }: { now: number }): number {
+  const elapsed = Math.max(0, Number(meeting.elapsed) || 0);
+  const seconds = Math.max(0, Math.round((now - lastActivity(meeting)) / 1000));
+  addGap(meeting, { t0: elapsed, at: now, pause: { seconds, reason: "interruption" } });
+  for (const field of LEFTOVERS) delete meeting[field];
+  Object.assign(meeting, { status: "recording", lastSeg: false, recovery: { continuedAt: now } });
+  store.cur = meeting;
+  store.save(meeting);
+  return elapsed;
+}
+
+export type ContinueOptions = {
+  /** Opens a recorder page that goes on from there; answers whether capture runs. */
+  capture(from: { elapsed: number; nextIndex: number }): Promise<boolean>;
+  captureStartMs: number;
+  log: LogEvent;
+};
+
+/**
+ * Goes on recording an interrupted meeting. Without capture in time it is put back as it was, and answers false:
+ * the page must then be closed, since it may still begin.
+ */
+export async function continueMeeting(
+  store: Meetings,
+  meeting: MeetingRecord,
+  { capture, captureStartMs, log }: ContinueOptions,
+): Promise<boolean> {
+  if (store.busy()) return false;
+  const { clock } = store.options;
+  const before = { ...meeting, segments: [...meeting.segments] };
+  const elapsed = reopen(store, meeting, { now: clock.now() });
+  void store.hold(meeting);
+  for (const piece of audioPieces(meeting))
+    if (piece.status !== "done") store.enqueue(meeting, piece.i, true);
+  try {
+    const begun = capture({ elapsed, nextIndex: meeting.segments.length });
+    if (await within(clock, begun, captureStartMs, "capture")) return true;
+  } catch (error) {
+    log("meeting.continue_failed", { id: meeting.id, message: messageOf(error, 120) });
+  }
+  // Ended or thrown away meanwhile: that decides.
+  if (store.cur === meeting && meeting.status === "recording") putBack(store, meeting, before);
+  return false;
+}
+
+function putBack(store: Meetings, meeting: MeetingRecord, before: MeetingRecord): void {
+  meeting.segments.splice(before.segments.length, 1);
+  for (const field of LEFTOVERS) Object.assign(meeting, before[field] && { [field]: before[field] });
+  meeting.status = "interrupted";
+  meeting.lastSeg = before.lastSeg;
+  delete meeting.recovery;
+  store.cur = null;
+  store.unhold(meeting);
+  store.save(meeting);
+}

@@ -1,0 +1,86 @@
+import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { messageOf } from "../base/error-message.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+import { tellRemote } from "./remote.ts";
+
+const KEPT_MS = 14 * 24 * 60 * 60 * 1000;
+
+/** Throws the current meeting away; `hard` when nothing worth keeping was recorded. */
+export function discard(store: Meetings, hard: boolean): void {
+  const meeting = store.cur;
+  if (!meeting) return;
+  meeting.dropped = true;
+  tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
+  store.unhold(meeting);
+  store.dropLive(meeting);
+  try {
+    if (hard)
+      for (const folder of foldersOf(store, meeting.id)) rmSync(folder, { recursive: true, force: true });
+    else archiveDiscarded(store, meeting.id);
+  } catch (error) {
+    store.options.log({ ev: "meeting-archive-failed", id: meeting.id, error: messageOf(error, 120) });
+  }
+  forget(store, meeting);
+}
+
+/** A recording that began by itself and caught nothing goes without a question; its archive keeps it a while. */
+export function dropSilently(store: Meetings, meeting: MeetingRecord): void {
+  const { id, words, elapsed } = meeting;
+  store.dropLive(meeting);
+  let kept: string | null = null;
+  try {
+    kept = archiveDiscarded(store, id);
+  } catch (error) {
+    store.options.log({ ev: "meeting-archive-failed", id, error: messageOf(error, 120) });
+  }
+  store.options.log({ ev: "meeting-discarded", id, words, elapsed, kept });
+  forget(store, meeting);
+  tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
+  store.emit("discarded", id);
+}
+
+/** The meeting's own folder, and the one that took the pieces which it refused. */
+export function foldersOf(store: Meetings, id: string): string[] {
+  return [store.dir(id), join(store.options.spool, id)];
+}
+
+export function forget(store: Meetings, meeting: MeetingRecord): void {
+  store.cache.delete(meeting.id);
+  if (store.cur === meeting) store.cur = null;
+}
+
+/** Answers where the meeting lies now; null when it had no folder. */
+function archiveDiscarded(store: Meetings, id: string): string | null {
+  const { discarded, clock } = store.options;
+  const [folder, spooled] = foldersOf(store, id) as [string, string];
+  if (!existsSync(folder)) return null;
+  const kept = join(discarded, `${id}-${clock.now()}`);
+  mkdirSync(discarded, { recursive: true });
+  move(folder, kept);
+  if (existsSync(spooled)) move(spooled, join(kept, "spool"));
+  prune(discarded, clock.now() - KEPT_MS);
+  return kept;
+}
+
+function move(from: string, to: string): void {
+  try {
+    renameSync(from, to);
+  } catch {
+    // Another volume.
+    cpSync(from, to, { recursive: true });
+    rmSync(from, { recursive: true, force: true });
+  }
+}
+
+function prune(archive: string, before: number): void {
+  for (const name of readdirSync(archive)) {
+    const entry = join(archive, name);
+    try {
+      if (statSync(entry).mtimeMs < before) rmSync(entry, { recursive: true, force: true });
+    } catch {
+      // The next one archived tries again.
+    }
+  }
+}

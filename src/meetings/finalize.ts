@@ -1,0 +1,59 @@
+import { messageOf } from "../base/error-message.ts";
+import { type GateVerdict, langOf, type MeetingRecord, transcriptText, wordCount } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** Fewer words than this, time marks included, make no minutes. */
+const ENOUGH_WORDS = 12;
+
+/** End was pressed; the last piece is still on its way. */
+export function stopping(store: Meetings): void {
+  if (!store.cur || !store.active()) return;
+  store.cur.status = "transcribing";
+  store.save(store.cur);
+}
+
+/** Carries a meeting from its last transcribed piece to its minutes, or to the reason why it has none. */
+export async function finalize(store: Meetings, meeting: MeetingRecord): Promise<void> {
+  if (store.isGone(meeting) || store.holdForEngine(meeting)) return;
+  meeting.status = "transcribing";
+  meeting.lang = langOf(transcriptText(meeting));
+  meeting.words = wordCount(meeting);
+  delete meeting.errorCode;
+  store.save(meeting);
+  if (shouldAutoDiscard(meeting)) return store.dropSilently(meeting);
+
+  try {
+    await store.compress(meeting);
+  } catch (error) {
+    // The pieces stay, and the minutes need only their text.
+    store.options.log({ ev: "meeting-audio-not-joined", id: meeting.id, error: messageOf(error, 120) });
+  }
+  if (meeting.words < ENOUGH_WORDS) {
+    const error =
+      meeting.words > 0 ? "Not enough speech for minutes" : "No speech was detected in this recording.";
+    return endWithoutMinutes(store, meeting, { error, errorCode: "not_enough_speech" });
+  }
+  try {
+    store.reresolve(meeting);
+  } catch {
+    // It keeps the organisation it had.
+  }
+  const held = store.gate(meeting);
+  if (held) return endWithoutMinutes(store, meeting, { error: "", pending: held });
+  delete meeting.pending;
+  await store.summarize(meeting);
+}
+
+/** A call that was recorded by itself and caught nothing: a lobby, or a wrong guess. */
+export function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elapsed" | "words">): boolean {
+  return meeting.detect?.auto === true && meeting.elapsed < 180 && meeting.words < 3;
+}
+
+export function endWithoutMinutes(
+  store: Meetings,
+  meeting: MeetingRecord,
+  why: { error: string; errorCode?: string; pending?: GateVerdict },
+): void {
+  Object.assign(meeting, { status: "done", summary: null, ...why });
+  store.persist(meeting);
+}

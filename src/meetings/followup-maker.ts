@@ -1,0 +1,39 @@
+import type { EarlierMeeting } from "../minutes/index.ts";
+import type { FollowupCard, LinkQuestion, MeetingRecord } from "../record/index.ts";
+import type { Summarizer } from "./options.ts";
+
+export type PassOptions = { final?: boolean; text?: string; override?: boolean };
+
+/** What earlier meetings offer to a follow-up pass. */
+export type FollowupHistory = {
+  earlier: EarlierMeeting[];
+  /** Strongest first; only those of `earlier`. */
+  ranked: { id: string; score: number }[];
+  info: Record<string, { title: string; date: string }>;
+};
+
+/** Makes the card of one pass. Null: it was no longer wanted. */
+export type FollowupMaker = (pass: FollowupPass) => Promise<FollowupDraft | null>;
+
+export type FollowupPass = {
+  meeting: MeetingRecord;
+  text: string;
+  lang: string;
+  /** The closing pass, after the minutes. */
+  final: boolean;
+  previous: FollowupCard | undefined;
+  elapsed: number;
+  history: FollowupHistory;
+  /** For all calls of the model together. */
+  budgetMs: number;
+  ask: Summarizer;
+  /** To be asked before each further call of the model. */
+  isWanted(): boolean;
+};
+
+export type FollowupDraft = {
+  /** Called last, since it reads what the owner has answered meanwhile about earlier meetings. */
+  settle(now: number): { card: FollowupCard; question: LinkQuestion | null };
+  /** For the log; never any text. */
+  counts: Record<string, unknown>;
+};

@@ -1,0 +1,76 @@
+import { orgId } from "../minutes/index.ts";
+import { type GateVerdict, type MeetingRecord, piecesOf } from "../record/index.ts";
+import { queueEndWork } from "./end-queue.ts";
+import type { Meetings } from "./meetings.ts";
+
+export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | null {
+  const local = store.localGate(meeting);
+  const answer = store.remote?.gate?.(store, meeting, local);
+  return answer === undefined ? local : answer;
+}
+
+export function liveAllowed(store: Meetings, meeting: MeetingRecord): boolean {
+  const local = store.localLiveAllowed(meeting);
+  return store.remote?.liveAllowed?.(store, meeting, local) ?? local;
+}
+
+/** The owner's answer to the question whether an organisation's minutes may be written in the cloud. */
+export function setCloud(store: Meetings, value: string, allow: boolean): void {
+  const org = orgId(value);
+  if (!org) return;
+  store.cloudAnswers[org] = allow;
+  tellConsent(store, org, allow);
+  store.emit("cloud-answer", org, allow);
+  for (const row of store.list()) {
+    if (row.status !== "done" || orgId(row.org) !== org) continue;
+    try {
+      const meeting = store.load(row.id);
+      if (!meeting.pending) continue;
+      if (allow) store.release(meeting);
+      else hold(store, meeting, "local");
+    } catch {
+      // A meeting that can't be read stays held.
+    }
+  }
+}
+
+/** Not put off to a later turn: the account must know before the gate is asked again. */
+async function tellConsent(store: Meetings, org: string, allow: boolean): Promise<void> {
+  try {
+    await store.remote?.onConsent?.(store, org, allow);
+  } catch {}
+}
+
+/** Decides again about a meeting whose minutes were held back. */
+export function release(store: Meetings, meeting: MeetingRecord): void {
+  const verdict = store.gate(meeting);
+  if (verdict) hold(store, meeting, verdict);
+  else queueMinutes(store, meeting, { override: false });
+}
+
+/** Writes the minutes past the gate, once. */
+export function generateAnyway(store: Meetings, id: string): void {
+  const meeting = store.load(id);
+  if (!isAtWork(meeting)) queueMinutes(store, meeting, { override: true });
+}
+
+export async function regen(store: Meetings, id: string): Promise<void> {
+  const meeting = store.load(id);
+  if (piecesOf(meeting).length > 0 && !isAtWork(meeting)) store.release(meeting);
+}
+
+function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): void {
+  meeting.pending = verdict;
+  store.persist(meeting);
+}
+
+function queueMinutes(store: Meetings, meeting: MeetingRecord, options: { override: boolean }): void {
+  delete meeting.pending;
+  // It may have been taken up again while it stood in the queue; its own end then writes the minutes.
+  queueEndWork(store, () => (isAtWork(meeting) ? undefined : store.summarize(meeting, options)));
+}
+
+/** On its way to its minutes already. New ones now would end a recording under its open microphone. */
+export function isAtWork({ status }: Pick<MeetingRecord, "status">): boolean {
+  return ["recording", "transcribing", "summarizing", "waiting"].includes(status);
+}

@@ -1,0 +1,103 @@
+import { join } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { messageOf } from "../base/error-message.ts";
+import { toMarkdown } from "../minutes/index.ts";
+import {
+  type FollowupCard,
+  type FollowupItem,
+  KINDS,
+  type LinkAnswer,
+  type LinkQuestion,
+  type LinkRelation,
+  type MeetingRecord,
+} from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+
+const RELATIONS: readonly string[] = ["related", "agenda", "not_related"];
+
+/** The owner says how an earlier meeting bears on this one; "none" of those asked about does. */
+export function answerLink(store: Meetings, id: string, source: string, relation: LinkRelation): boolean {
+  const remote = store.remote?.answerLink?.(store, id, source, relation);
+  if (remote !== undefined) return remote;
+  const meeting = attempt(() => store.load(id));
+  const card = meeting?.followup;
+  if (!meeting || !card || !RELATIONS.includes(relation)) return false;
+  if (source === "none" && relation !== "not_related") return false;
+  const ids = answeredBy(meeting, card, source);
+  if (!ids) return false;
+
+  const before = { memoryLinks: meeting.memoryLinks, linkAsk: meeting.linkAsk, followup: card };
+  const answer: LinkAnswer = { relation, by: "owner", at: store.options.clock.now(), v: 1 };
+  const links = { ...meeting.memoryLinks, ...Object.fromEntries(ids.map((earlier) => [earlier, answer])) };
+  meeting.memoryLinks = links;
+  if (meeting.linkAsk)
+    meeting.linkAsk = { asks: closeAnswered(meeting.linkAsk.asks, links, source === "none") };
+  meeting.followup = withAnswers(card, links);
+  if (!store.save(meeting, false)) {
+    Object.assign(meeting, before);
+    return false;
+  }
+  const held = meeting.followup.held?.length ?? 0;
+  store.options.log({ ev: "link-answer", id, relation: source === "none" ? "none" : relation, held });
+  rewriteCopies(store, meeting);
+  store.emit("update", meeting);
+  return true;
+}
+
+type Links = Record<string, LinkAnswer>;
+
+const openQuestion = (meeting: MeetingRecord) => meeting.linkAsk?.asks.find((ask) => !ask.done);
+
+/** The earlier meetings that an answer is about; undefined for one that nobody asked about. */
+function answeredBy(meeting: MeetingRecord, card: FollowupCard, source: string): string[] | undefined {
+  if (source === "none") {
+    const known = meeting.memoryLinks ?? {};
+    return openQuestion(meeting)?.choices.flatMap(({ id }) => (Object.hasOwn(known, id) ? [] : [id]));
+  }
+  const offered = (meeting.linkAsk?.asks ?? []).flatMap((ask) => ask.choices.map((choice) => choice.id));
+  const items = [...KINDS.flatMap((kind) => card[kind] ?? []), ...(card.held ?? []).map(({ item }) => item)];
+  return [...offered, ...items.map((item) => item.ref?.id)].includes(source) ? [source] : undefined;
+}
+
+/** Done once each choice has its answer; "none" closes the open one at any rate. */
+function closeAnswered(asks: LinkQuestion[], links: Links, isNone: boolean): LinkQuestion[] {
+  const open = asks.find((ask) => !ask.done);
+  return asks.map((ask) => {
+    const isDone = ask.choices.every(({ id }) => Object.hasOwn(links, id)) || (isNone && ask === open);
+    return isDone ? { ...ask, done: true } : ask;
+  });
+}
+
+function withAnswers(card: FollowupCard, links: Links): FollowupCard {
+  const answerOf = ({ ref }: FollowupItem) =>
+    ref && Object.hasOwn(links, ref.id) ? links[ref.id]!.relation : undefined;
+  const marked = (item: FollowupItem): FollowupItem[] => {
+    const relation = answerOf(item);
+    if (!relation) return [item];
+    if (relation === "not_related") return [];
+    const { auto: _auto, planned: _planned, ...plain } = item;
+    return [relation === "agenda" ? { ...plain, planned: true } : plain];
+  };
+  const held = card.held ?? [];
+  const next: FollowupCard = { ...card, held: held.filter(({ item }) => !answerOf(item)) };
+  for (const kind of KINDS) {
+    const released = held.filter((entry) => entry.kind === kind && answerOf(entry.item));
+    const items = [...(card[kind] ?? []), ...released.map(({ item }) => item)].flatMap(marked);
+    next[kind] = items.sort((a, b) => (b.score ?? 0) - (a.score ?? 0));
+  }
+  return next;
+}
+
+function rewriteCopies(store: Meetings, meeting: MeetingRecord): void {
+  if (meeting.status === "recording" || meeting.status === "interrupted") {
+    store.writeLive(meeting);
+    return;
+  }
+  attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
+  try {
+    store.exportMeeting(meeting);
+  } catch (error) {
+    store.options.log({ ev: "link-export-failed", id: meeting.id, error: messageOf(error, 120) });
+  }
+}

@@ -1,0 +1,138 @@
+import { messageOf } from "../base/error-message.ts";
+import { blankCard, KINDS, langOf, type MeetingRecord, transcriptText } from "../record/index.ts";
+import type { FollowupHistory, PassOptions } from "./followup-maker.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** When a live pass is due: after some talk, then after some more of it and some time. */
+const MIN_WORDS = 60;
+const NEW_WORDS = 40;
+const EVERY_MS = 45_000;
+const LIVE_BUDGET_MS = 90_000;
+const CLOSING_BUDGET_MS = 300_000;
+
+export function fuAllowed(
+  store: Meetings,
+  meeting: MeetingRecord,
+  final: boolean,
+  override: boolean,
+): boolean {
+  return final ? override || !store.gate(meeting) : store.liveAllowed(meeting);
+}
+
+/** After each transcribed piece. The card says at once when its meeting may not go to a model. */
+export async function maybeFollowup(store: Meetings, meeting: MeetingRecord): Promise<void> {
+  if (store.remote?.onTranscript?.(store, meeting) !== undefined) return;
+  if (!isRecordingNow(store, meeting) || store.fuBusy) return;
+  const off = !store.liveAllowed(meeting);
+  if (off !== Boolean(meeting.followup?.off)) {
+    meeting.followup = { ...blankCard(), ...meeting.followup, off };
+    store.save(meeting);
+    store.writeLive(meeting);
+  }
+  if (off || !isDue(meeting, store.options.clock.now())) return;
+  store.fuBusy = true;
+  try {
+    await store.followupPass(meeting);
+  } catch (error) {
+    noteFailure(store, meeting, error);
+  } finally {
+    store.fuBusy = false;
+  }
+}
+
+function isDue({ words, followup }: MeetingRecord, now: number): boolean {
+  const { words: before = 0, at = 0, retryAt = 0 } = followup ?? {};
+  return words >= MIN_WORDS && words - before >= NEW_WORDS && now - at >= EVERY_MS && now >= retryAt;
+}
+
+function noteFailure(store: Meetings, meeting: MeetingRecord, error: unknown): void {
+  const { code, note, waitMs } = fuFailure(messageOf(error));
+  store.options.log({ ev: "followup-failed", id: meeting.id, error: messageOf(error, 120), why: code });
+  if (!isRecordingNow(store, meeting)) return;
+  const retryAt = store.options.clock.now() + waitMs;
+  meeting.followup = { ...(meeting.followup ?? blankCard()), failNote: note, retryAt };
+  store.save(meeting);
+  store.writeLive(meeting);
+}
+
+const FAILURES = [
+  {
+    code: "billing",
+    holds: /\b402\b|insufficient.?balance|quota|billing|credit/i,
+    note: "Follow-ups are paused: the model account (DeepSeek) is out of credit. Top it up and they start again by themselves.",
+    waitMs: 300_000,
+  },
+  {
+    code: "auth",
+    holds: /\b40[13]\b|unauthori[sz]ed|invalid.?api.?key|forbidden/i,
+    note: "Follow-ups are paused: the model account (DeepSeek) refused the key.",
+    waitMs: 300_000,
+  },
+  {
+    code: "network",
+    holds: /timed out|timeout|ETIMEDOUT|ECONNRESET|ENOTFOUND|network|fetch failed/i,
+    note: "Follow-ups are paused: the model could not be reached. Trying again shortly.",
+    waitMs: 60_000,
+  },
+  {
+    code: "other",
+    holds: /^/,
+    note: "The last follow-up pass failed. Trying again shortly.",
+    waitMs: 60_000,
+  },
+];
+
+/** What a failed pass tells the person, and how long the next one waits. */
+export function fuFailure(message: string) {
+  return FAILURES.find(({ holds }) => holds.test(message))!;
+}
+
+/**
+ * One pass over the transcript, live or closing; answers whether it wrote a card. The owner may forbid it, end the
+ * meeting or throw it away while the model works: then what comes back is dropped.
+ */
+export async function followupPass(
+  store: Meetings,
+  meeting: MeetingRecord,
+  { final = false, text = transcriptText(meeting), override = false }: PassOptions,
+): Promise<boolean> {
+  const { makeFollowup, clock } = store.options;
+  const isWanted = () => store.fuAllowed(meeting, final, override) && !store.isGone(meeting);
+  if (!makeFollowup || !isWanted()) return false;
+  const began = clock.now();
+  const { words, elapsed, followup } = meeting;
+  const made = await makeFollowup({
+    meeting,
+    text,
+    lang: meeting.lang || langOf(text),
+    final,
+    previous: followup,
+    elapsed,
+    // Held minutes may be written once, past the gate; what earlier meetings hold is not part of that.
+    history: store.gate(meeting) ? noHistory() : store.history(meeting, text),
+    budgetMs: final ? CLOSING_BUDGET_MS : LIVE_BUDGET_MS,
+    ask: store.summarizer,
+    isWanted,
+  });
+  if (!made || !isWanted() || (!final && !isRecordingNow(store, meeting))) return false;
+
+  const now = clock.now();
+  const { card, question } = made.settle(now);
+  if (question) meeting.linkAsk = { asks: [...(meeting.linkAsk?.asks ?? []), question] };
+  meeting.followup = { ...card, at: now, elapsed, words, final };
+  const shown = Object.fromEntries(KINDS.map((kind) => [kind, card[kind].length]));
+  const counts = { ...shown, held: card.held?.length ?? 0, asked: Boolean(question), ...made.counts };
+  store.options.log({ ev: "followup", id: meeting.id, final, ms: now - began, ...counts });
+  if (!final) {
+    store.save(meeting);
+    store.writeLive(meeting);
+  }
+  return true;
+}
+
+/** Nothing is remembered of earlier meetings until a memory is added. */
+export const noHistory = (): FollowupHistory => ({ earlier: [], ranked: [], info: {} });
+
+function isRecordingNow(store: Meetings, meeting: MeetingRecord): boolean {
+  return store.cur === meeting && meeting.status === "recording";
+}

@@ -1,0 +1,131 @@
+import { attempt } from "../base/attempt.ts";
+import { messageOf } from "../base/error-message.ts";
+import type { LogEvent } from "../base/log.ts";
+import { type MeetingRecord, pieceProgress, piecesOf, type RecoveryRow } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+import { finish, meetingsWith, offerable, resumable } from "./unfinished.ts";
+
+/** The only failures of a meeting's end that pass by themselves. */
+const RETRY_CODES = ["network", "timeout"];
+/** Failed ends after which only the person tries again; the first one counts. */
+const RETRY_MAX = 12;
+
+export type RecoveryDeps = {
+  meetings: Meetings;
+  now(): number;
+  log: LogEvent;
+  /** Records the meeting again; answers whether capture runs. */
+  continueRecording(meeting: MeetingRecord): Promise<boolean>;
+  /** What the capsule shows may have changed. */
+  onChange(): void;
+};
+
+export type Continued = { ok: true } | { ok: false; reason: "not_offered" | "too_old" | "busy" | "capture" };
+export type Ended = { ok: true } | { ok: false; reason: "not_offered" };
+
+/** The meetings that an earlier run left unfinished: what is offered, and what the person chose. */
+export function createRecovery(deps: RecoveryDeps) {
+  const { meetings, now, log, continueRecording, onChange } = deps;
+  /** Ended from the capsule, and not finished yet. */
+  const ending = new Set<string>();
+  /** Their minutes are being tried again. */
+  const retrying = new Set<string>();
+
+  const find = (id: string) => attempt(() => meetings.load(id));
+  const holds = (meeting: MeetingRecord) => offerable(meetings, meeting);
+
+  function rowOf(id: string, status: string): RecoveryRow | undefined {
+    if (!ending.has(id) && !retrying.has(id) && status !== "interrupted") return undefined;
+    const meeting = find(id);
+    if (!meeting) return undefined;
+    if (retrying.has(id)) return finishingRow(meeting);
+    if (!ending.has(id)) return holds(meeting) ? offerRow(meeting, resumable(meeting, now())) : undefined;
+    if (["transcribing", "summarizing"].includes(meeting.status)) return finishingRow(meeting);
+    ending.delete(id);
+    return undefined;
+  }
+
+  async function retry({ id, finishRetry }: MeetingRecord): Promise<void> {
+    log("meeting.finish_retry", { id, code: finishRetry?.code, n: finishRetry?.n });
+    try {
+      const asked = meetings.regen(id);
+      const queued = meetings.queue;
+      await asked;
+      await queued;
+    } catch (error) {
+      log("meeting.finish_retry_failed", { id, message: messageOf(error, 120) });
+    }
+    retrying.delete(id);
+    onChange();
+  }
+
+  return {
+    /** Offers first, the newest before the others. */
+    list(): RecoveryRow[] {
+      const rows = attempt(() => meetings.list()) ?? [];
+      return rows
+        .flatMap((row) => rowOf(row.id, row.status) ?? [])
+        .sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0));
+    },
+    /** The meeting waits for the person's answer. */
+    holds,
+    async continue(id: string): Promise<Continued> {
+      const meeting = find(id);
+      if (!meeting || !holds(meeting)) return { ok: false, reason: "not_offered" };
+      if (!resumable(meeting, now())) return { ok: false, reason: "too_old" };
+      if (meetings.busy()) return { ok: false, reason: "busy" };
+      const ok = await continueRecording(meeting).catch((error) => {
+        log("meeting.continue_failed", { id, message: messageOf(error, 120) });
+        return false;
+      });
+      log("meeting.continue", { id, ok });
+      onChange();
+      return ok ? { ok } : { ok, reason: "capture" };
+    },
+    /** Answers at once; the minutes come later. */
+    end(id: string): Ended {
+      const meeting = find(id);
+      if (!meeting || !holds(meeting)) return { ok: false, reason: "not_offered" };
+      ending.add(id);
+      log("meeting.recovered_end", { id });
+      void finish(meetings, id, log);
+      onChange();
+      return { ok: true };
+    },
+    /** Tries the ends again that failed only for want of a connection; answers which ones. */
+    retryFinishes(): string[] {
+      const due = meetingsWith(meetings, "done").filter((m) => !retrying.has(m.id) && isRetryable(m));
+      for (const meeting of due) {
+        retrying.add(meeting.id);
+        void retry(meeting);
+      }
+      if (due.length > 0) onChange();
+      return due.map((meeting) => meeting.id);
+    },
+  };
+}
+
+export type Recovery = ReturnType<typeof createRecovery>;
+
+function isRetryable(meeting: MeetingRecord): boolean {
+  const { finishRetry, status, pending, summary, remote } = meeting;
+  if (!finishRetry || status !== "done" || pending || summary || remote) return false;
+  const isOpen = RETRY_CODES.includes(finishRetry.code) && (finishRetry.n || 0) < RETRY_MAX;
+  return isOpen && piecesOf(meeting).length > 0;
+}
+
+function finishingRow(meeting: MeetingRecord): RecoveryRow {
+  const { id, title = "", elapsed = 0 } = meeting;
+  return { id, title, elapsed, phase: "finishing", resumable: false, ...pieceProgress(meeting) };
+}
+
+function offerRow(meeting: MeetingRecord, isResumable: boolean): RecoveryRow {
+  const { startedAt = 0, stoppedAfterRelaunch: stopped } = meeting;
+  return {
+    ...finishingRow(meeting),
+    phase: "offer",
+    resumable: isResumable,
+    startedAt,
+    ...(stopped && { stoppedAt: Math.max(0, stopped.at) }),
+  };
+}

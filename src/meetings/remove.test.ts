@@ -1,0 +1,77 @@
+import assert from "node:assert/strict";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
+import { test } from "node:test";
+import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+import { ended } from "./testing/ended.ts";
+import { testStore } from "./testing/test-store.ts";
+
+const talk = aPiece({
+  lines: [{ t: 0, text: "one two three four five six seven eight nine ten eleven twelve" }],
+});
+
+function storeWithTrash(t: { after(run: () => void): void }, summarizer = async () => '{"title":"Plan"}') {
+  const made = testStore(t, { summarizer });
+  const { store, home } = made;
+  store.exportRoot = () => join(home, "export");
+  store.isFlat = () => true;
+  const trashed = join(home, "trash");
+  mkdirSync(trashed);
+  const trash = async (folder: string) => renameSync(folder, join(trashed, basename(folder)));
+  const add = (id: string, fields = {}) => {
+    const meeting = aMeeting({ id, segments: [talk], ...fields });
+    mkdirSync(join(store.dir(id), "segments"), { recursive: true });
+    store.save(meeting);
+    return meeting;
+  };
+  return { ...made, trash, trashed, add };
+}
+
+test("a deleted meeting leaves nothing but what lies in the Trash", async (t) => {
+  const { store, home, trash, trashed, add } = storeWithTrash(t);
+  const meeting = add("a");
+  const other = add("b", { startedAt: new Date(2025, 1, 1).getTime() });
+  for (const each of [meeting, other]) store.persist(each);
+  writeFileSync(join(home, "export", "2026", ".DS_Store"), "");
+  mkdirSync(join(home, "brain", "memory"));
+  const diary = join(home, "brain", "memory", "today.md");
+  writeFileSync(diary, "one\nmeeting -> meetings/a/meeting.md\nmeeting -> meetings/ab/meeting.md\n");
+
+  await store.remove("a", trash);
+  assert.deepEqual(readdirSync(trashed).sort(), [basename(meeting.exportDir!), "a"].sort());
+  assert.deepEqual(readdirSync(join(home, "export")).sort(), ["2025", "Index.md"]);
+  assert.equal(readFileSync(diary, "utf8"), "one\nmeeting -> meetings/ab/meeting.md\n");
+  assert.deepEqual(
+    store.list().map((row) => row.id),
+    ["b"],
+  );
+});
+
+test("a meeting that can't go to the Trash stays whole", async (t) => {
+  const { store, add } = storeWithTrash(t);
+  const meeting = add("a");
+  store.persist(meeting);
+  const refuse = () => store.remove("a", async () => Promise.reject(new Error("the Trash is full")));
+  await assert.rejects(refuse, /the Trash is full/);
+  meeting.title = "Still here";
+  store.persist(meeting);
+  assert.equal(store.load("a").title, "Still here");
+  assert.ok(existsSync(meeting.exportDir!));
+});
+
+test("a meeting deleted while its minutes are written doesn't come back; the current one is refused", async (t) => {
+  let answer = (_text: string) => {};
+  const { store, home, trash, add } = storeWithTrash(t, () => new Promise((resolve) => (answer = resolve)));
+  const meeting = add("a");
+  store.persist(meeting);
+  const writing = store.summarize(meeting);
+  store.cur = meeting;
+  await assert.rejects(store.remove("a", trash), /^Error: this meeting is still being processed$/);
+  store.cur = null;
+  await store.remove("a", trash);
+  answer('{"title":"Plan"}');
+  await writing;
+  await ended(store);
+  assert.deepEqual([store.list(), existsSync(store.dir("a"))], [[], false]);
+  assert.deepEqual(readdirSync(join(home, "export")), []);
+});

@@ -1,0 +1,53 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { isInside } from "../base/is-inside.ts";
+import { foldersOf, forget } from "./discarded.ts";
+import type { Meetings } from "./meetings.ts";
+import { removeUnlessKept } from "./only-own-files.ts";
+import { tellRemote } from "./remote.ts";
+
+/** Moves a folder to the Trash; resolves once it lies there. */
+export type Trash = (folder: string) => Promise<void>;
+
+/** Deletes a meeting everywhere. What the person may want back goes to the Trash. */
+export async function remove(store: Meetings, id: string, trash: Trash): Promise<void> {
+  const meeting = store.load(id);
+  if (store.cur === meeting && store.busy()) throw new Error("this meeting is still being processed");
+  const { exportDir } = meeting;
+  // From here on: its minutes may be finished while its folders move.
+  store.removed.add(meeting);
+  try {
+    for (const folder of [exportDir, ...foldersOf(store, id)])
+      if (folder && existsSync(folder)) await trash(folder);
+  } catch (error) {
+    store.removed.delete(meeting);
+    throw error;
+  }
+  attempt(() => store.vault.vaultRemove?.(meeting));
+  forget(store, meeting);
+  if (exportDir) tidyExport(store, exportDir);
+  forgetInDiary(join(store.options.notes.DIR, "memory"), id);
+  tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
+  store.emit("removed", id);
+}
+
+/** The day's and the year's folder go with their last meeting. A folder outside the export base isn't ours. */
+function tidyExport(store: Meetings, exportDir: string): void {
+  const base = store.exportRoot();
+  if (!base) return;
+  for (const folder of [dirname(exportDir), dirname(dirname(exportDir))])
+    if (isInside(base, folder)) removeUnlessKept(folder);
+  if (isInside(base, exportDir)) attempt(() => store.reindex([store.rootOf(exportDir)]));
+}
+
+function forgetInDiary(folder: string, id: string): void {
+  for (const name of attempt(() => readdirSync(folder)) ?? [])
+    attempt(() => {
+      const file = join(folder, name);
+      const lines = readFileSync(file, "utf8").split("\n");
+      const kept = lines.filter((line) => !line.includes(`meetings/${id}/`));
+      if (kept.length < lines.length) atomicWrite(file, kept.join("\n"));
+    });
+}

@@ -1,0 +1,32 @@
+import { join } from "node:path";
+import { loadContexts, resolve } from "../context/index.ts";
+import { type MeetingRecord, transcriptText } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** Looks again which organisation a meeting belongs to, now that its text is known. */
+export function reresolve(store: Meetings, meeting: MeetingRecord): void {
+  const prior = meeting.context;
+  if (!prior || prior.resolvedBy === "user") return;
+  const { source, calendarEvent: event } = prior;
+  const found = resolve(
+    {
+      ...(source && { app: { name: source.app, bundle: source.bundle, surface: source.surface } }),
+      windowTitle: source?.windowTitle ?? null,
+      // It was chosen when the call began, so it counts as this call's own whatever it lacks.
+      calendarEvents: event
+        ? [{ ...event, onlineUrlHost: event.onlineUrlHost || "x", declined: false, allDay: false }]
+        : [],
+      callStart: meeting.startedAt,
+      transcript: transcriptText(meeting),
+      prior,
+      keepEvidence: prior.evidence ?? [],
+    },
+    loadContexts(join(store.options.notes.DIR, "contexts.json")),
+  );
+  const browserProfile = source?.browserProfile ?? found.source?.browserProfile ?? null;
+  meeting.context = {
+    ...prior,
+    ...found,
+    source: found.source && { ...source, ...found.source, browserProfile },
+  };
+}

@@ -1,0 +1,99 @@
+import { join } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { messageOf } from "../base/error-message.ts";
+import { loadContexts } from "../context/index.ts";
+import { clip, localMinutes, orgLabel, toMarkdown } from "../minutes/index.ts";
+import { isDefaultTitle, type MeetingRecord, mmss, transcriptText } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** Writes the minutes: the account's server does where there is one, else this computer's model. */
+export async function summarize(
+  store: Meetings,
+  meeting: MeetingRecord,
+  { override }: { override: boolean },
+): Promise<void> {
+  if (store.isGone(meeting)) return;
+  const remote = store.remote?.summarize?.(store, meeting, { override });
+  if (remote !== undefined) {
+    await remote;
+    return;
+  }
+  // The owner may have answered since this work was queued.
+  const held = override ? null : store.gate(meeting);
+  if (held) {
+    meeting.pending = held;
+    return store.persist(meeting);
+  }
+  meeting.status = "summarizing";
+  meeting.error = "";
+  store.save(meeting);
+  const text = await writeLocally(store, meeting);
+  meeting.status = "done";
+  if (meeting.summary && !store.isGone(meeting)) {
+    try {
+      await store.followupPass(meeting, { final: true, override, text });
+    } catch (error) {
+      const why = messageOf(error, 120);
+      store.options.log({ ev: "followup-failed", id: meeting.id, final: true, error: why });
+    }
+  }
+  store.persist(meeting);
+}
+
+/** Answers the text that the minutes were written from. A failure leaves the earlier minutes as they were. */
+async function writeLocally(store: Meetings, meeting: MeetingRecord): Promise<string> {
+  const transcript = transcriptText(meeting);
+  try {
+    const { summary, text } = await localMinutes(meeting, {
+      ask: store.summarizer,
+      contexts: loadContexts(join(store.options.notes.DIR, "contexts.json")),
+      text: transcript,
+      known: attempt(() => store.vault.knownTopics?.(meeting)) ?? [],
+    });
+    meeting.summary = summary;
+    if (isDefaultTitle(meeting.title)) meeting.title = clip(summary.title, 120) || meeting.title;
+    return text;
+  } catch (error) {
+    const why = messageOf(error, 200);
+    meeting.error = `Summary failed: ${why}. The transcript is saved; use Regenerate.`;
+    return transcript;
+  }
+}
+
+const EXPORT_FAILED = "Could not save to your meetings folder: ";
+
+/** Writes every copy of a meeting that came to rest. */
+export function persist(store: Meetings, meeting: MeetingRecord): void {
+  if (store.isGone(meeting)) return;
+  closeCard(meeting);
+  delete meeting.liveDir;
+  meeting.error = (meeting.error ?? "").split(EXPORT_FAILED)[0]!.trimEnd();
+  store.save(meeting);
+  attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
+  try {
+    store.exportMeeting(meeting);
+    store.emit("update", meeting);
+  } catch (error) {
+    meeting.error = `${meeting.error} ${EXPORT_FAILED}${messageOf(error, 120)}`.trimStart();
+  }
+  attempt(() => store.options.notes.note(diaryLine(meeting)));
+  store.emit("done", meeting);
+}
+
+/** Without a closing pass the last live card stands, if there ever was one. */
+function closeCard(meeting: MeetingRecord): void {
+  const card = meeting.followup;
+  if (!card || card.final) return;
+  if (card.at) card.final = true;
+  else delete meeting.followup;
+}
+
+function diaryLine(meeting: MeetingRecord): string {
+  const { id, title, context, lang, summary } = meeting;
+  const length = mmss(meeting.elapsed);
+  const file = `meetings/${id}/meeting.md`;
+  if (context) return `meeting recorded (${orgLabel(meeting)}, ${length}) -> ${file}`;
+  const about = summary ? `: ${summary.summary.slice(0, 140)}` : "";
+  return `meeting "${title}" (${length}, ${lang || "?"}) -> ${file}${about}`;
+}
