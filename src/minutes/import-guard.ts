@@ -159,6 +159,7 @@ export function importable(given: Record<string, unknown>): Omit<MeetingRecord, 
     words: 0,
     lastSeg: true,
     ...kept,
+    ...(kept.summary ? { summary: { ...NO_MINUTES, ...kept.summary } } : {}),
     segments: (kept.segments ?? []).map((piece, i) => ({
       file: null,
       t0: 0,
@@ -173,6 +174,18 @@ export function importable(given: Record<string, unknown>): Omit<MeetingRecord, 
     detect: { auto: false, ...kept.detect },
   };
 }
+
+const NO_MINUTES = {
+  title: "",
+  topic: "",
+  summary: "",
+  attendees: [],
+  topicsDiscussed: [],
+  tags: [],
+  decisions: [],
+  actionItems: [],
+  risks: [],
+};
 
 /** What the store itself puts into a meeting folder, and what people and their systems leave there. */
 const OWN_FILES = /^(?:Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting|Notes\.md|\.DS_Store|desktop\.ini)$/;

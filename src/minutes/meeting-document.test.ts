@@ -1,0 +1,183 @@
+import assert from "node:assert/strict";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { dirname, join } from "node:path";
+import { test } from "node:test";
+import { testStore } from "../meetings/testing/test-store.ts";
+import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import { exportDirOf } from "./import-guard.ts";
+import { docOf } from "./meeting-document.ts";
+import { toMarkdown } from "./minutes-markdown.ts";
+import { arabic, english } from "./testing/rich-meetings.ts";
+
+type Context = { after(run: () => void): void };
+
+function computer(t: Context) {
+  const { store, home } = testStore(t);
+  store.exportRoot = () => join(home, "Meetings");
+  const open = (document: unknown, ...beside: string[]) => {
+    const folder = join(home, `Downloads ${readdirSync(home).length}`);
+    mkdirSync(folder);
+    for (const name of beside) writeFileSync(join(folder, name), "");
+    const file = join(folder, "x.meeting");
+    writeFileSync(file, typeof document === "string" ? document : JSON.stringify(document));
+    return store.importFile(file);
+  };
+  return { store, home, open };
+}
+
+test("a document opens on another computer as the meeting it was", (t) => {
+  const [here, there] = [computer(t), computer(t)];
+  for (const given of [english(), arabic()]) {
+    const sound = join(here.home, "joined.m4a");
+    writeFileSync(sound, "sound");
+    const meeting: MeetingRecord = {
+      ...given,
+      error: "",
+      audio: sound,
+      owNoteId: "n",
+      vaultNote: { file: "x" },
+    };
+    mkdirSync(here.store.dir(meeting.id));
+    here.store.exportMeeting(meeting);
+    const folder = join(there.home, "mailed");
+    mkdirSync(folder, { recursive: true });
+    const [name] = readdirSync(meeting.exportDir!).filter((file) => file.endsWith(".meeting"));
+    for (const file of [name!, "Audio.m4a"]) copyFileSync(join(meeting.exportDir!, file), join(folder, file));
+
+    const opened = there.store.importFile(join(folder, name!));
+    assert.equal(toMarkdown(opened), toMarkdown(meeting));
+    assert.deepEqual(
+      { ...opened, segments: [] },
+      { ...given, error: "", segments: [], audio: join(folder, "Audio.m4a") },
+    );
+    const saved = join(there.store.dir(opened.id), "meeting.json");
+    assert.deepEqual(JSON.parse(readFileSync(saved, "utf8")), JSON.parse(JSON.stringify(opened)));
+
+    there.store.exportMeeting(opened);
+    assert.equal(readFileSync(opened.audio!, "utf8"), "sound");
+    assert.equal(dirname(opened.audio!), opened.exportDir);
+  }
+});
+
+test("what is no document of ours is refused, and nothing changes", (t) => {
+  const { store, open } = computer(t);
+  const document = (fields: object, meeting: object = { id: "a" }) => ({
+    format: "quorvel-meeting",
+    meeting,
+    ...fields,
+  });
+  const not = "not a Quorvel meeting file";
+  const newer = "this meeting was made by a newer Quorvane";
+  const cases: [unknown, string | RegExp][] = [
+    ["{", /JSON/],
+    [[], not],
+    [{ ...document({}), format: "other" }, not],
+    [document({}, {}), not],
+    [document({ version: 1.5 }), not],
+    [document({ version: 0 }), not],
+    [document({ version: "x" }), not],
+    [document({ version: 3 }), newer],
+    [document({}, { id: "../a" }), "not a meeting id"],
+    [document({}, { id: ["a"] }), "not a meeting id"],
+  ];
+  for (const [given, message] of cases) assert.throws(() => open(given), { message }, JSON.stringify(given));
+  assert.deepEqual(store.list(), []);
+
+  const old = open({ format: "keloapp-meeting", version: "2", meeting: { id: "a", status: "summarizing" } });
+  assert.deepEqual(
+    [old.status, old.context, old.exportDir, old.audio],
+    ["interrupted", null, undefined, undefined],
+  );
+});
+
+test("a document can't name a place, or bring a value that breaks the minutes", (t) => {
+  const { store, open } = computer(t);
+  const places = {
+    exportDir: "/",
+    liveDir: "/",
+    audio: "/x",
+    dir: "/",
+    brainNote: "/",
+    vaultNote: {},
+    owNoteId: "n",
+  };
+  const meeting = {
+    id: "a",
+    ...places,
+    dropped: true,
+    startedAt: 1e300,
+    title: ["x"],
+    elapsed: "5",
+    later: { kept: true },
+    segments: [
+      { file: "/x", wav: "/x", path: "/x", t0: "0", lines: [{ t: 1, text: "Yes" }, { t: 2, text: {} }, 4] },
+      "x",
+      { t0: 5, pause: { seconds: 60, reason: "call" } },
+    ],
+    summary: { summary: 5, tags: [{}, "money"], actionItems: [{ task: "Pay", due: {} }, 7], attendees: "x" },
+    context: { org: {}, state: "odd", calendarEvent: 5 },
+    followup: { ask: [{ q: {}, why: "x" }], held: [{ kind: "odd" }], at: "x" },
+  };
+  const opened = open({ format: "quorvel-meeting", version: 2, meeting });
+  for (const place of [...Object.keys(places), "dropped"]) assert.equal(place in opened, false, place);
+  assert.deepEqual((opened as { later?: unknown }).later, { kept: true });
+  assert.deepEqual(
+    piecesOf(opened).map(({ file, t0, lines }) => [file, t0, lines]),
+    [
+      [null, 0, [{ t: 1, text: "Yes" }]],
+      [null, 5, []],
+    ],
+  );
+  const { tags, actionItems, attendees } = opened.summary!;
+  assert.deepEqual([tags, actionItems, attendees], [["money"], [{ task: "Pay" }], []]);
+  store.exportMeeting(opened);
+  assert.match(readFileSync(join(opened.exportDir!, "Minutes.md"), "utf8"), /- \[ \] Pay\n/);
+});
+
+test("a meeting that the store has is opened from the store", (t) => {
+  const { store, open } = computer(t);
+  const meeting = english();
+  mkdirSync(store.dir(meeting.id));
+  store.exportMeeting(meeting);
+  const document = docOf({ ...meeting, title: "Changed" });
+  assert.equal(open(document, "Minutes.md"), meeting);
+  const exported = meeting.exportDir!;
+  assert.ok(existsSync(exported));
+
+  rmSync(exported, { recursive: true });
+  assert.equal(open(document).exportDir, exported);
+  const adopted = open(document, "Minutes.md", "Notes.md", ".DS_Store").exportDir!;
+  assert.notEqual(adopted, exported);
+  assert.deepEqual([meeting.title, store.load(meeting.id).exportDir], ['Launch "Kite"', adopted]);
+});
+
+test("only a meeting's own folder is taken for one", (t) => {
+  const { home } = computer(t);
+  const base = join(home, "Meetings");
+  const folderWith = (folder: string, ...names: string[]) => {
+    mkdirSync(join(home, folder), { recursive: true });
+    for (const name of names) writeFileSync(join(home, folder, name), "");
+    return exportDirOf(join(home, folder, "x.meeting"), base) === join(home, folder);
+  };
+  const own = ["x.meeting", "Minutes.md", "Transcript.md", "Audio.m4a"];
+  mkdirSync(join(home, "d", "folder"), { recursive: true });
+  assert.deepEqual(
+    [
+      folderWith("a", ...own, "Notes.md"),
+      folderWith("b", ...own, "invoice.pdf"),
+      folderWith("c", "x.meeting"),
+      folderWith("d", ...own),
+      folderWith("Meetings/2026/x", ...own, "slides.pdf"),
+      folderWith("Meetings", ...own, "slides.pdf"),
+    ],
+    [true, false, false, false, true, false],
+  );
+});
