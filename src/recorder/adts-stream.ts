@@ -35,15 +35,13 @@ export function adtsHeader(rate: number, payload: number): Buffer {
   const index = RATES.indexOf(rate);
   const length = payload + HEADER;
   if (index < 0 || length > 0x1fff) throw new Error("adts");
-  return Buffer.from([
-    0xff,
-    0xf1,
-    0x40 + index * 4,
-    0x40 + (length >> 11),
-    (length >> 3) & 0xff,
-    (length & 7) * 32 + 0x1f,
-    0xfc,
-  ]);
+  return Buffer.from(headerBytes(index, length));
+}
+
+/** The recorder page gets this function's own text, so it uses nothing but its arguments. */
+export function headerBytes(rateIndex: number, length: number): number[] {
+  const [high, middle, low] = [length >> 11, (length >> 3) & 0xff, length & 7];
+  return [0xff, 0xf1, 0x40 + rateIndex * 4, 0x40 + high, middle, low * 32 + 0x1f, 0xfc];
 }
 
 export const adtsFrame = (rate: number, payload: Uint8Array): Buffer =>

@@ -1,3 +1,7 @@
+export { pillTap } from "./aac-tap.ts";
+export { type AudioRoute, createAudioRoute } from "./audio-route.ts";
+export { pillRoute } from "./audio-route-page.ts";
+export { m4aInfo, sha256Of } from "./m4a-file.ts";
 export { watchRoomLevel } from "./mic-tap.ts";
 export type { Cutter, RecorderGlobals, RunInPage } from "./page-globals.ts";
 export { pageScript } from "./page-script.ts";
@@ -12,6 +16,7 @@ export {
   isTooShortManual,
   LIMITS,
 } from "./recording-rules.ts";
+export { markRelaunch } from "./relaunch-mark.ts";
 export { trimInterrupted } from "./silence-trim.ts";
 export {
   createSilenceWatch,
@@ -20,3 +25,4 @@ export {
   type SilenceWatch,
 } from "./silence-watch.ts";
 export { hintFor, STEP } from "./silence-words.ts";
+export { createRecorder, filesOf, type WholeRecorder } from "./whole-recording.ts";
