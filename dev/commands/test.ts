@@ -3,6 +3,7 @@ import { spawnSync } from "node:child_process";
 import { readdirSync, statSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
+import { buildPages } from "../build/pages.ts";
 import { runChecks } from "../checks/run-checks.ts";
 
 const wanted = process.argv.slice(2);
@@ -14,6 +15,7 @@ if (files.length === 0) {
   console.error(`No tests under ${roots.join(", ")}.`);
   process.exit(1);
 }
+await buildPages(process.cwd(), "dist/pages");
 const lanes = Math.max(2, Math.floor(availableParallelism() / 2));
 const done = spawnSync(
   process.execPath,

@@ -110,8 +110,8 @@ export type DesktopPage = {
   toPdf(options?: PdfOptions): Promise<Uint8Array>;
   isDestroyed(): boolean;
   address(): string;
-  /** Decides each attempt to open a new window (refused unless allowed) and to leave the page. */
-  guard(rule: { newWindow?: (address: string) => boolean; navigation?: (address: string) => boolean }): void;
+  /** Decides each attempt to leave the page; of several rules all must allow it. No page opens new windows. */
+  guard(allowsNavigation: (address: string) => boolean): void;
   on(event: "loaded", run: () => void): void;
   on(event: "process gone", run: (gone: { reason: string; exitCode: number }) => void): void;
 };

@@ -1,0 +1,47 @@
+import { copyFileSync, existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
+import { basename, dirname, join, relative, sep } from "node:path";
+import { build } from "esbuild";
+
+/**
+ * Bundles every page into one folder: `src/<room>/page/<name>.html` becomes `<room>/<name>.html`, with `<name>.js`
+ * and `<name>.css` made of the files of that name beside it. Scripts that run before a page's own (`*-bridge.ts`)
+ * become a file each. The build fails when a page reaches Node.js: a page has none.
+ */
+export async function buildPages(root: string, into: string): Promise<void> {
+  const files = pageFiles(join(root, "src"));
+  const html = files.filter((file) => file.endsWith(".html"));
+  const besidePages = html.flatMap((file) => [".ts", ".css"].map((type) => file.replace(/\.html$/, type)));
+  const entries = [...besidePages.filter(existsSync), ...files.filter((file) => file.endsWith("-bridge.ts"))];
+  await build({
+    entryPoints: entries.map((file) => ({ in: file, out: placeOf(root, file).replace(/\.\w+$/, "") })),
+    outdir: into,
+    bundle: true,
+    platform: "browser",
+    target: "chrome120",
+    // A page that is loaded from a file may not load modules.
+    format: "iife",
+    charset: "utf8",
+    loader: { ".woff2": "file", ".png": "dataurl", ".svg": "dataurl" },
+    assetNames: "fonts/[name]",
+    logLevel: "warning",
+  });
+  for (const file of html) {
+    const target = join(into, placeOf(root, file));
+    mkdirSync(dirname(target), { recursive: true });
+    copyFileSync(file, target);
+  }
+}
+
+/** `src/recorder/page/recorder.html` lies at `recorder/recorder.html`. */
+function placeOf(root: string, file: string): string {
+  const [room = ""] = relative(join(root, "src"), file).split(sep);
+  return join(room, basename(file));
+}
+
+function pageFiles(folder: string, inPage = false): string[] {
+  return readdirSync(folder).flatMap((name) => {
+    const path = join(folder, name);
+    if (statSync(path).isDirectory()) return pageFiles(path, inPage || name === "page");
+    return inPage ? [path] : [];
+  });
+}

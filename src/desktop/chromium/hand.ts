@@ -1,0 +1,71 @@
+import type { AppEvents, MediaKind, Rectangle } from "../desktop.ts";
+import type { DesktopWindow } from "../window.ts";
+import type { Surroundings } from "./surroundings.ts";
+import type { ChromiumWindow, WindowSight } from "./window.ts";
+
+/** What a person, the system and the world do to the desktop, for tests and for the host's own page. */
+export type Hand = Surroundings["sight"] & {
+  /** The open windows, oldest first. */
+  windows(): (WindowSight & { window: DesktopWindow; file: string; visible: boolean; bounds: Rectangle })[];
+  /** Which recording the microphone hears from its next opening on. */
+  hear(recording: string): Promise<void>;
+  /** Refuses the microphone, or the screen with the computer's sound, as the system's settings do. */
+  refuse(kind: MediaKind, refused?: boolean): void;
+  setOnline(online: boolean): void;
+  setFullScreen(window: DesktopWindow, on: boolean): void;
+  /** Kills the page's process. */
+  crash(window: DesktopWindow): void;
+  pressKeys(keys: string): void;
+  /** Makes something happen that only the system knows of: a file opened, a resume, a second launch. */
+  happen<K extends keyof AppEvents>(event: K, ...args: AppEvents[K]): void;
+  /** Files, folders and addresses given to other programs, oldest first. */
+  opened: string[];
+  /** Resolves when the application has ended, with its code and whether it starts anew. */
+  ended: Promise<Ended>;
+};
+
+export type Ended = { code: number; relaunch: boolean };
+
+export type HandDeps = {
+  sight: Surroundings["sight"];
+  windows: Map<DesktopWindow, ChromiumWindow>;
+  hear(recording: string): Promise<void>;
+  refused: Set<MediaKind>;
+  setOnline(online: boolean): void;
+  shortcuts: Map<string, () => void>;
+  emit: <K extends keyof AppEvents>(event: K, ...args: AppEvents[K]) => void;
+  opened: string[];
+  ended: Promise<Ended>;
+};
+
+export function createHand(deps: HandDeps): Hand {
+  const windowOf = (window: DesktopWindow): ChromiumWindow => {
+    const found = deps.windows.get(window);
+    if (!found) throw new Error("This window is closed.");
+    return found;
+  };
+  return {
+    ...deps.sight,
+    windows: () =>
+      [...deps.windows.values()].map(({ window, sight }) => ({
+        ...sight,
+        window,
+        file: window.page.address(),
+        visible: window.isVisible(),
+        bounds: window.bounds(),
+      })),
+    hear: deps.hear,
+    refuse: (kind, refused = true) => void (refused ? deps.refused.add(kind) : deps.refused.delete(kind)),
+    setOnline: deps.setOnline,
+    setFullScreen: (window, on) => windowOf(window).setFullScreen(on),
+    crash: (window) => windowOf(window).page.crash(),
+    pressKeys(keys) {
+      const run = deps.shortcuts.get(keys);
+      if (!run) throw new Error(`Nothing listens to ${keys}, only: ${[...deps.shortcuts.keys()].join(", ")}`);
+      run();
+    },
+    happen: deps.emit,
+    opened: deps.opened,
+    ended: deps.ended,
+  };
+}

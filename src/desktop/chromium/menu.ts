@@ -1,0 +1,37 @@
+import type { MenuItem } from "../desktop.ts";
+
+/** A menu as it can be shown: one line for each item, roles by their names. */
+export type MenuLine = {
+  label: string;
+  separator?: boolean;
+  disabled?: boolean;
+  checked?: boolean;
+  submenu?: MenuLine[];
+};
+
+export function menuLines(menu: MenuItem[]): MenuLine[] {
+  return menu.map((item) => {
+    if ("role" in item) return { label: labelOf(item) };
+    if ("submenu" in item)
+      return { label: item.label, disabled: item.enabled === false, submenu: menuLines(item.submenu) };
+    if (item.type === "separator") return { label: "", separator: true };
+    return { label: item.label, disabled: item.enabled === false, checked: item.checked === true };
+  });
+}
+
+/** Presses the item behind these labels, from the outermost menu inwards. */
+export function pressItem(
+  menu: MenuItem[],
+  [label, ...inner]: string[],
+  roles: Record<string, () => void>,
+): void {
+  const item = menu.find((one) => labelOf(one) === label);
+  if (!item) throw new Error(`The menu has no "${label}", only: ${menu.map(labelOf).join(", ")}`);
+  if ("enabled" in item && item.enabled === false) throw new Error(`"${label}" is disabled.`);
+  if ("submenu" in item) pressItem(item.submenu, inner, roles);
+  else if ("role" in item) roles[item.role]?.();
+  else if ("click" in item) item.click?.();
+}
+
+const labelOf = (item: MenuItem): string =>
+  "label" in item && item.label ? item.label : "role" in item ? item.role : "";

@@ -1,0 +1,290 @@
+import { randomBytes } from "node:crypto";
+import { readFileSync } from "node:fs";
+import { pathToFileURL } from "node:url";
+import { messageOf } from "../../base/error-message.ts";
+import type { DesktopPage, PageOptions, PdfOptions } from "../window.ts";
+import type { Browser } from "./browser.ts";
+import { pack, unpack } from "./packed.ts";
+import type { HostSetup } from "./page/host-bridge.ts";
+import type { BrowserEvent } from "./protocol.ts";
+
+export type PageDeps = {
+  id: number;
+  options: PageOptions;
+  /** The script of the host that every page begins with. */
+  hostScript: string;
+  languages: string[];
+  /** Makes the empty page in a browser, which may still have to start. */
+  open(): Promise<{ browser: Browser; target: string }>;
+  /** What the page's own host script asks. */
+  answer(page: DesktopPage, what: string, args: unknown[]): unknown;
+  /** The keyboard came to the page, or left it. */
+  focused(has: boolean): void;
+  /** An error that the page's scripts did not catch. */
+  complain(text: string): void;
+};
+
+export type ChromiumPage = ReturnType<typeof createPage>;
+
+type Gone = { reason: string; exitCode: number };
+type Evaluated = { result: { value?: unknown }; exceptionDetails?: ScriptError };
+type ScriptError = { text: string; exception?: { description?: string } };
+
+const BLANK = "about:blank";
+const A4 = { paperWidth: 8.27, paperHeight: 11.69 };
+const LETTER = { paperWidth: 8.5, paperHeight: 11 };
+
+/** One page of the browser, driven over its protocol. Whatever is asked before it has loaded waits until it has. */
+export function createPage(deps: PageDeps) {
+  const { options } = deps;
+  const receiver = `page${randomBytes(8).toString("hex")}`;
+  const hear: ((channel: string, args: unknown[]) => void)[] = [];
+  const whenLoaded: (() => void)[] = [];
+  const whenGone: ((gone: Gone) => void)[] = [];
+  const rules: ((address: string) => boolean)[] = [];
+  let browser: Browser | undefined;
+  let session = "";
+  let target = "";
+  let address = BLANK;
+  let loaded = false;
+  let destroyed = false;
+  /** What waits for the page to load, in order. */
+  let held: (() => void)[] = [];
+
+  const command = <Answer = unknown>(method: string, params: object = {}) =>
+    browser!.protocol.send<Answer>(method, params, session);
+  const opened = prepare();
+  // Everyone who needs the page awaits this and sees the failure there.
+  opened.catch(() => {});
+
+  async function prepare(): Promise<void> {
+    ({ browser, target } = await deps.open());
+    const { protocol } = browser;
+    stopListening = protocol.listen(heard);
+    ({ sessionId: session } = await protocol.send<{ sessionId: string }>("Target.attachToTarget", {
+      targetId: target,
+      flatten: true,
+    }));
+    const version = await protocol.send<{ userAgent: string }>("Browser.getVersion");
+    await Promise.all([
+      command("Page.enable"),
+      command("Runtime.enable"),
+      command("Runtime.addBinding", { name: `to${receiver}` }),
+      command("Page.addScriptToEvaluateOnNewDocument", { source: firstScript() }),
+      command("Emulation.setUserAgentOverride", {
+        userAgent: version.userAgent,
+        acceptLanguage: deps.languages.join(","),
+      }),
+      // Off screen the browser draws only the page that it believes to be in use.
+      !browser.display || options.throttled === false
+        ? command("Emulation.setFocusEmulationEnabled", { enabled: true })
+        : undefined,
+      options.scripts === false
+        ? command("Emulation.setScriptExecutionDisabled", { value: true })
+        : undefined,
+      rules.length > 0 ? watchNavigation() : undefined,
+    ]);
+  }
+
+  function firstScript(): string {
+    const setup: HostSetup = {
+      sender: `to${receiver}`,
+      receiver,
+      arguments: options.arguments ?? [],
+      silentComputer: browser?.microphoneFile !== undefined,
+    };
+    const bridge = options.bridge ? readFileSync(options.bridge, "utf8") : "";
+    return `if (self === top) {
+      const hostSetup = ${JSON.stringify(setup)};
+      ${deps.hostScript}
+      const bridgePort = hostSetup.port;
+      ${bridge}
+    }`;
+  }
+
+  const watchNavigation = () =>
+    command("Fetch.enable", { patterns: [{ resourceType: "Document", requestStage: "Request" }] });
+
+  let stopListening = () => {};
+  function heard(event: BrowserEvent): void {
+    if (event.session === session && session) happened(event);
+    else if (event.method === "Target.targetCrashed" && event.params.targetId === target) {
+      const { status, errorCode } = event.params as { status: string; errorCode: number };
+      browser?.protocol.giveUp(session, "The page's process is gone.");
+      for (const run of whenGone) run({ reason: status, exitCode: errorCode });
+    }
+  }
+
+  function happened({ method, params }: BrowserEvent): void {
+    if (method === "Runtime.bindingCalled") arrived(unpack(params.payload as string) as unknown[]);
+    else if (method === "Page.frameNavigated") {
+      const frame = params.frame as { parentId?: string; url: string };
+      if (frame.parentId) return;
+      address = frame.url;
+      loaded = false;
+    } else if (method === "Page.loadEventFired") {
+      // The empty page that every window begins with.
+      if (address === BLANK) return;
+      loaded = true;
+      const waiting = held;
+      held = [];
+      for (const run of waiting) run();
+      for (const run of [...whenLoaded]) run();
+    } else if (method === "Fetch.requestPaused") {
+      const { requestId, request } = params as { requestId: string; request: { url: string } };
+      const allowed = request.url === goingTo || rules.every((rule) => rule(request.url));
+      const answer = allowed
+        ? command("Fetch.continueRequest", { requestId })
+        : command("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      answer.catch(() => {});
+    } else if (method === "Runtime.exceptionThrown")
+      deps.complain(`${address}: ${textOf(params.exceptionDetails as ScriptError)}`);
+  }
+
+  function arrived([kind, ...rest]: unknown[]): void {
+    if (kind === "message") {
+      const [channel, ...args] = rest;
+      for (const run of hear) run(String(channel), args);
+    } else if (kind === "ask") {
+      const [id, what, ...args] = rest;
+      (async () => deps.answer(page, String(what), args))().then(
+        (answer) => post("answer", id, answer),
+        (error: unknown) => post("refusal", id, messageOf(error)),
+      );
+    } else deps.focused(kind === "focus");
+  }
+
+  /** The page may go while something is on its way to it. */
+  function post(...message: unknown[]): void {
+    const expression = `globalThis[${JSON.stringify(receiver)}]?.(${JSON.stringify(pack(message))})`;
+    command("Runtime.evaluate", { expression }).catch(() => {});
+  }
+
+  /** Keeps the order of everything that is asked of the page, also across its loading. */
+  function onceLoaded(run: () => void): void {
+    if (loaded) run();
+    else held.push(run);
+  }
+
+  const evaluate = (expression: string) =>
+    new Promise<unknown>((resolve, reject) => {
+      if (destroyed) return reject(new Error("The page is gone."));
+      onceLoaded(() => {
+        if (destroyed) return reject(new Error("The page is gone."));
+        command<Evaluated>("Runtime.evaluate", {
+          expression,
+          awaitPromise: true,
+          userGesture: true,
+          returnByValue: true,
+        }).then(({ result, exceptionDetails }) => {
+          if (exceptionDetails) reject(new Error(textOf(exceptionDetails)));
+          else resolve(result.value);
+        }, reject);
+      });
+    });
+
+  let goingTo = "";
+  async function load(file: string, query: Record<string, string> = {}): Promise<void> {
+    await opened;
+    const url = pathToFileURL(file);
+    for (const [key, value] of Object.entries(query)) url.searchParams.set(key, value);
+    goingTo = url.href;
+    const arrival = new Promise<void>((resolve) => {
+      const run = () => {
+        whenLoaded.splice(whenLoaded.indexOf(run), 1);
+        resolve();
+      };
+      whenLoaded.push(run);
+    });
+    const { errorText } = await command<{ errorText?: string }>("Page.navigate", { url: url.href });
+    if (errorText) throw new Error(`${file} could not be loaded: ${errorText}`);
+    await arrival;
+  }
+
+  const page: DesktopPage = {
+    id: deps.id,
+    send: (channel, ...args) => onceLoaded(() => post("message", channel, ...args)),
+    onMessage: (run) => void hear.push(run),
+    run: evaluate,
+    async insertStyle(css) {
+      const key = randomBytes(8).toString("hex");
+      await evaluate(`{ const sheet = document.createElement("style"); sheet.id = "${key}";
+        sheet.textContent = ${JSON.stringify(css)}; document.head.append(sheet); }`);
+      return key;
+    },
+    async removeStyle(key) {
+      await evaluate(`document.getElementById("${key}")?.remove()`);
+    },
+    reload() {
+      goingTo = address;
+      loaded = false;
+      command("Page.reload").catch(() => {});
+    },
+    async toPicture() {
+      await opened;
+      return decoded(await command("Page.captureScreenshot", { format: "png" }));
+    },
+    async toPdf(pdf = {}) {
+      await opened;
+      return decoded(await command("Page.printToPDF", pdfSettings(pdf)));
+    },
+    isDestroyed: () => destroyed,
+    address: () => address,
+    guard(rule) {
+      rules.push(rule);
+      if (session) watchNavigation().catch(() => {});
+    },
+    on(event: string, run: (gone: Gone) => void) {
+      if (event === "loaded") whenLoaded.push(run as () => void);
+      else whenGone.push(run);
+    },
+  };
+
+  return {
+    page,
+    load,
+    /** Runs a command of the browser about this page, once there is one. */
+    async command(method: string, params: (targetId: string) => object): Promise<unknown> {
+      await opened;
+      return command(method, params(target));
+    },
+    crash: () => void command("Page.crash").catch(() => {}),
+    isTarget: (targetId: unknown) => targetId === target,
+    destroyed(): void {
+      if (destroyed) return;
+      destroyed = true;
+      stopListening();
+      opened
+        .then(() => browser?.protocol.send("Target.closeTarget", { targetId: target }))
+        .catch(() => {})
+        .finally(() => browser?.protocol.giveUp(session, "The page is gone."));
+      const waiting = held;
+      held = [];
+      for (const run of waiting) run();
+    },
+  };
+}
+
+function textOf({ text, exception }: ScriptError): string {
+  return exception?.description ?? text;
+}
+
+const decoded = (answer: unknown) => new Uint8Array(Buffer.from((answer as { data: string }).data, "base64"));
+
+function pdfSettings({ paper, landscape, margins, scale, background, header, footer }: PdfOptions): object {
+  return {
+    ...(paper === "Letter" ? LETTER : A4),
+    landscape,
+    scale,
+    printBackground: background,
+    displayHeaderFooter: header !== undefined || footer !== undefined,
+    headerTemplate: header ?? "<span></span>",
+    footerTemplate: footer ?? "<span></span>",
+    ...(margins && {
+      marginTop: margins.top,
+      marginBottom: margins.bottom,
+      marginLeft: margins.left,
+      marginRight: margins.right,
+    }),
+  };
+}

@@ -1,0 +1,105 @@
+import { join } from "node:path";
+import type { Display } from "../desktop.ts";
+import type { DesktopPage } from "../window.ts";
+import { type Browser, launchBrowser } from "./browser.ts";
+import { hearFile } from "./microphone-file.ts";
+
+export type Running = {
+  browser: Browser;
+  display: Display;
+  /** Makes an empty page in a window of its own and names it. */
+  openPage(): Promise<string>;
+  stop(): Promise<void>;
+};
+
+type Created = { targetInfo: { targetId: string; openerId?: string; type: string } };
+
+/** A browser of this application's own; the pages' storage stays from run to run. */
+export async function startBrowser(options: {
+  folder: string;
+  onDisplay: boolean;
+  hear?: string;
+  environment: NodeJS.ProcessEnv;
+  /** Makes the host's own page of the browser's first one. */
+  makeDesk(browser: Browser, target: string): Promise<DesktopPage>;
+}): Promise<Running> {
+  const { folder, onDisplay, hear, environment } = options;
+  const microphoneFile = onDisplay && !hear ? undefined : join(folder, "microphone.wav");
+  const browser = launchBrowser({
+    profile: join(folder, "browser"),
+    display: onDisplay,
+    environment,
+    ...(microphoneFile ? { microphoneFile } : {}),
+  });
+  if (hear && microphoneFile) await hearFile(hear, microphoneFile);
+  if (!onDisplay) return offScreen(browser, () => browser.stop());
+
+  const { protocol } = browser;
+  const { targetInfos } = await protocol.send<{ targetInfos: Created["targetInfo"][] }>("Target.getTargets");
+  const first = targetInfos.find((info) => info.type === "page");
+  if (!first) throw new Error("The browser opened no window.");
+  const desk = await options.makeDesk(browser, first.targetId);
+  let last: Promise<unknown> = Promise.resolve();
+
+  /** Only a page can open a window without the browser's own bars; one at a time, to know which is which. */
+  async function openPage(): Promise<string> {
+    await last.catch(() => {});
+    const made = new Promise<string>((resolve) => {
+      const stop = protocol.listen(({ method, params }) => {
+        const { targetInfo } = params as Created;
+        if (method !== "Target.targetCreated" || targetInfo.openerId !== first?.targetId) return;
+        stop();
+        resolve(targetInfo.targetId);
+      });
+    });
+    await desk.run(`void open("about:blank", "_blank", "popup,noopener,width=400,height=300")`);
+    return made;
+  }
+
+  return {
+    browser,
+    display: (await desk.run(MEASURE)) as Display,
+    openPage: () => (last = openPage()) as Promise<string>,
+    stop: () => browser.stop(),
+  };
+}
+
+const MEASURE = `({
+  id: 1,
+  bounds: { x: 0, y: 0, width: screen.width, height: screen.height },
+  workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+  scale: devicePixelRatio,
+})`;
+
+/** A part of a running browser with a storage of its own. */
+export async function joinBrowser(browser: Browser): Promise<Running> {
+  browser.keepAlive(true);
+  const made = await browser.protocol.send<{ browserContextId: string }>("Target.createBrowserContext");
+  return offScreen(
+    browser,
+    async () => {
+      await browser.protocol.send("Target.disposeBrowserContext", made).catch(() => {});
+      browser.keepAlive(false);
+    },
+    made,
+  );
+}
+
+export const OFF_SCREEN: Display = {
+  id: 1,
+  bounds: { x: 0, y: 0, width: 1440, height: 900 },
+  workArea: { x: 0, y: 25, width: 1440, height: 875 },
+  scale: 1,
+};
+
+function offScreen(browser: Browser, stop: () => Promise<void>, where: object = {}): Running {
+  return {
+    browser,
+    display: OFF_SCREEN,
+    async openPage() {
+      const page = { url: "about:blank", ...where };
+      return (await browser.protocol.send<{ targetId: string }>("Target.createTarget", page)).targetId;
+    },
+    stop,
+  };
+}

@@ -1,0 +1,71 @@
+import assert from "node:assert/strict";
+import { spawn } from "node:child_process";
+import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { testDesktop } from "../testing/test-desktop.ts";
+import { lockInstance } from "./instance-lock.ts";
+
+/** Another process that asks for the same lock, says whether it got it, and holds it until it is killed. */
+function launch(t: { after(run: () => void): void }, folder: string, ...args: string[]) {
+  const module = JSON.stringify(new URL("./instance-lock.ts", import.meta.url).href);
+  const script = `const { lockInstance } = await import(${module});
+    const lock = lockInstance(${JSON.stringify(folder)}, ${JSON.stringify(args)}, () => {});
+    console.log(lock ? "first" : "second");
+    if (lock) setInterval(() => {}, 1000);`;
+  const child = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "-e", script], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  t.after(() => child.kill("SIGKILL"));
+  const said = new Promise<string>((resolve) =>
+    child.stdout.once("data", (text) => resolve(String(text).trim())),
+  );
+  const killed = () => new Promise((resolve) => child.once("exit", resolve).kill("SIGKILL"));
+  return { said, killed };
+}
+
+test("one instance for each settings folder, even after the first was killed", async (t) => {
+  const [folder, other] = [tempFolder(t), tempFolder(t)];
+  const first = launch(t, folder);
+  assert.equal(await first.said, "first");
+  assert.equal(await launch(t, folder).said, "second");
+  await first.killed();
+
+  const heard = new Promise((resolve) => {
+    const lock = lockInstance(folder, [], resolve);
+    assert.ok(lock, "a killed instance holds nothing");
+    t.after(lock.release);
+  });
+  assert.equal(await launch(t, folder, "مذكرة.meeting", "quorvane://show").said, "second");
+  assert.deepEqual(await heard, ["مذكرة.meeting", "quorvane://show"]);
+  const elsewhere = lockInstance(other, [], () => {});
+  assert.ok(elsewhere);
+  elsewhere.release();
+});
+
+test("secrets are sealed with a key that only its owner reads", (t) => {
+  const desktop = testDesktop(t);
+  const sealed = desktop.keyStore.encrypt("refresh-token");
+  assert.ok(!Buffer.from(sealed).includes("refresh-token"));
+  assert.equal(desktop.keyStore.decrypt(sealed), "refresh-token");
+  const key = join(desktop.app.facts().settingsFolder, "developer.key");
+  assert.equal(statSync(key).mode & 0o777, 0o600);
+  sealed[sealed.length - 1]! ^= 1;
+  assert.throws(() => desktop.keyStore.decrypt(sealed));
+  assert.throws(() => testDesktop(t).keyStore.decrypt(desktop.keyStore.encrypt("x")), "another person's key");
+});
+
+test("what goes to the Trash lies there whole, beside its namesakes", async (t) => {
+  const folder = tempFolder(t);
+  const desktop = testDesktop(t, { folders: { trash: join(folder, "trash") } });
+  const file = join(folder, "Minutes.md");
+  for (const text of ["one", "two"]) {
+    writeFileSync(file, text);
+    await desktop.files.trash(file);
+  }
+  assert.equal(existsSync(file), false);
+  assert.equal(readFileSync(join(folder, "trash/files/Minutes.md"), "utf8"), "one");
+  assert.equal(readFileSync(join(folder, "trash/files/Minutes 2.md"), "utf8"), "two");
+  await assert.rejects(desktop.files.trash(file), /does not exist/);
+});

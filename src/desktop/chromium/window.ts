@@ -1,0 +1,187 @@
+import type { Display, Rectangle } from "../desktop.ts";
+import type { DesktopWindow, WindowEvents, WindowOptions } from "../window.ts";
+import { createEvents } from "./events.ts";
+import type { ChromiumPage } from "./page.ts";
+
+export type WindowDeps = {
+  id: number;
+  options: WindowOptions;
+  page: ChromiumPage;
+  /** Real windows are moved and hidden; off screen only the page's size matters. */
+  onDisplay: boolean;
+  display(): Display;
+  /** Gives this window the keyboard and takes it from the others; false takes it from this one. */
+  takeFocus(window: DesktopWindow, has: boolean): void;
+  hasFocus(window: DesktopWindow): boolean;
+  closed(window: DesktopWindow): void;
+};
+
+/** What only a person looking at the screen would know of a window. */
+export type WindowSight = {
+  excludedFromCapture: boolean;
+  level: "normal" | "on top" | "screen-saver";
+  onEveryDesktop: boolean;
+  clickThrough: boolean;
+  menuBar: boolean;
+  title: string;
+};
+
+export type ChromiumWindow = ReturnType<typeof createWindow>;
+
+export function createWindow(deps: WindowDeps) {
+  const { options, page, onDisplay } = deps;
+  const { emit, on } = createEvents<WindowEvents>();
+  const sight: WindowSight = {
+    excludedFromCapture: false,
+    level: options.alwaysOnTop ? "on top" : "normal",
+    onEveryDesktop: false,
+    clickThrough: false,
+    menuBar: true,
+    title: options.title ?? "",
+  };
+  let visible = !options.hidden;
+  let minimized = false;
+  let fullScreen = false;
+  let destroyed = false;
+  let painted = false;
+  let bounds = placed(options, deps.display().workArea);
+
+  page.page.on("loaded", () => {
+    if (!painted) emit("first paint");
+    painted = true;
+  });
+  place();
+  if (!visible) arrange();
+
+  function place(): void {
+    if (onDisplay)
+      void inBrowser(() => ({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }));
+    else {
+      const size = { width: bounds.width, height: bounds.height, deviceScaleFactor: 1, mobile: false };
+      page.command("Emulation.setDeviceMetricsOverride", () => size).catch(() => {});
+    }
+  }
+
+  /** The browser can't hide a window; it can put it away. */
+  function arrange(): void {
+    if (onDisplay) void inBrowser(() => ({ windowState: visible && !minimized ? "normal" : "minimized" }));
+  }
+
+  async function inBrowser(change: () => object): Promise<void> {
+    try {
+      const found = await page.command("Browser.getWindowForTarget", (targetId) => ({ targetId }));
+      const { windowId } = found as { windowId: number };
+      await page.command("Browser.setWindowBounds", () => ({ windowId, bounds: change() }));
+    } catch {
+      // The window is going away.
+    }
+  }
+
+  function appear(): void {
+    if (destroyed) return;
+    const was = { visible, minimized };
+    visible = true;
+    minimized = false;
+    if (!was.visible || was.minimized) arrange();
+    if (!was.visible) emit("shown");
+    if (was.minimized) emit("restored");
+  }
+
+  function focus(): void {
+    if (destroyed || options.focusable === false) return;
+    const had = deps.hasFocus(window);
+    deps.takeFocus(window, true);
+    if (onDisplay) page.command("Page.bringToFront", () => ({})).catch(() => {});
+    if (!had) emit("focused");
+  }
+
+  function destroy(): void {
+    if (destroyed) return;
+    destroyed = true;
+    deps.takeFocus(window, false);
+    page.destroyed();
+    emit("closed");
+    deps.closed(window);
+  }
+
+  const window: DesktopWindow = {
+    id: deps.id,
+    page: page.page,
+    load: (file, { query } = {}) => page.load(file, query),
+    show() {
+      appear();
+      focus();
+    },
+    showInactive: appear,
+    hide() {
+      if (destroyed || !visible) return;
+      visible = false;
+      deps.takeFocus(window, false);
+      arrange();
+      emit("hidden");
+    },
+    focus,
+    minimize() {
+      if (destroyed || minimized) return;
+      minimized = true;
+      deps.takeFocus(window, false);
+      arrange();
+      emit("minimized");
+    },
+    restore: () => (minimized ? appear() : undefined),
+    close() {
+      if (destroyed) return;
+      let kept = false;
+      emit("closing", { keep: () => (kept = true) });
+      if (!kept) destroy();
+    },
+    destroy,
+    setBounds(change) {
+      bounds = { ...bounds, ...change };
+      if (!destroyed) place();
+    },
+    bounds: () => ({ ...bounds }),
+    setTitle: (title) => void (sight.title = title),
+    isVisible: () => visible && !destroyed,
+    isMinimized: () => minimized,
+    isFocused: () => deps.hasFocus(window),
+    isFullScreen: () => fullScreen,
+    isDestroyed: () => destroyed,
+    setMenuBarVisible: (shown) => void (sight.menuBar = shown),
+    excludeFromCapture: (excluded) => void (sight.excludedFromCapture = excluded),
+    setAlwaysOnTop: (onTop, level) => {
+      sight.level = !onTop ? "normal" : level === "screen-saver" ? level : "on top";
+    },
+    setOnEveryDesktop: (everywhere) => void (sight.onEveryDesktop = everywhere),
+    setClickThrough: (through) => void (sight.clickThrough = through),
+    on,
+  };
+
+  return {
+    window,
+    page,
+    options,
+    sight,
+    /** The person closed the browser's window, which can't be refused. */
+    closedByPerson(): void {
+      if (!destroyed) emit("closing", { keep() {} });
+      destroy();
+    },
+    /** The person's own full-screen button. */
+    setFullScreen(now: boolean): void {
+      if (fullScreen === now) return;
+      fullScreen = now;
+      emit("full screen", now);
+    },
+  };
+}
+
+/** In the middle of the work area when no place is given. */
+function placed({ width, height, x, y }: WindowOptions, area: Rectangle): Rectangle {
+  return {
+    width,
+    height,
+    x: x ?? Math.round(area.x + (area.width - width) / 2),
+    y: y ?? Math.round(area.y + (area.height - height) / 2),
+  };
+}

@@ -1,0 +1,61 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { after } from "node:test";
+import { fileURLToPath } from "node:url";
+import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { type Browser, launchBrowser } from "../chromium/browser.ts";
+import { type ChromiumDesktop, type ChromiumOptions, createChromiumDesktop } from "../chromium/create.ts";
+
+const root = fileURLToPath(new URL("../../..", import.meta.url));
+
+/** The built pages of the application; `npm test` builds them before the tests run. */
+export const pages = join(root, "dist/pages");
+export const page = (name: string): string => join(pages, name);
+
+// One browser serves all tests of a file; it starts with the first window that one of them makes.
+let shared: { browser: Browser; folder: string } | undefined;
+
+function sharedBrowser(): Browser {
+  if (!shared) {
+    const folder = mkdtempSync(join(tmpdir(), "quorvel-browser-"));
+    const microphoneFile = join(folder, "microphone.wav");
+    const browser = launchBrowser({ profile: join(folder, "browser"), display: false, microphoneFile });
+    shared = { browser, folder };
+  }
+  return shared.browser;
+}
+
+after(async () => {
+  if (!shared) return;
+  shared.browser.keepAlive(true);
+  await shared.browser.stop();
+  rmSync(shared.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+});
+
+/**
+ * A desktop of its own for one test, off screen, with all its files in a temporary folder. `desktop.hand` does what
+ * a person would do.
+ */
+export function testDesktop(
+  t: { after(run: () => unknown): void },
+  options: Partial<ChromiumOptions> = {},
+): ChromiumDesktop {
+  const folder = tempFolder(t);
+  const desktop = createChromiumDesktop({
+    appFolder: root,
+    pages,
+    languages: ["en-US"],
+    folders: {
+      applicationData: join(folder, "settings"),
+      downloads: join(folder, "downloads"),
+      temporary: join(folder, "temporary"),
+      trash: join(folder, "trash"),
+    },
+    sharedBrowser,
+    end() {},
+    ...options,
+  });
+  t.after(() => desktop.stop());
+  return desktop;
+}
