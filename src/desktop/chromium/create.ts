@@ -59,6 +59,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
   const shortcuts = new Map<string, () => void>();
   const encoders = createAacEncoders();
   const opened: string[] = [];
+  const schemes = new Set<string>();
   let settingsFolder = join(folders.applicationData, "quorvane");
   let display = OFF_SCREEN;
   let online = true;
@@ -217,7 +218,8 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     setAboutPanel() {},
     showAboutPanel() {},
     setMenu() {},
-    handleScheme() {},
+    handlesScheme: (scheme) => schemes.has(scheme),
+    handleScheme: (scheme) => schemes.add(scheme).has(scheme),
     prefersDark: () => false,
     on(event, run) {
       on(event, run);
