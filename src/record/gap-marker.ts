@@ -4,9 +4,8 @@ import type { GapMarker, GapPause, MeetingRecord } from "./meeting-record.ts";
 export function addGap(
   meeting: Pick<MeetingRecord, "segments">,
   { t0, at, pause }: { t0: number; at: number; pause: GapPause },
-): GapMarker {
+): void {
   const i = meeting.segments.length;
   const marker: GapMarker = { i, file: null, t0, dur: 0, lines: [], status: "done", at, pause };
   meeting.segments.push(marker);
-  return marker;
 }
