@@ -1,0 +1,88 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { createPi, localMinutes } from "../../src/minutes/index.ts";
+import { aMeeting } from "../../src/record/testing/a-meeting.ts";
+import { findDue } from "./due-date.ts";
+import { languageModel } from "./program.ts";
+import { readMeeting } from "./rules.ts";
+
+const tuesday = new Date(2026, 10, 3);
+const spoken = [
+  "Good morning everyone. Let us begin with the new website.",
+  "We decided to launch the new website on the first of March.",
+  "Sarah will write the report by Friday.",
+  "Robert will call the bank by next Monday.",
+  "How much money do we need for the hotel?",
+  "Thank you very much. See you next week.",
+];
+const arabic = [
+  "صباح الخير. نبدأ بميزانية الربع الأول.",
+  "اتفقنا على خفض المصاريف بنسبة عشرة بالمئة.",
+  "ستكتب سارة التقرير قبل يوم الخميس.",
+  "على عمر أن يتصل بالبنك في أول مارس.",
+  "هل نحتاج إلى موظف جديد؟",
+];
+
+test("dates as people say them on a Tuesday", () => {
+  const cases: [string, string | undefined][] = [
+    ["by Friday", "2026-11-06"],
+    ["by next friday", "2026-11-13"],
+    ["next Monday", "2026-11-09"],
+    ["on the twenty third of december", "2026-12-23"],
+    ["March 1st", "2027-03-01"],
+    ["by the end of the week", "2026-11-08"],
+    ["in two weeks", "2026-11-17"],
+    ["every day, last week, we may", undefined],
+    ["غداً", "2026-11-04"],
+    ["قبل ١٥ ديسمبر", "2026-12-15"],
+    ["في الثالث والعشرين من ديسمبر", "2026-12-23"],
+    ["يوم الجمعة القادمة", "2026-11-06"],
+  ];
+  for (const [text, day] of cases) assert.equal(findDue(text, tuesday)?.day, day, text);
+});
+
+test("the same is found in written sentences and in speech without capitals and stops", () => {
+  const bare = spoken.join(" ").toLowerCase().replace(/[.?]/g, "");
+  for (const transcript of [spoken.map((line, i) => `[00:0${i}] ${line}`).join("\n"), `[00:01] ${bare}`]) {
+    const { decisions, tasks, questions, topics } = readMeeting(transcript, tuesday);
+    assert.deepEqual(
+      decisions.map(({ text }) => text.toLowerCase()),
+      ["we decided to launch the new website on the first of march."],
+    );
+    assert.deepEqual(tasks, [
+      { task: "Write the report", owner: "Sarah", due: "2026-11-06", priority: "Medium" },
+      { task: "Call the bank", owner: "Robert", due: "2026-11-09", priority: "Medium" },
+    ]);
+    assert.deepEqual(
+      questions.map(({ text }) => text),
+      ["How much money do we need for the hotel?"],
+    );
+    assert.deepEqual(
+      topics.map(({ title }) => title),
+      ["New website"],
+    );
+  }
+});
+
+test("the program writes the minutes of an English and of an Arabic meeting", async () => {
+  const ask = createPi({ program: languageModel(), environment: () => ({ env: process.env, cloud: false }) });
+  const contexts = { orgs: {}, projects: [], denyTitleKeywords: [], rules: [] };
+  const write = async (lines: string[]) => {
+    const text = lines.map((line, i) => `[00:0${i}] ${line}`).join("\n");
+    return (await localMinutes(aMeeting({ elapsed: 60 }), { ask, contexts, text })).summary;
+  };
+  const [en, ar] = await Promise.all([write(spoken), write(arabic)]);
+  assert.deepEqual(
+    [en.title, en.attendees, en.topics?.[0]?.startSec],
+    ["New website", ["Sarah", "Robert"], 0],
+  );
+  assert.deepEqual(ar.decisions, ["اتفقنا على خفض المصاريف بنسبة عشرة بالمئة."]);
+  assert.deepEqual(
+    ar.actionItems.map(({ task, owner, due }) => [task, owner, due]),
+    [
+      ["تكتب التقرير", "سارة", "2026-11-05"],
+      ["يتصل بالبنك", "عمر", "2027-03-01"],
+    ],
+  );
+  assert.deepEqual([ar.title, ar.risks], ["ميزانية الربع الأول", ["هل نحتاج إلى موظف جديد؟"]]);
+});
