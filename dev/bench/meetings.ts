@@ -1,0 +1,141 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { performance } from "node:perf_hooks";
+import { systemClock } from "../../src/base/clock.ts";
+import { Meetings, type MeetingsOptions } from "../../src/meetings/index.ts";
+import type { MeetingRecord } from "../../src/record/index.ts";
+
+const SAYING = "We looked at the budget for the next quarter and agreed to move the launch to the first week";
+const PIECES = 1000; // three hours
+
+const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
+try {
+  listing();
+  await holding();
+  await growth();
+} finally {
+  rmSync(home, { recursive: true, force: true });
+}
+
+/** A store whose speech engine answers at once, so that only the store's own work is measured. */
+function storeIn(folder: string): Meetings {
+  const options: MeetingsOptions = {
+    root: join(folder, "meetings"),
+    discarded: join(folder, "discarded"),
+    spool: join(folder, "spool"),
+    notes: { DIR: join(folder, "brain"), note() {} },
+    clock: systemClock,
+    log() {},
+    release: () => true,
+    ffmpeg: () => null,
+    createLive: () => ({
+      whisper: undefined,
+      hold: async () => true,
+      release() {},
+      warm: async () => true,
+      stop() {},
+      transcribe: async () => ({ lang: "en", engine: "whisper-warm", lines: [{ t: 0, text: SAYING }] }),
+    }),
+    summarizer: async () => JSON.stringify({ title: "Budget", summary: SAYING }),
+  };
+  mkdirSync(options.notes.DIR, { recursive: true });
+  return new Meetings(options);
+}
+
+function listing(): void {
+  const folder = join(home, "many");
+  const root = join(folder, "meetings");
+  for (let n = 0; n < 2000; n++) {
+    const id = `2026-01-01-${String(n).padStart(4, "0")}`;
+    mkdirSync(join(root, id), { recursive: true });
+    writeFileSync(join(root, id, "meeting.json"), JSON.stringify(aRecord(id, 200)));
+  }
+  const readAll = () => {
+    for (const id of readdirSync(root)) JSON.parse(readFileSync(join(root, id, "meeting.json"), "utf8"));
+  };
+  readAll(); // both sides then find the files in the system's memory
+  const bare = Math.min(...[1, 2, 3].map(() => timeOf(readAll)));
+  const cold = Math.min(...[1, 2, 3].map(() => timeOf(() => storeIn(folder).list())));
+  const store = storeIn(folder);
+  const again = timeOf(() => store.list());
+  say("listing 2,000 meetings after a cold start, against a bare loop", cold / bare, "at most 1.5");
+  say("listing them again, against the same loop", again / bare);
+}
+
+/** Each turn of the event loop is timed while a long meeting grows to its last piece. */
+async function holding(): Promise<void> {
+  const store = storeIn(join(home, "long"));
+  store.start();
+  const sound = new Uint8Array(10 * 32_000);
+  const turns: number[] = [];
+  for (let i = 0; i < PIECES; i++) {
+    const intake = timeOf(() => store.segment(i, sound, i * 10, false, i * 10));
+    let longest = intake;
+    while (store.lq.size() > 0) {
+      const began = performance.now();
+      await new Promise((next) => setImmediate(next));
+      longest = Math.max(longest, performance.now() - began);
+    }
+    turns.push(longest);
+  }
+  const last = turns.slice(-100).sort((a, b) => a - b);
+  console.log(`  a piece of a three-hour meeting holds the event loop for ${last.at(50)!.toFixed(1)} ms,`);
+  console.log(`    at the longest ${Math.max(...turns).toFixed(1)} ms (goal 10 ms)`);
+}
+
+async function growth(): Promise<void> {
+  const store = storeIn(join(home, "ten"));
+  await wholeMeeting(store);
+  const before = withoutRecords(store);
+  for (let n = 0; n < 10; n++) await wholeMeeting(store);
+  const withRecords = memory();
+  const after = withoutRecords(store);
+  say(
+    "memory that ten three-hour meetings leave, against their records",
+    (after - before) / (withRecords - after),
+    "none",
+  );
+}
+
+async function wholeMeeting(store: Meetings): Promise<void> {
+  store.start();
+  const sound = new Uint8Array(32_000);
+  for (let i = 0; i < PIECES; i++) store.segment(i, sound, i * 10, i === PIECES - 1, i * 10);
+  await store.queue;
+}
+
+function withoutRecords(store: Meetings): number {
+  store.cache.clear();
+  store.cur = null;
+  return memory();
+}
+
+function memory(): number {
+  for (let i = 0; i < 4; i++) globalThis.gc!();
+  const { heapUsed, external } = process.memoryUsage();
+  return heapUsed + external;
+}
+
+function timeOf(run: () => unknown): number {
+  const began = performance.now();
+  run();
+  return performance.now() - began;
+}
+
+function say(what: string, ratio: number, goal?: string): void {
+  console.log(`  ${what}: ${ratio.toFixed(2)}${goal ? ` (goal: ${goal})` : ""}`);
+}
+
+function aRecord(id: string, pieces: number): Partial<MeetingRecord> {
+  const segments = Array.from({ length: pieces }, (_, i) => ({
+    i,
+    file: `/meetings/${id}/segments/seg-${String(i).padStart(4, "0")}.wav`,
+    t0: i * 10,
+    dur: 10,
+    lines: [{ t: i * 10, text: SAYING }],
+    status: "done" as const,
+    at: 0,
+  }));
+  return { id, title: "Budget", status: "done", elapsed: pieces * 10, segments, context: null };
+}

@@ -1,0 +1,94 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { minutes, settle } from "../base/testing/moved-clock.ts";
+import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
+import { pipeline, sound, testStore } from "./testing/test-store.ts";
+
+function storeWithEngine(t: Parameters<typeof testStore>[0]) {
+  const engine = {
+    starts: true,
+    fails: 0,
+    lastError: "",
+    installed: () => true,
+    ready: () => engine.starts,
+    ensure: async () => engine.starts,
+  };
+  const live = {
+    ...pipeline(() => {
+      if (!engine.starts) throw new Error("no speech engine is available (whisper-loading)");
+      return "Said while it was broken";
+    }),
+    whisper: engine,
+  };
+  const made = testStore(t, { createLive: () => live });
+  const told: string[] = [];
+  made.store.on("engine-problem", (why) => told.push(`problem: ${why}`));
+  made.store.on("engine-ok", () => told.push("ok"));
+  made.store.on("waiting", (meeting) => told.push(`waiting: ${meeting.error}`));
+  return { ...made, engine, told };
+}
+
+test("an engine that doesn't start keeps pieces waiting, and is looked after every minute", async (t) => {
+  const { store, clock, engine, told } = storeWithEngine(t);
+  const meeting = store.start();
+  Object.assign(engine, { starts: false, fails: 1, lastError: "start: exited while starting (code 3)" });
+  assert.equal(store.engineWaitText(), "");
+  engine.fails = 2;
+  assert.equal(store.engineWaitText(), BROKEN_TEXT);
+  store.segment(0, sound(3), 0, false, 3);
+  store.segment(1, sound(3), 3, false, 6);
+  await settle(20);
+  assert.deepEqual(
+    meeting.segments.map((piece) => [piece?.status, piece?.waitFor]),
+    [
+      ["waiting", "engine"],
+      ["waiting", "engine"],
+    ],
+  );
+  await clock.advance(minutes(1));
+  engine.starts = true;
+  await clock.advance(minutes(1));
+  await clock.advance(minutes(5));
+  const problem = "problem: start: exited while starting (code 3)";
+  assert.deepEqual(told, [problem, problem, "ok"]);
+  assert.ok(meeting.segments.every((piece) => piece?.status === "done" && !piece.waitFor));
+});
+
+test("a meeting that ends during the download waits, and is finished when the package is there", async (t) => {
+  const { store, told } = storeWithEngine(t);
+  let isDownloading = true;
+  store.setEngineWait(() => isDownloading);
+  const meeting = store.start();
+  store.segment(0, sound(3), 0, true, 3);
+  await store.queue;
+  assert.equal(meeting.status, "waiting");
+  assert.deepEqual(told, [`waiting: ${WAIT_TEXT}`]);
+  isDownloading = false;
+  assert.equal(store.engineReady(), 1);
+  assert.equal(store.engineReady(), 0);
+  await settle(20);
+  await store.queue;
+  assert.equal(meeting.segments[0]?.lines[0]?.text, "Said while it was broken");
+  assert.equal(meeting.status, "done");
+  assert.notEqual(meeting.error, WAIT_TEXT);
+});
+
+test("an engine that comes while the end stands behind another meeting's is not missed", async (t) => {
+  const { store } = storeWithEngine(t);
+  let isDownloading = true;
+  store.setEngineWait(() => isDownloading);
+  let letGo = () => {};
+  store.queue = new Promise<void>((done) => {
+    letGo = done;
+  });
+  const meeting = store.start();
+  store.segment(0, sound(3), 0, true, 3);
+  await settle(20);
+  assert.equal(meeting.segments[0]?.status, "waiting");
+  isDownloading = false;
+  store.engineReady();
+  letGo();
+  await store.queue;
+  assert.equal(meeting.status, "done");
+  assert.equal(meeting.segments[0]?.status, "done");
+});

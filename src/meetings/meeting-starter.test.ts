@@ -1,0 +1,138 @@
+import assert from "node:assert/strict";
+import { existsSync, readdirSync } from "node:fs";
+import { test } from "node:test";
+import { seconds, settle } from "../base/testing/moved-clock.ts";
+import { unsortedContext } from "../record/index.ts";
+import { createStarter, type StarterDeps, type StartResult } from "./meeting-starter.ts";
+import { sound, testStore } from "./testing/test-store.ts";
+
+const never = () => new Promise<never>(() => {});
+
+function starterOver(t: Parameters<typeof testStore>[0], given: Partial<StarterDeps> = {}) {
+  const made = testStore(t);
+  const { store, clock } = made;
+  const events: string[] = [];
+  const note =
+    (event: string) =>
+    (...args: unknown[]) => {
+      events.push([event, ...args.filter((arg) => typeof arg === "string")].join(" "));
+    };
+  const starter = createStarter({
+    meetings: store,
+    diag: {
+      startRequested: note("requested"),
+      startRefused: note("refused"),
+      started: note("started"),
+      startFailed: note("failed"),
+      emit: note("diag"),
+      perm: () => ({ mic: "granted", screen: "granted" }),
+    },
+    clock,
+    log: { warn: note("warn") },
+    lang: () => "en",
+    engineState: () => "ready",
+    hasSession: () => false,
+    frontApp: async () => "Notes",
+    resolveContext: (app) => ({ ...unsortedContext(), project: app }),
+    clearAutoFail() {},
+    noteEngineWait() {},
+    createPill: async () => {},
+    begin: async () => true,
+    onStarted() {},
+    destroyPill: note("recorder closed"),
+    closeMeetingWindow() {},
+    stopWarm() {},
+    buildMenu() {},
+    refresh() {},
+    notify: ({ kind, micOff }) => note("told")(kind, micOff ? "microphone off" : "-"),
+    ...given,
+  });
+  return { ...made, starter, events };
+}
+
+test("a start by hand reads the front application; one by call detection brings its own context", async (t) => {
+  const { store, starter, events } = starterOver(t);
+  const started = await starter.start({ via: "tray" });
+  assert.deepEqual(started, { ok: true, id: store.cur?.id });
+  assert.equal(store.cur?.context?.project, "Notes");
+  assert.deepEqual(await starter.start({ via: "hotkey" }), { ok: false, reason: "already recording" });
+  store.discard(true);
+  await starter.start({ auto: true, detect: { auto: true }, context: null });
+  assert.equal(store.cur?.context, null);
+  assert.deepEqual(events, [
+    "requested tray",
+    "diag meeting.created",
+    "started tray",
+    "requested hotkey",
+    "refused hotkey already_recording",
+    "requested call_detect",
+    "diag meeting.created",
+    "started call_detect",
+  ]);
+});
+
+test("capture that doesn't begin leaves nothing behind and is told once", async (t) => {
+  const cases: [kind: string, page: Partial<StarterDeps>, waits: number, reason: string][] = [
+    ["begin_false", { begin: async () => false }, 0, "capture did not start"],
+    [
+      "begin_threw",
+      { begin: () => Promise.reject(new Error("no audio device")) },
+      0,
+      "capture did not start",
+    ],
+    ["capture_timeout", { begin: never }, 60, "capture did not start"],
+    ["capture_timeout", { createPill: never }, 60, "capture did not start"],
+    ["start_error", { createPill: () => Promise.reject(new Error("no window")) }, 0, "no window"],
+  ];
+  for (const [kind, page, waits, reason] of cases) {
+    const { store, clock, starter, events } = starterOver(t, page);
+    let result: StartResult | undefined;
+    void starter.start({ via: "tray" }).then((answer) => {
+      result = answer;
+    });
+    await settle();
+    const meeting = store.cur;
+    if (waits) {
+      await clock.advance(seconds(waits - 1));
+      assert.equal(result, undefined);
+      await clock.advance(seconds(1));
+    }
+    assert.deepEqual(result, { ok: false, reason }, kind);
+    assert.equal(starter.abort(meeting, { kind: "mic_blocked" }), false);
+    assert.deepEqual(
+      events.filter((event) => /^(failed|recorder|told)/.test(event)),
+      [`failed tray ${kind}`, "recorder closed", `told ${kind} -`],
+    );
+    assert.deepEqual(readdirSync(store.options.root), [], kind);
+    assert.equal(store.cur, null);
+  }
+});
+
+test("a recorder page that loads too late never begins capture", async (t) => {
+  let loaded = () => {};
+  const begun: string[] = [];
+  const { clock, starter } = starterOver(t, {
+    createPill: () =>
+      new Promise<void>((done) => {
+        loaded = done;
+      }),
+    begin: async () => begun.push("begun") > 0,
+  });
+  const start = starter.start({});
+  await clock.advance(seconds(60));
+  assert.deepEqual(await start, { ok: false, reason: "capture did not start" });
+  loaded();
+  await settle();
+  assert.deepEqual(begun, []);
+});
+
+test("a recorder that never reports in is a failed start; its pieces are kept for a while", async (t) => {
+  const { store, clock, starter, events } = starterOver(t);
+  await starter.start({ via: "app_window" });
+  const id = store.cur!.id;
+  store.segment(0, sound(3), 0, false, 3);
+  await clock.advance(seconds(60));
+  assert.ok(events.includes("failed app_window watchdog_no_capture"));
+  assert.equal(existsSync(store.dir(id)), false);
+  assert.equal(readdirSync(store.options.discarded).length, 1);
+});
