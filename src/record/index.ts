@@ -1,3 +1,4 @@
+export * from "./account-copy.ts";
 export * from "./capsule.ts";
 export * from "./default-title.ts";
 export * from "./followup-card.ts";

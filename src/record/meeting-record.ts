@@ -1,3 +1,4 @@
+import type { LiveView, ServerLink, SpeakersState } from "./account-copy.ts";
 import type { FollowupCard } from "./followup-card.ts";
 import type { LinkAnswer, LinkQuestion } from "./meeting-links.ts";
 import type { WorkContext } from "./work-context.ts";
@@ -63,10 +64,17 @@ export type MeetingRecord = {
   callEnd?: Record<string, unknown>;
   live5?: Record<string, unknown>;
 
-  /** The server's copy and what it sent back; typed where the account lives. */
-  server?: { id?: string; user?: string } & Record<string, unknown>;
-  live?: Record<string, unknown>;
+  server?: ServerLink;
+  live?: LiveView;
   speakers?: SpeakersState;
+  /** What the account's other devices and the window ask the person to settle. */
+  needsAction?: Record<string, unknown>[];
+  /** The interest through which the server picks follow-ups; null: the owner's own blend. */
+  viewAs?: string | null;
+  /** The zone of the recording, where it is another one than this computer's. */
+  timezone?: string;
+  /** The sound came as a file. */
+  imported?: boolean;
   finishRetry?: { code: string; n: number; at: number };
   recovered?: boolean;
   /** The record only stands for a copy that the account keeps. */
@@ -131,6 +139,8 @@ export type MeetingSummary = {
   topicsDiscussed: string[];
   tags: string[];
   decisions: string[];
+  /** Who took each decision: speakers' keys, in the order of `decisions`. */
+  decisionsBy?: (string | null)[];
   actionItems: ActionItem[];
   risks: string[];
   tagsBefore?: string[];
@@ -142,7 +152,12 @@ export type ActionItem = {
   owner?: string | null;
   /** YYYY-MM-DD. */
   due?: string | null;
-  priority?: "High" | "Medium" | "Low";
+  priority?: "High" | "Medium" | "Low" | null;
+  /** It was said in so many words. */
+  heard?: true;
+  /** Speakers' keys. */
+  saidBy?: string;
+  ownerSpeaker?: string;
 };
 
 /** What was discussed under one heading, and where in the recording it began. */
@@ -191,8 +206,3 @@ export type SilenceEnd = {
   /** The application had ended while the question was up. */
   relaunch?: true;
 };
-export type SpeakersState = {
-  state?: string;
-  list?: { key: string; name?: string; auto?: boolean }[];
-  transcript?: (Segment | null | undefined)[];
-} & Record<string, unknown>;

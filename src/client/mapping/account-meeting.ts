@@ -1,0 +1,47 @@
+import { randomBytes } from "node:crypto";
+import { isRecord } from "../../base/is-record.ts";
+import type { Meeting, MeetingRow } from "../api/meeting-shapes.ts";
+import { type Account, orgBySlug, orgOf } from "./consent-gates.ts";
+import { str } from "./field-rules.ts";
+import { safeLocalId } from "./safe-paths.ts";
+
+/** Who shared a meeting with the account, and where the account filed it. */
+export type SharedInfo = {
+  by: { name: string; email: string };
+  at: string | null;
+  access: "read";
+  filedOrgId: string | null;
+};
+
+/** Null for the account's own meetings. */
+export function sharedOf(meeting: Pick<Meeting | MeetingRow, "shared">): SharedInfo | null {
+  const shared: unknown = meeting?.shared;
+  if (!isRecord(shared) || !isRecord(shared.by)) return null;
+  const text = (value: unknown, most: number) => (typeof value === "string" ? str(value, most) : "");
+  return {
+    by: { name: text(shared.by.name, 80), email: text(shared.by.email, 120) },
+    at: text(shared.at, 40) || null,
+    access: "read",
+    filedOrgId: text(shared.filedOrgId, 64) || null,
+  };
+}
+
+/** The id under which a meeting of the account is kept here: the one it was recorded under, where it is safe. */
+export function localIdFor({ id, localId }: Pick<Meeting, "id" | "localId">): string {
+  return safeLocalId(localId, () => {
+    const digits = String(id ?? "")
+      .toLowerCase()
+      .replace(/[^0-9a-f]/g, "");
+    return `srv-${(digits || randomBytes(6).toString("hex")).slice(0, 12)}`;
+  });
+}
+
+/** The short key of an organisation, where this computer can file meetings under it. */
+export function slugOf(me: Account, orgId: string | null | undefined): string | null {
+  const slug = orgOf(me, orgId)?.slug ?? "";
+  return /^[a-z0-9][a-z0-9_-]{0,39}$/.test(slug) ? slug : null;
+}
+
+export function orgNameOf(me: Account, slug: string | null | undefined): string {
+  return str(orgBySlug(me, slug)?.name, 80);
+}

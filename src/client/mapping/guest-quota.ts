@@ -1,0 +1,20 @@
+import type { Account } from "./consent-gates.ts";
+
+export function isGuest(me: Account): boolean {
+  return me?.user?.kind === "guest";
+}
+
+/** The meetings that a guest may still start; null for an account, and when the server did not say. */
+export function guestLeft(me: Account): number | null {
+  if (!me || !isGuest(me)) return null;
+  const left: unknown = "guestMeetingsLeft" in me.user ? me.user.guestMeetingsLeft : me.guestMeetingsLeft;
+  if (left === null || left === undefined || left === "") return null;
+  const count = Number(left);
+  return Number.isFinite(count) ? Math.max(0, count) : null;
+}
+
+/** Whether the server gave a guest's free meeting back, because the recording was only a short try. */
+export function sampleKept(before: Account, after: Account): boolean {
+  if (!isGuest(before) || !isGuest(after) || before!.user.id !== after!.user.id) return false;
+  return (guestLeft(after) ?? 0) > (guestLeft(before) ?? 0);
+}

@@ -1,0 +1,61 @@
+import { isRecord } from "../../base/is-record.ts";
+import { type GateVerdict, isDefaultTitle, type MeetingRecord } from "../../record/index.ts";
+import type { Meeting } from "../api/meeting-shapes.ts";
+import { atLeast0, type IdMap, lang } from "./field-rules.ts";
+import { applyCard } from "./live-state.ts";
+import { createRemembered } from "./remembered.ts";
+import { speakersOf } from "./speakers.ts";
+import { summaryOf } from "./summary.ts";
+
+/** Takes over finished meetings from the server, and remembers what must not get into their files. */
+export function createMinutesMapping() {
+  const { note, decisionHistory, minutesCards } = createRemembered();
+  return {
+    decisionHistory,
+    minutesCards,
+    /** Changes the record and returns it. `ids` gives this computer's ids of earlier meetings. */
+    applyMinutes(record: MeetingRecord, meeting: Meeting, ids: IdMap): MeetingRecord {
+      if (!isRecord(meeting)) return record;
+      const given: Record<string, unknown> = meeting;
+      note(given);
+      if ("summary" in given) record.summary = summaryOf(given.summary);
+      if (record.summary?.title && isDefaultTitle(record.title)) record.title = record.summary.title;
+      if (isRecord(given.todo)) record.todo = { ...given.todo } as Record<string, boolean>;
+      applyCard(record, given, ids);
+      applySpeakers(record, given);
+      applyOutcome(record, given);
+      record.lang = lang(given.lang) || record.lang;
+      record.server = {
+        ...record.server,
+        ...(given.id ? { id: String(given.id) } : {}),
+        ...(given.status ? { status: String(given.status) } : {}),
+        rev: atLeast0(given.rev),
+      };
+      return record;
+    },
+  };
+}
+
+export type MinutesMapping = ReturnType<typeof createMinutesMapping>;
+
+function applySpeakers(record: MeetingRecord, given: Record<string, unknown>): void {
+  const speakers = speakersOf(given);
+  if (!speakers) return;
+  const { lines, transcript, pending } = record.speakers ?? {};
+  const isOver = speakers.state === "done" || speakers.state === "failed";
+  record.speakers = {
+    ...speakers,
+    ...(lines !== undefined && { lines }),
+    ...(speakers.state === "done" && transcript && { transcript }),
+    ...(pending && !isOver && { pending }),
+  };
+}
+
+function applyOutcome(record: MeetingRecord, { error, errorCode, pending }: Record<string, unknown>): void {
+  record.error = typeof error === "string" ? error : "";
+  delete record.errorCode;
+  if (typeof errorCode === "string" && /^[a-z_]{1,40}$/.test(errorCode)) record.errorCode = errorCode;
+  delete record.pending;
+  if (typeof pending === "string" && pending)
+    record.pending = pending === "unsorted" ? "context" : (pending as GateVerdict);
+}

@@ -1,0 +1,60 @@
+import { records } from "./field-rules.ts";
+import { cardsOf } from "./live-state.ts";
+
+/**
+ * What the server says about finished meetings that names other meetings of the account: earlier decisions, and
+ * cards. It is kept in memory only: a meeting's own files, which people pass on, must not tell of others.
+ */
+export type Remembered = ReturnType<typeof createRemembered>;
+
+type Given = Record<string, unknown>;
+
+export function createRemembered() {
+  const history = byMeeting<Given>(500);
+  const cards = byMeeting<unknown>(200);
+  return {
+    /** Takes what an answer carries; minutes that come without a list have none. */
+    note(meeting: Given): void {
+      const { id, decisionHistory } = meeting;
+      if (typeof id !== "string" || !id) return;
+      const isMinutes = "summary" in meeting;
+      history.note(
+        id,
+        Array.isArray(decisionHistory) ? records(decisionHistory.slice(0, 40)) : undefined,
+        isMinutes,
+      );
+      cards.note(id, cardsOf(meeting), isMinutes);
+    },
+    /** How each decision of a meeting bears on an earlier one, by the meeting's server id. */
+    decisionHistory: {
+      get: history.get,
+      clear: history.clear,
+      /** The owner said that it isn't the same decision. */
+      strip(priorMeetingId: string, priorKey: string): void {
+        history.filter(({ prior }) => {
+          const { meetingId, priorKey: key } = (prior ?? {}) as Given;
+          return meetingId !== priorMeetingId || key !== priorKey;
+        });
+      },
+    },
+    minutesCards: { get: cards.get, clear: cards.clear },
+  };
+}
+
+/** Lists by meeting id; beyond `most` meetings the one that was noted longest ago goes. */
+function byMeeting<Item>(most: number) {
+  const lists = new Map<string, Item[]>();
+  return {
+    get: (id: string): Item[] | null => lists.get(id) ?? null,
+    clear: () => lists.clear(),
+    note(id: string, list: Item[] | undefined, isWhole: boolean): void {
+      if (!list && !isWhole) return;
+      lists.delete(id);
+      if (list) lists.set(id, list);
+      if (lists.size > most) lists.delete(lists.keys().next().value!);
+    },
+    filter(keep: (item: Item) => boolean): void {
+      for (const [id, list] of lists) lists.set(id, list.filter(keep));
+    },
+  };
+}

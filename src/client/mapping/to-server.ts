@@ -1,0 +1,105 @@
+import type { MeetingRecord } from "../../record/index.ts";
+import type {
+  Filing,
+  MeetingContext,
+  MeetingCreateBody,
+  MeetingImportBody,
+  MeetingSource,
+} from "../api/meeting-shapes.ts";
+import { oneOf } from "../api/requests.ts";
+import { type Account, orgBySlug, orgOf } from "./consent-gates.ts";
+import { atLeast0, type IdMap, iso, lang, lookup, records, str, within } from "./field-rules.ts";
+import { summaryOf } from "./summary.ts";
+
+const SURFACES = ["native", "browser", "room"] as const;
+
+/** The server's new meeting. Its id is chosen here, so that a creation sent twice makes one meeting. */
+export function toCreate(record: MeetingRecord, me: Account, status?: string): MeetingCreateBody {
+  return {
+    id: record.server?.pendingId || record.server?.id || "",
+    ...identity(record),
+    ...filing(record, me),
+    source: source(record),
+    context: context(record),
+    status: status ?? (record.status === "recording" ? "recording" : "transcribing"),
+  };
+}
+
+/** A meeting that was finished here: its minutes, never what was said. `ids` gives the server's ids. */
+export function toImport(record: MeetingRecord, ids: IdMap, me: Account): MeetingImportBody {
+  return {
+    ...identity(record),
+    elapsed: Math.round(atLeast0(record.elapsed)),
+    lang: lang(record.lang),
+    words: Math.round(atLeast0(record.words)),
+    ...filing(record, me),
+    source: source(record),
+    context: context(record),
+    summary: summaryOf(record.summary),
+    todo: Object.fromEntries(
+      Object.entries(record.todo ?? {}).map(([index, done]) => [index, Boolean(done)]),
+    ),
+    memoryLinks: linksToServer(record, ids),
+  };
+}
+
+/** Where the server files a meeting: as its owner said, else under the account's default organisation. */
+export function filing({ context }: Pick<MeetingRecord, "context">, me: Account): Filing {
+  const org = context && context.state !== "unsorted" ? orgBySlug(me, context.org) : null;
+  const standard = orgOf(me, me?.user?.onboarding?.defaultOrgId);
+  if (!org && standard) return { orgId: standard.id, orgState: "filed", resolvedBy: "auto" };
+  return {
+    orgId: org?.id ?? null,
+    orgState: !org ? "unsorted" : context?.state === "suggested" ? "suggested" : "filed",
+    resolvedBy: context?.resolvedBy === "user" ? "user" : "auto",
+  };
+}
+
+export function source(record: MeetingRecord): MeetingSource {
+  const [known, detected] = [record.context?.source, record.detect?.source];
+  const app = str(known?.app || detected?.app, 80);
+  return {
+    capture: record.imported ? "upload" : record.sys === false ? "mic" : "system_mic",
+    ...(app && { app }),
+    surface: oneOf(SURFACES, known?.surface || detected?.surface) ?? null,
+    auto: record.detect?.auto === true,
+  };
+}
+
+/** The window's title, the evidence and the account's address stay on this computer. */
+export function context({ context }: Pick<MeetingRecord, "context">): MeetingContext | null {
+  const calendarTitle = str(context?.calendarEvent?.title, 200);
+  const attendees = records(context?.calendarEvent?.attendees)
+    .slice(0, 60)
+    .map(({ name, email }) => ({
+      name: str(name, 120),
+      email: typeof email === "string" ? str(email.trim().toLowerCase(), 254) || null : null,
+    }));
+  const project = str(context?.project, 80);
+  const sent: MeetingContext = {
+    ...(calendarTitle && { calendarTitle }),
+    ...(attendees.length > 0 && { attendees }),
+    ...(project && { project }),
+    ...(Number.isFinite(context?.orgConfidence) && { orgConfidence: within(0, 1, context?.orgConfidence) }),
+  };
+  return Object.keys(sent).length > 0 ? sent : null;
+}
+
+function identity(record: MeetingRecord) {
+  return {
+    localId: str(record.id, 80),
+    title: str(record.title, 120),
+    startedAt: iso(record.startedAt),
+    timezone: str(record.timezone || Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC", 64),
+  };
+}
+
+function linksToServer({ memoryLinks }: MeetingRecord, ids: IdMap): MeetingImportBody["memoryLinks"] {
+  const serverId = lookup(ids);
+  return Object.fromEntries(
+    Object.entries(memoryLinks ?? {}).flatMap(([localId, link]) => {
+      const id = link && serverId(localId);
+      return id ? [[id, { relation: link.relation, by: "owner" as const, at: atLeast0(link.at) }]] : [];
+    }),
+  );
+}

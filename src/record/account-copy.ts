@@ -1,0 +1,45 @@
+import type { Segment } from "./meeting-record.ts";
+
+/** The server's copy of a meeting, and what the server was last told of it. */
+export type ServerLink = {
+  /** The id that was chosen for the server, until its answer to the creation has arrived. */
+  pendingId?: string;
+  /** Present once the server has the meeting. */
+  id?: string;
+  /** The pieces that the server has taken, by their numbers. */
+  acked?: number[];
+  status?: string;
+  rev?: number;
+  /** The account that the meeting belongs to: nobody else ever sends, ends or finishes it. */
+  user?: string;
+  sent?: { orgId: string | null; orgState: string; resolvedBy: string; context: string; title: string };
+  /** It went up after it was finished here. */
+  imported?: boolean;
+  /** The language that the server's transcription has settled on. */
+  sttLang?: string;
+};
+
+/** What the server makes of a meeting while it records. */
+export type LiveView = {
+  topic: string | null;
+  topics: { topic: string; at: string }[];
+  needsAction: Record<string, unknown>[];
+  feed: Record<string, unknown>[];
+  rev: number;
+  cardsV?: 1;
+  cards?: unknown[];
+};
+
+export type SpeakersState = {
+  state?: "none" | "uploading" | "processing" | "done" | "failed";
+  list?: Speaker[];
+  /** The server's own transcript, with its speakers; pieces without files. */
+  transcript?: (Segment | null | undefined)[];
+  /** Which of the server's labels the record's own lines carry. */
+  lines?: string;
+  /** The whole recording waits to be sent. */
+  pending?: boolean;
+};
+
+/** `auto`: the name was guessed from what was said. */
+export type Speaker = { key: string; name?: string; auto?: boolean };
