@@ -4,6 +4,7 @@ import { existsSync, readdirSync, statSync, truncateSync, writeFileSync } from "
 import { join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../base/testing/moved-clock.ts";
+import { until } from "../base/testing/until.ts";
 import { piecesOf } from "../record/index.ts";
 import { ended } from "./testing/ended.ts";
 import { sound, testStore } from "./testing/test-store.ts";
@@ -27,9 +28,8 @@ async function recorded(t: { after(run: () => void): void }, options: Parameters
 test("the pieces become one file, and later pieces stay beside it", async (t) => {
   const { store, meeting, pieces } = await recorded(t, { ffmpeg: () => "ffmpeg" });
   await store.compress(meeting);
-  await settle();
   assert.ok(Math.abs(decoded(meeting.audio!) - 9) < 0.2);
-  assert.deepEqual(pieces(), []);
+  await until(() => pieces().length === 0, "the pieces are gone");
   assert.deepEqual(readdirSync(store.dir(meeting.id)).sort(), ["audio.m4a", "meeting.json", "segments"]);
 
   const { mtimeMs } = statSync(meeting.audio!);

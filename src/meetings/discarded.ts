@@ -47,6 +47,7 @@ export function foldersOf(store: Meetings, id: string): string[] {
 }
 
 export function forget(store: Meetings, meeting: MeetingRecord): void {
+  store.audio.dropMeeting(meeting.id);
   store.cache.delete(meeting.id);
   if (store.cur === meeting) store.cur = null;
 }
