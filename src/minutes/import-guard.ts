@@ -201,6 +201,7 @@ export function exportDirOf(path: string, base: string): string | null {
     const isMeetingFolder =
       existsSync(join(folder, "Minutes.md")) &&
       !entries.some((entry) => entry.isDirectory()) &&
+      !(base && resolve(base) === folder) &&
       ((base && isInside(base, folder)) || entries.every((entry) => OWN_FILES.test(entry.name)));
     return isMeetingFolder ? folder : null;
   } catch {

@@ -16,20 +16,17 @@ export {
   createLayoutSwitch,
   exportBase,
   type FixedOrg,
-  folderFor,
-  isLegacyDir,
   NAMES,
   orgId,
   orgKey,
   rootOf,
   sanitize,
 } from "./layout.ts";
-export { contradicts, liveMode, liveOnly } from "./live-filter.ts";
+export { liveMode, liveOnly } from "./live-filter.ts";
 export { localMinutes } from "./local-minutes.ts";
 export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
 export { allIn, rebuildIndex, reindex } from "./meeting-index.ts";
-export { frontMatter, orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
-export { clip, clipList, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
+export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
+export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
 export { serverLines, speakerNames } from "./speaker-names.ts";
-export type { MinutesStore } from "./store.ts";
 export { createPi, type Summarizer } from "./summarizer.ts";

@@ -38,11 +38,11 @@ export function docOf({ exportDir: _, vaultNote: __, ...meeting }: MeetingRecord
 export function writeDoc(meeting: MeetingRecord): void {
   const folder = meeting.exportDir;
   if (!folder || !existsSync(folder)) return;
-  const name = `${sanitize(meeting.title)}.meeting`;
-  atomicWrite(join(folder, name), JSON.stringify(docOf(meeting)));
-  for (const other of readdirSync(folder)) {
-    if (other.endsWith(".meeting") && other !== name) rmSync(join(folder, other), { force: true });
+  // First the old, then the new: a file system that ignores capitals takes two titles for one file.
+  for (const name of readdirSync(folder)) {
+    if (name.endsWith(".meeting")) rmSync(join(folder, name), { force: true });
   }
+  atomicWrite(join(folder, `${sanitize(meeting.title)}.meeting`), JSON.stringify(docOf(meeting)));
 }
 
 /** Opens a document. Throws an error that says why it was refused, and then nothing has changed. */

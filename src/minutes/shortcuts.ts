@@ -38,11 +38,15 @@ export function writeShortcuts(root: string, wanted: ReadonlyMap<string, string>
   const there = new Set<string>();
   for (const folder of FOLDERS.map((name) => join(root, name))) {
     for (const group of foldersIn(folder)) {
+      let kept = 0;
       for (const link of linksIn(group)) {
-        if (wanted.get(link) === targetOf(link)) there.add(link);
-        else attempt(() => unlinkSync(link));
+        if (wanted.get(link) !== targetOf(link)) attempt(() => unlinkSync(link));
+        else {
+          there.add(link);
+          kept++;
+        }
       }
-      attempt(() => rmdirSync(group));
+      if (kept === 0) attempt(() => rmdirSync(group));
     }
     attempt(() => rmdirSync(folder));
   }
