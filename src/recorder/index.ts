@@ -2,7 +2,7 @@ export { pillTap } from "./aac-tap.ts";
 export { type AudioRoute, createAudioRoute } from "./audio-route.ts";
 export { pillRoute } from "./audio-route-page.ts";
 export { continueJs } from "./continue-page.ts";
-export { m4aInfo, sha256Of } from "./m4a-file.ts";
+export { m4aInfo, sha256Of, toM4a } from "./m4a-file.ts";
 export { watchRoomLevel } from "./mic-tap.ts";
 export type { Cutter, RecorderGlobals, RunInPage } from "./page-globals.ts";
 export { pageScript } from "./page-script.ts";

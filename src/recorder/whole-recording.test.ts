@@ -174,5 +174,4 @@ test("an End without a whole frame leaves nothing to send", async (t) => {
   page.stop = async () => ({ b64: "bm8gZnJhbWU=", frames: 0, err: null });
   assert.deepEqual(await whole.stop(meeting), { ok: false, code: "empty" });
   assert.deepEqual(kept(), []);
-  assert.deepEqual(whole.finalize(meeting.id), { ok: false, code: "none" });
 });

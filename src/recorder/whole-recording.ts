@@ -197,7 +197,6 @@ export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }:
     start,
     stop,
     cancel,
-    finalize,
     active: (): string | undefined => cur?.id,
     /** When the last stop has finished; until then the recorder page is needed. */
     settled: () => stopping,

@@ -35,6 +35,7 @@ export type MeetingControlDeps = {
   pauser: {
     beforeStop(): boolean;
     pause(reason: string, info?: { app?: string }): Promise<boolean>;
+    captureStarted(): Promise<void>;
   };
   diagnostics: {
     startRefused(via: string, reason: string): void;
@@ -273,7 +274,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
         }, 400);
       });
     },
-    capture: () => {},
+    // A pause pressed before the page captured takes hold now.
+    capture: () => void deps.pauser.captureStarted(),
     tick: () => {},
     failed(text) {
       const auto = store.cur?.detect?.auto === true;
