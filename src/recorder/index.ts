@@ -2,6 +2,7 @@ export { pillTap } from "./aac-tap.ts";
 export { type AudioRoute, createAudioRoute } from "./audio-route.ts";
 export { pillRoute } from "./audio-route-page.ts";
 export { continueJs } from "./continue-page.ts";
+export { DROP_JS, HOLD_JS, RELEASE_JS } from "./end-window.ts";
 export { m4aInfo, sha256Of, toM4a } from "./m4a-file.ts";
 export { watchRoomLevel } from "./mic-tap.ts";
 export type { Cutter, RecorderGlobals, RunInPage } from "./page-globals.ts";

@@ -26,7 +26,7 @@ export type RecorderGlobals = {
 export type Cutter = {
   push(samples: Float32Array): void;
   flush(): void;
-  level: number;
+  level: number | undefined;
   /** Recorded seconds so far. */
   clock: number;
   t0: number;

@@ -18,8 +18,8 @@ export type Browser = {
   protocol: Protocol;
   display: boolean;
   microphoneFile?: string;
-  /** Whether a running browser keeps this process from ending. */
-  keepAlive(on: boolean): void;
+  /** From the first use to the last one let go, the running browser keeps this process from ending. */
+  use(): () => void;
   /** Resolves when the browser has ended, for whatever reason. */
   ended: Promise<void>;
   stop(): Promise<void>;
@@ -67,9 +67,10 @@ export function launchBrowser(options: BrowserOptions): Browser {
   });
   const pipes = [child.stdio[3], child.stdio[4]] as [Socket, Socket];
   const protocol = createProtocol(pipes[0], pipes[1]);
+  let users = 0;
   const ended = new Promise<void>((resolve) => {
     const end = (why: string) => {
-      protocol.giveUpAll(why);
+      protocol.end(why);
       resolve();
     };
     child.on("exit", (code, signal) => end(`The browser has ended (${signal ?? code}).`));
@@ -81,8 +82,11 @@ export function launchBrowser(options: BrowserOptions): Browser {
     display,
     ...(microphoneFile ? { microphoneFile } : {}),
     ended,
-    keepAlive(on) {
-      for (const part of [child, ...pipes]) on ? part.ref() : part.unref();
+    use() {
+      if (users++ === 0) for (const part of [child, ...pipes]) part.ref();
+      return () => {
+        if (--users === 0) for (const part of [child, ...pipes]) part.unref();
+      };
     },
     async stop() {
       protocol.send("Browser.close").catch(() => {});

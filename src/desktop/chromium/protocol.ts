@@ -9,7 +9,8 @@ export type Protocol = {
   listen(run: (event: BrowserEvent) => void): () => void;
   /** Fails everything that still awaits an answer of this page: a page that is gone gives none. */
   giveUp(session: string, why: string): void;
-  giveUpAll(why: string): void;
+  /** The browser has ended: nothing is answered any more. */
+  end(why: string): void;
 };
 
 type Waiting = {
@@ -33,6 +34,7 @@ export function createProtocol(toBrowser: Writable, fromBrowser: Readable): Prot
   const waiting = new Map<number, Waiting>();
   const listeners = new Set<(event: BrowserEvent) => void>();
   let begun: Buffer[] = [];
+  let over = "";
 
   fromBrowser.on("data", (data: Buffer) => {
     let start = 0;
@@ -72,6 +74,7 @@ export function createProtocol(toBrowser: Writable, fromBrowser: Readable): Prot
   return {
     send: <Answer>(method: string, params: object = {}, session?: string) =>
       new Promise<Answer>((resolve, reject) => {
+        if (over) return reject(new Error(over));
         const id = ++lastId;
         waiting.set(id, {
           resolve: resolve as (answer: unknown) => void,
@@ -86,6 +89,9 @@ export function createProtocol(toBrowser: Writable, fromBrowser: Readable): Prot
       return () => listeners.delete(run);
     },
     giveUp: (session, why) => fail((asked) => asked.session === session, why),
-    giveUpAll: (why) => fail(() => true, why),
+    end(why) {
+      over = why;
+      fail(() => true, why);
+    },
   };
 }

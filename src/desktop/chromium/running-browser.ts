@@ -73,13 +73,13 @@ const MEASURE = `({
 
 /** A part of a running browser with a storage of its own. */
 export async function joinBrowser(browser: Browser): Promise<Running> {
-  browser.keepAlive(true);
+  const letGo = browser.use();
   const made = await browser.protocol.send<{ browserContextId: string }>("Target.createBrowserContext");
   return offScreen(
     browser,
     async () => {
       await browser.protocol.send("Target.disposeBrowserContext", made).catch(() => {});
-      browser.keepAlive(false);
+      letGo();
     },
     made,
   );

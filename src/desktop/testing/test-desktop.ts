@@ -28,7 +28,7 @@ function sharedBrowser(): Browser {
 
 after(async () => {
   if (!shared) return;
-  shared.browser.keepAlive(true);
+  shared.browser.use();
   await shared.browser.stop();
   rmSync(shared.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 });

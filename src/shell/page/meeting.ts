@@ -1,5 +1,6 @@
 import { esc } from "../../base/escape-html.ts";
 import type { MeetingRecord } from "../../record/index.ts";
+import { api } from "../../recorder/page/api.ts";
 import { icon } from "../../ui/icons.ts";
 import { createPatch } from "../../ui/patch.ts";
 import { followUpCard } from "./follow-up.ts";
@@ -10,13 +11,6 @@ import { canDelete, statusPill } from "./status.ts";
 import { directionOf } from "./texts.ts";
 import { type PageContext, sectionOf, whyOpened } from "./why-opened.ts";
 
-/** The page's bridge to the main process. */
-type Api = {
-  on(channel: string, run: (...args: never[]) => void): void;
-  action(name: string, payload: Record<string, unknown>): void;
-};
-
-const api = (window as unknown as { api: Api }).api;
 const $ = <E extends HTMLElement>(id: string) => document.getElementById(id) as E;
 
 const patchProperties = createPatch($("props"));
@@ -178,7 +172,7 @@ title.addEventListener("blur", () => {
 
 api.on("meeting", render);
 api.on("ctx", showWhy);
-api.on("obsidian", (installed: boolean) => {
+api.on("obsidian", (installed) => {
   $("obsidian").hidden = !installed;
 });
 api.action("ready", {});

@@ -1,9 +1,7 @@
 import { esc } from "../../base/escape-html.ts";
-import type { OverlayView } from "../notice-pill.ts";
+import { api } from "../../recorder/page/api.ts";
 import { tib } from "./tib.ts";
 
-const api = (window as unknown as { api: { on(channel: string, run: (view: OverlayView) => void): void } })
-  .api;
 const $ = (id: string) => document.getElementById(id)!;
 const pill = $("pill");
 const JOY_MS = 780;

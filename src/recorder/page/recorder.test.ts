@@ -1,0 +1,128 @@
+import assert from "node:assert/strict";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { type TestContext, test } from "node:test";
+import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { wavOf } from "../../base/wav.ts";
+import { page, testDesktop } from "../../desktop/testing/test-desktop.ts";
+import { DROP_JS, HOLD_JS, RELEASE_JS } from "../end-window.ts";
+
+async function openRecorder(t: TestContext) {
+  const desktop = testDesktop(t);
+  desktop.media.answerDisplayCapture(() => true);
+  const bridge = page("recorder/small-windows-bridge.js");
+  const window = desktop.windows.create({ width: 340, height: 58, page: { bridge, throttled: false } });
+  const messages: [channel: string, ...args: unknown[]][] = [];
+  window.page.onMessage((channel, args) => messages.push([channel, ...args]));
+  await window.load(page("recorder/recorder.html"));
+  const { run } = window.page;
+  const text = (id: string) => run(`document.getElementById("${id}").textContent`);
+  const sent = (channel: string) => messages.filter(([name]) => name === channel).map(([, ...args]) => args);
+  return { desktop, run, text, sent, messages };
+}
+
+/** Noise in syllables: a steady sound would be taken for the room's own and filtered out. */
+function babble(t: TestContext, seconds: number): string {
+  const samples = Int16Array.from({ length: seconds * 16000 }, (_, i) => {
+    const syllable = Math.abs(Math.sin((i / 16000) * Math.PI * 3));
+    return (Math.random() - 0.5) * 30000 * syllable;
+  });
+  const file = join(tempFolder(t), "babble.wav");
+  writeFileSync(file, wavOf(new Uint8Array(samples.buffer)));
+  return file;
+}
+
+test("the recorder hears the microphone and sends capture, ticks, and its last piece last", async (t) => {
+  const { desktop, run, text, sent, messages } = await openRecorder(t);
+  await desktop.hand.hear(babble(t, 3));
+  assert.equal(await text("tag"), "starting…");
+  assert.equal(await run("begin()"), true);
+  await run(`setSource("Teams · auto")`);
+  assert.deepEqual(await Promise.all(["src", "tag", "stop"].map(text)), [
+    "Teams · auto",
+    "mic + system audio",
+    "■ Stop",
+  ]);
+  assert.deepEqual(sent("m:capture"), [[{ sys: true, sysError: "" }]]);
+
+  // A continued meeting goes on from where it stopped.
+  await run("started -= 3725 * 1000; idx = 7; seg.clock += 3725; seg.t0 += 3725");
+  await run("new Promise((done) => setTimeout(done, 1600))");
+  assert.match(String(await text("t")), /^1:02:0[67]$/);
+  await run("document.getElementById('stop').click()");
+  await run("finish()");
+
+  const [index, pcm, startSecond, last, elapsed] = sent("m:segment").at(-1) as [
+    number,
+    Uint8Array,
+    number,
+    boolean,
+    number,
+  ];
+  assert.deepEqual([index, last, messages.at(-1)?.[0]], [7, true, "m:segment"]);
+  const seconds = pcm.length / 2 / 16000;
+  assert.ok(seconds > 1 && startSecond >= 3725 && startSecond + seconds <= elapsed + 0.1, `${seconds} s`);
+  const loudest = Math.max(...new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2));
+  assert.ok(loudest > 1000, `${loudest}`);
+  assert.equal(sent("m:stopclick").length, 1);
+  assert.ok(sent("m:tick").every(([second]) => Number(second) > 3725));
+});
+
+test("without the computer's sound a meeting records all the same, without a microphone it doesn't", async (t) => {
+  const { desktop, run, text, sent } = await openRecorder(t);
+  desktop.hand.refuse("screen");
+  assert.equal(await run("begin()"), true);
+  assert.equal(await text("tag"), "mic only");
+  assert.deepEqual(sent("m:capture"), [[{ sys: false, sysError: "Permission denied" }]]);
+  await run("finish()");
+
+  const other = await openRecorder(t);
+  other.desktop.hand.refuse("microphone");
+  assert.equal(await other.run("begin()"), false);
+  await other.run("finish()");
+  assert.deepEqual(other.messages, [
+    ["m:failed", "Microphone blocked: Permission denied"],
+    ["m:segment", 0, null, 0, true, 0],
+  ]);
+});
+
+test("sound held after End comes back whole and in order, or is dropped with all that follows", async (t) => {
+  const { run } = await openRecorder(t);
+  assert.equal(await run(HOLD_JS), false, "nothing to hold yet");
+  assert.equal(await run(RELEASE_JS), 0);
+  assert.equal(await run("begin()"), true);
+  // The page's own handler, on a port where only the blocks given here arrive, each marked with its number.
+  await run(`globalThis.got = [];
+    seg = { push: (block) => got.push(block[0]) };
+    const { onmessage } = node.port;
+    node.port.onmessage = null;
+    node = { port: { onmessage } };`);
+  const feed = (from: number, to: number) =>
+    run(`for (let i = ${from}; i < ${to}; i++)
+      node.port.onmessage({ data: new Float32Array(1600).fill(i) });`);
+  const got = () => run("got.splice(0)") as Promise<number[]>;
+  const numbers = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
+
+  await feed(0, 2);
+  assert.equal(await run(HOLD_JS), true);
+  await feed(2, 20);
+  assert.equal(await run(HOLD_JS), true, "pressed twice");
+  await feed(20, 32);
+  assert.deepEqual(await got(), numbers(0, 2));
+  assert.equal(await run(RELEASE_JS), 3);
+  await feed(32, 33);
+  assert.deepEqual(await got(), numbers(2, 33));
+
+  await run(HOLD_JS);
+  await feed(0, 700);
+  assert.equal(await run(RELEASE_JS), 60, "a minute at most");
+  assert.equal((await got()).length, 600);
+
+  await run(HOLD_JS);
+  await feed(0, 20);
+  assert.equal(await run(DROP_JS), 2);
+  await feed(20, 30);
+  assert.equal(await run(HOLD_JS), false, "closed for good");
+  assert.equal(await run(DROP_JS), 0);
+  assert.deepEqual(await got(), []);
+});

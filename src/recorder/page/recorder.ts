@@ -1,0 +1,121 @@
+import { messageOf } from "../../base/error-message.ts";
+import { Segmenter } from "../../speech/segmenter.ts";
+import { timeOf } from "../../words/safeguards.ts";
+import type { RecorderGlobals } from "../page-globals.ts";
+import { api } from "./api.ts";
+import { mixerModule } from "./mixer.ts";
+import { drawBars, NO_BARS } from "./wave.ts";
+
+/**
+ * The one page that captures sound. It decides nothing: the main process begins and ends it, and reaches into it
+ * by its globals, so everything here reads them anew each time.
+ */
+const page = globalThis as unknown as RecorderGlobals & {
+  /** The one-second tick. */
+  timer?: number;
+  /** The latest levels, as the small wave shows them. */
+  bars: number[];
+};
+Object.assign(page, { idx: 0, started: 0, live: false, bars: NO_BARS, begin, finish, setSource });
+
+const $ = (id: string) => document.getElementById(id)!;
+const elapsedSeconds = () => (performance.now() - page.started) / 1000;
+drawBars($("w") as HTMLCanvasElement, NO_BARS);
+$("stop").addEventListener("click", () => api.meetingStopClick());
+
+async function begin(): Promise<boolean> {
+  try {
+    page.mic = await navigator.mediaDevices.getUserMedia({
+      audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
+    });
+  } catch (refusal) {
+    api.meetingFailed(`Microphone blocked: ${messageOf(refusal)}`);
+    return false;
+  }
+  const sysError = await openSystemSound();
+
+  const ctx = new AudioContext({ sampleRate: 16000 });
+  page.ctx = ctx;
+  await ctx.resume();
+  await ctx.audioWorklet.addModule(mixerModule());
+  const node = new AudioWorkletNode(ctx, "pcm", {
+    numberOfInputs: 2,
+    numberOfOutputs: 1,
+    outputChannelCount: [1],
+    channelCount: 1,
+    channelCountMode: "explicit",
+  });
+  page.node = node;
+  ctx.createMediaStreamSource(page.mic).connect(node, 0, 0);
+  if (page.sys) ctx.createMediaStreamSource(new MediaStream(page.sys.getAudioTracks())).connect(node, 0, 1);
+  // The graph runs only towards the speakers; nothing of it may be heard there.
+  node.connect(new GainNode(ctx, { gain: 0 })).connect(ctx.destination);
+
+  page.seg = new Segmenter({
+    sr: ctx.sampleRate,
+    minLen: 3,
+    softLen: 6,
+    maxLen: 12,
+    onSegment: ({ pcm, t0, last }) =>
+      api.meetingSegment(page.idx++, pcm?.buffer ?? null, t0, last, elapsedSeconds()),
+  });
+  node.port.onmessage = ({ data }: MessageEvent<Float32Array>) => page.seg?.push(data);
+
+  page.started = performance.now();
+  page.live = true;
+  $("pill").classList.remove("quiet");
+  $("tag").textContent = page.sys ? "mic + system audio" : "mic only";
+  $("tag").title = sysError;
+  api.meetingCapture({ sys: page.sys !== undefined, sysError });
+  page.timer = window.setInterval(tick, 1000);
+  wave();
+  return true;
+}
+
+/** Answers why there is no system sound, or "". A meeting records without it. */
+async function openSystemSound(): Promise<string> {
+  try {
+    const stream = await navigator.mediaDevices.getDisplayMedia({ video: true, audio: true });
+    for (const track of stream.getVideoTracks()) track.stop();
+    if (stream.getAudioTracks().length === 0) return "no audio track from the system";
+    page.sys = stream;
+    return "";
+  } catch (refusal) {
+    return messageOf(refusal) || "refused";
+  }
+}
+
+/** While a meeting is paused its context stands still, and so do clock and wave. */
+const isPaused = () => page.ctx?.state === "suspended";
+
+function tick(): void {
+  $("pill").classList.toggle("quiet", isPaused());
+  if (!isPaused()) $("t").textContent = timeOf(elapsedSeconds());
+  api.meetingTick(elapsedSeconds());
+}
+
+function wave(): void {
+  if (!page.live) return;
+  page.bars = [...page.bars.slice(1), isPaused() ? 0 : Math.min(1, 6 * (page.seg?.level ?? 0))];
+  drawBars($("w") as HTMLCanvasElement, page.bars);
+  requestAnimationFrame(wave);
+}
+
+function finish(): void {
+  if (!page.live) {
+    // The main process closes the meeting with its last piece, so there must be one.
+    api.meetingSegment(page.idx++, null, 0, true, 0);
+    return;
+  }
+  page.live = false;
+  clearInterval(page.timer);
+  $("pill").classList.add("quiet");
+  drawBars($("w") as HTMLCanvasElement, NO_BARS);
+  page.seg?.flush();
+  for (const stream of [page.mic, page.sys]) for (const track of stream?.getTracks() ?? []) track.stop();
+  page.ctx?.close().catch(() => {});
+}
+
+function setSource(label: string): void {
+  $("src").textContent = label;
+}
