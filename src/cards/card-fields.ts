@@ -1,0 +1,78 @@
+import { isRecord } from "../base/is-record.ts";
+import type { CardText, Pair } from "./card-shape.ts";
+
+/** How the fields of a card are read. What can't be used is undefined, and its owner decides what that costs. */
+
+export const ID = /^[A-Za-z0-9][A-Za-z0-9._:-]{0,63}$/;
+export const TYPE = /^[a-z][a-z0-9_]{1,39}$/;
+export const MARK = /^\d{1,3}:[0-5]\d$/;
+export const DATE = /^\d{4}-\d{2}-\d{2}$/;
+const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+const OPTION = /^[a-z0-9][a-z0-9_-]{0,31}$/;
+/** The answers that open a collapsed card and fold it again. */
+const RESERVED = ["expand", "collapse"];
+
+/** The longest texts; longer ones are cut. */
+export const MAX = {
+  tag: 32,
+  title: 240,
+  text: 600,
+  row: 160,
+  label: 40,
+  item: 240,
+  quote: 400,
+  speaker: 60,
+  meetingTitle: 120,
+  to: 60,
+} as const;
+
+export function matching(pattern: RegExp, value: unknown): string | undefined {
+  return typeof value === "string" && pattern.test(value) ? value : undefined;
+}
+
+export function word<Word extends string>(words: readonly Word[], value: unknown): Word | undefined {
+  return words.find((known) => known === value);
+}
+
+export const uuid = (value: unknown): string | undefined => matching(UUID, value)?.toLowerCase();
+export const optionId = (value: unknown): string | undefined => matching(OPTION, value);
+
+/** The id of an action or of a block of choices. */
+export function actionId(value: unknown): string | undefined {
+  const id = optionId(value);
+  return id && !RESERVED.includes(id) ? id : undefined;
+}
+
+/** A text in one line; empty for what is none. */
+export function line(value: unknown, most: number): string {
+  return typeof value === "string" ? value.replace(/\s+/g, " ").trim().slice(0, most) : "";
+}
+
+export function pair(value: unknown, most: number): Pair | undefined {
+  if (!isRecord(value)) return undefined;
+  const [ar, en] = [line(value.ar, most), line(value.en, most)];
+  return ar || en ? { ar: ar || en, en: en || ar } : undefined;
+}
+
+export function text(value: unknown, most: number): CardText | undefined {
+  return line(value, most) || pair(value, most);
+}
+
+/** The first entries of a list; those after them are ignored even when these are of no use. */
+export function first(most: number, list: unknown): unknown[] {
+  return Array.isArray(list) ? list.slice(0, most) : [];
+}
+
+/** The options that have an id of their own and a label. */
+export function options<Label>(
+  given: readonly unknown[],
+  labelOf: (value: unknown, most: number) => Label | undefined,
+): { id: string; label: Label }[] {
+  const kept = new Map<string, Label>();
+  for (const option of given) {
+    if (!isRecord(option)) continue;
+    const [id, label] = [optionId(option.id), labelOf(option.label, MAX.label)];
+    if (id && label && !kept.has(id)) kept.set(id, label);
+  }
+  return [...kept].map(([id, label]) => ({ id, label }));
+}

@@ -1,0 +1,4 @@
+export type * from "./card-shape.ts";
+export { pick, plain } from "./card-text.ts";
+export { type LeaveSide, leaveSide } from "./leave-side.ts";
+export { type CardNote, parseCard, parseCards } from "./parse-cards.ts";

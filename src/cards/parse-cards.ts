@@ -1,0 +1,104 @@
+import { isRecord } from "../base/is-record.ts";
+import { first, ID, line, MARK, MAX, matching, pair, TYPE, word } from "./card-fields.ts";
+import {
+  CARD_ICONS,
+  type CardAction,
+  EMPHASIS,
+  type ServerCard,
+  STATES,
+  TONES,
+  VERSION,
+} from "./card-shape.ts";
+import { parseAction, parseAnswers, parseSwipe } from "./parse-action.ts";
+import { parseBlock } from "./parse-block.ts";
+
+/**
+ * Why a card was hidden or not drawn whole:
+ * - decode: it is no card
+ * - style: an unknown look, drawn with the standard one
+ * - block, action: a part of it was left out
+ * - version: it was made for a later version
+ * - empty: nothing was left to draw
+ */
+export type CardFault = "decode" | "style" | "block" | "action" | "version" | "empty";
+export type CardNote = { id: string | null; type: string; reason: CardFault };
+
+/** The cards that can be drawn, in the server's order, and a note for each that couldn't be, or not whole. */
+export function parseCards(list: unknown): { cards: ServerCard[]; notes: CardNote[] } {
+  const cards = new Map<string, ServerCard>();
+  const notes: CardNote[] = [];
+  for (const entry of first(200, list)) {
+    const { card, id, type, reasons } = parseCard(entry);
+    const reason = card ? reasons[0] : reasons.at(-1);
+    if (reason) notes.push({ id, type, reason });
+    if (card && !cards.has(card.id)) cards.set(card.id, card);
+  }
+  return { cards: [...cards.values()], notes };
+}
+
+export type ParsedCard = {
+  /** Null: hidden. */
+  card: ServerCard | null;
+  id: string | null;
+  type: string;
+  reasons: CardFault[];
+};
+
+/** Every fault costs the smallest part that holds it. */
+export function parseCard(entry: unknown): ParsedCard {
+  const given = isRecord(entry) ? entry : {};
+  const [id, type] = [matching(ID, given.id) ?? null, matching(TYPE, given.type) ?? "other"];
+  const version = given.v === undefined ? VERSION : given.v;
+  const isNumbered = Number.isInteger(version) && (version as number) >= VERSION;
+  if (!isNumbered || !id || type === "other" || !Array.isArray(given.blocks))
+    return { card: null, id, type, reasons: ["decode"] };
+
+  const reasons = new Set<CardFault>();
+  const style = styleOf(given.style, reasons);
+  const blocks = first(8, given.blocks).flatMap((block) => parseBlock(block) ?? miss("block", reasons));
+  const isNewer = version !== VERSION;
+  if (isNewer) reasons.add("version");
+  if (blocks.length === 0) {
+    if (!isNewer) reasons.add("empty");
+    return { card: null, id, type, reasons: [...reasons] };
+  }
+
+  const taken = new Set(blocks.flatMap((block) => (block.t === "choices" ? [block.id] : [])));
+  const actions = first(4, given.actions).flatMap((entry): CardAction[] => {
+    const action = parseAction(entry);
+    if (!action || taken.has(action.id)) return miss("action", reasons);
+    taken.add(action.id);
+    return [action];
+  });
+  const to = line(given.to, MAX.to);
+  const swipe = parseSwipe(given.swipe, actions);
+  const card: ServerCard = {
+    v: VERSION,
+    id,
+    type,
+    tag: pair(given.tag, MAX.tag) ?? { ar: "", en: "" },
+    style,
+    at: matching(MARK, given.at) ?? "",
+    state: word(STATES, given.state) ?? "live",
+    collapsed: given.collapsed === true,
+    blocks,
+    actions,
+    answers: parseAnswers(given.answers, blocks, actions),
+    ...(to && { to }),
+    ...(swipe && { swipe }),
+  };
+  return { card, id, type, reasons: [...reasons] };
+}
+
+function miss(fault: CardFault, reasons: Set<CardFault>): never[] {
+  reasons.add(fault);
+  return [];
+}
+
+function styleOf(given: unknown, reasons: Set<CardFault>): ServerCard["style"] {
+  const style = isRecord(given) ? given : {};
+  const [tone, icon] = [word(TONES, style.tone), word(CARD_ICONS, style.icon)];
+  const emphasis = style.emphasis === undefined ? "normal" : word(EMPHASIS, style.emphasis);
+  if (!tone || !icon || !emphasis) reasons.add("style");
+  return { tone: tone ?? "neutral", icon: icon ?? "info", emphasis: emphasis ?? "normal" };
+}
