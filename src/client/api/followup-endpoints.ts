@@ -1,7 +1,8 @@
 import type { LinkRelation } from "../../record/index.ts";
 import { oneOf, path, type Requests, whole } from "./requests.ts";
 
-const CARD_KEY = /^[A-Za-z0-9_-]{16,64}$/;
+/** The form of an idempotency key. */
+export const CARD_KEY = /^[A-Za-z0-9_-]{16,64}$/;
 
 /** `key` stays the same when the answer is sent again: the server counts it once. */
 export type CardAnswer = { action: string; option?: string; undo?: boolean; key?: string };

@@ -1,0 +1,26 @@
+import { isRecord } from "../../base/is-record.ts";
+
+/**
+ * What a failed card answer means:
+ * - offline: no connection, or no session just now; the answer waits as long as it takes
+ * - gone: the card is no longer there, so nothing is owed
+ * - retry: a passing fault
+ * - refused: the server said no
+ */
+export type CardFailure =
+  | { kind: "offline" }
+  | { kind: "gone" }
+  | { kind: "retry"; code: string }
+  | { kind: "refused"; code: string };
+
+export function cardFailure(error: unknown): CardFailure {
+  const { code, status, details } = (isRecord(error) ? error : {}) as Record<string, unknown>;
+  if (["network", "offline", "aborted", "unauthorized"].includes(code as string) || status === 401)
+    return { kind: "offline" };
+  if (status === 404 || status === 410) return { kind: "gone" };
+  if (code === "timeout") return { kind: "retry", code };
+  if (typeof status !== "number" || status < 400) return { kind: "refused", code: "other" };
+  const isInProgress = status === 409 && isRecord(details) && details.reason === "in_progress";
+  const kind = status >= 500 || status === 429 || isInProgress ? "retry" : "refused";
+  return { kind, code: `http_${status}` };
+}
