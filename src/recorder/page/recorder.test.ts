@@ -5,6 +5,7 @@ import { type TestContext, test } from "node:test";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { wavOf } from "../../base/wav.ts";
 import { page, testDesktop } from "../../desktop/testing/test-desktop.ts";
+import { continueJs } from "../continue-page.ts";
 import { DROP_JS, HOLD_JS, RELEASE_JS } from "../end-window.ts";
 
 async function openRecorder(t: TestContext) {
@@ -36,7 +37,8 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
   const { desktop, run, text, sent, messages } = await openRecorder(t);
   await desktop.hand.hear(babble(t, 3));
   assert.equal(await text("tag"), "starting…");
-  assert.equal(await run("begin()"), true);
+  // A continued meeting: its seconds and its pieces go on from where it stopped.
+  assert.equal(await run(continueJs(3725, 7)), true);
   await run(`setSource("Teams · auto")`);
   assert.deepEqual(await Promise.all(["src", "tag", "stop"].map(text)), [
     "Teams · auto",
@@ -45,8 +47,6 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
   ]);
   assert.deepEqual(sent("m:capture"), [[{ sys: true, sysError: "" }]]);
 
-  // A continued meeting goes on from where it stopped.
-  await run("started -= 3725 * 1000; idx = 7; seg.clock += 3725; seg.t0 += 3725");
   await run("new Promise((done) => setTimeout(done, 1600))");
   assert.match(String(await text("t")), /^1:02:0[67]$/);
   await run("document.getElementById('stop').click()");
@@ -78,7 +78,7 @@ test("without the computer's sound a meeting records all the same, without a mic
 
   const other = await openRecorder(t);
   other.desktop.hand.refuse("microphone");
-  assert.equal(await other.run("begin()"), false);
+  assert.equal(await other.run(continueJs(3725, 7)), false);
   await other.run("finish()");
   assert.deepEqual(other.messages, [
     ["m:failed", "Microphone blocked: Permission denied"],
