@@ -16,7 +16,7 @@ const FIELD_MAX: Record<keyof SilenceWords, number> = {
   hint: 300,
   eyebrow: 40,
 };
-/** "Are you still with us?" in a dialect that part of the readers would find rude. */
+/** "Still with us?" as it is said in the street; the interface speaks standard Arabic. */
 const FORBIDDEN = /لسه\s*(?:معنا|معانا)/u;
 
 /** The built-in words, each replaced by the server's where that one can be shown. */
