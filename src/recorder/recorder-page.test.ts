@@ -1,0 +1,135 @@
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { fileURLToPath, pathToFileURL } from "node:url";
+import { build } from "esbuild";
+import { systemClock } from "../base/clock.ts";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
+import { piecesOf } from "../record/index.ts";
+import { pillTap } from "./aac-tap.ts";
+import { createAudioRoute } from "./audio-route.ts";
+import { pillRoute } from "./audio-route-page.ts";
+import { watchRoomLevel } from "./mic-tap.ts";
+import { decodedSamples } from "./testing/aac-frames.ts";
+import { forSeconds, recorderPage } from "./testing/recorder-page.ts";
+import { createRecorder, filesOf } from "./whole-recording.ts";
+
+const near = (actual: number, expected: number, within: number, what: string) =>
+  assert.ok(Math.abs(actual - expected) <= within, `${what}: ${actual}, not ${expected} ± ${within}`);
+
+test("pauses leave no sound, no recorded second and a marker each; the whole recording keeps the transcript's time", async (t) => {
+  const { store, meeting, window, pauser, run } = await recorderPage(t);
+  watchRoomLevel(store, window.run);
+  const whole = createRecorder({
+    tap: pillTap(window.run),
+    dirOf: (id) => store.dir(id),
+    wanted: () => true,
+    note() {},
+    clock: systemClock,
+  });
+
+  await pauser.pause();
+  assert.equal(await run("begin()"), true);
+  assert.equal(await whole.start(meeting), true);
+  await forSeconds(0.5);
+  near(await run("seg.clock"), 0, 0.15, "a pause pressed before capture began holds from its first moment");
+  await pauser.resume();
+  await forSeconds(2);
+  await pauser.pause();
+  const atPause = await run<number>("seg.clock");
+  await forSeconds(0.7);
+  assert.equal(await run("seg.clock"), atPause);
+  await pauser.resume();
+  await until(() => (meeting.mic?.activeS ?? 0) > 0, "the room's level");
+
+  await pauser.pause();
+  pauser.beforeStop();
+  const stopped = whole.stop(meeting);
+  void window.run("finish()");
+  const made = await stopped;
+  await until(() => meeting.lastSeg, "the last piece");
+  const recorded = await run<number>("seg.clock");
+  near(recorded, 2.6, 0.8, "recorded seconds on the cutter's clock");
+  near(meeting.elapsed, recorded, 0.3, "and on the page's");
+  const pieces = piecesOf(meeting);
+  assert.equal(pieces.filter((piece) => piece.pause).length, 3);
+  const sound = pieces.filter((piece) => !piece.pause).reduce((sum, piece) => sum + piece.dur, 0);
+  assert.ok(sound > 1 && sound <= recorded, `${sound} s of sound in ${recorded} s`);
+
+  assert.ok(made.ok);
+  near(made.seconds, recorded, 0.1, "the whole recording");
+  const { m4a } = filesOf(store.dir(meeting.id));
+  assert.equal(decodedSamples(m4a), made.frames * 1024);
+  const bytes = `Uint8Array.from(atob("${readFileSync(m4a).toString("base64")}"), (c) => c.charCodeAt(0))`;
+  const played = await run<number>(
+    `new OfflineAudioContext(1, 1, 48000).decodeAudioData(${bytes}.buffer).then((sound) => sound.duration)`,
+  );
+  near(played, made.seconds, 0.001, "the browser plays it for its exact length");
+});
+
+test("a lost microphone is noticed, shown in red while it stays away, and opened into the same recording", async (t) => {
+  const { desktop, store, meeting, window, pauser, run } = await recorderPage(t);
+  const notices: string[] = [];
+  const route = createAudioRoute({
+    meetings: store,
+    page: pillRoute(window.run),
+    notify: (kind) => notices.push(kind),
+    onChange() {},
+    report() {},
+    lang: () => "en",
+    isInBackground: () => true,
+    clock: systemClock,
+  });
+  t.after(route.stop);
+  assert.equal(await run("begin()"), true);
+  const tag = () => run<string>(`document.getElementById("tag").textContent`);
+  const usualTag = await tag();
+  route.start();
+
+  desktop.hand.refuse("microphone");
+  const lostAt = Date.now();
+  await run("void mic.getAudioTracks()[0].stop()");
+  await until(() => meeting.audioStopped !== undefined, "the loss");
+  near(Date.now() - lostAt, 500, 1000, "milliseconds until the loss is noticed");
+  assert.equal(meeting.audioStopped?.reason, "media_reset");
+  await until(() => notices.length > 0, "the red state");
+  assert.equal(await tag(), "Recording stopped");
+  assert.equal(await route.retryNow(), false);
+
+  desktop.hand.refuse("microphone", false);
+  assert.equal(await route.retryNow(), true);
+  assert.deepEqual([notices, meeting.audioStopped], [["stopped", "resumed"], undefined]);
+  assert.equal(await tag(), usualTag);
+  let loudest = 0;
+  for (const end = Date.now() + 10_000; loudest < 0.01 && Date.now() < end; await forSeconds(0.05))
+    loudest = Math.max(loudest, await run<number>("seg.level"));
+  assert.ok(loudest >= 0.01, "the new microphone is heard");
+  await pauser.pause();
+  assert.equal(
+    await run("mic.getAudioTracks()[0].enabled"),
+    false,
+    "a pause takes hold of the new microphone",
+  );
+});
+
+test("the scripts also work as the release's build writes them", async (t) => {
+  const file = join(tempFolder(t), "recorder.mjs");
+  const entryPoints = [fileURLToPath(new URL("index.ts", import.meta.url))];
+  await build({ entryPoints, outfile: file, bundle: true, minify: true, platform: "node", format: "esm" });
+  const built = (await import(pathToFileURL(file).href)) as typeof import("./index.ts");
+  const { store, meeting, window, run } = await recorderPage(t);
+  assert.equal(await run("begin()"), true);
+  const tap = built.pillTap(window.run);
+  assert.equal((await tap.start()).ok, true);
+  built.watchRoomLevel(store, window.run);
+  await until(() => meeting.mic !== undefined, "the room's level");
+  const [route, recorder] = [built.pillRoute(window.run), built.pillRecorder(window.run)];
+  assert.deepEqual(await route.check(), { lost: false, paused: false });
+  assert.deepEqual(await route.reacquire(), { ok: true });
+  assert.deepEqual([await route.showStopped("Stopped"), await route.clearStopped()], [true, true]);
+  assert.deepEqual([await recorder.suspend(), await recorder.resume()], [true, true]);
+  const last = await tap.stop();
+  assert.deepEqual([last?.done, last?.err, (last?.frames ?? 0) > 40], [true, null, true]);
+});

@@ -1,0 +1,57 @@
+import { spawnSync } from "node:child_process";
+import { join } from "node:path";
+import { systemClock } from "../../base/clock.ts";
+import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { page, testDesktop } from "../../desktop/testing/test-desktop.ts";
+import { createRecorderWindow } from "../../shell/recorder-window.ts";
+import { createPauser } from "../pause.ts";
+import { pillRecorder } from "../pause-page.ts";
+import { recordingStore } from "./recording-store.ts";
+
+/**
+ * The real recorder page, which hears two seconds of sound, one of silence, and so on; its pieces and ticks reach a
+ * real store, and a pauser holds its pauses.
+ */
+export async function recorderPage(t: { after(run: () => unknown): void }) {
+  const desktop = testDesktop(t);
+  const sound = join(tempFolder(t), "sound.wav");
+  const bursts = ["-af", "volume='lt(mod(t,3),2)*(0.6+0.4*sin(20*t))':eval=frame"];
+  const tone = ["-f", "lavfi", "-i", "sine=frequency=300:duration=60"];
+  spawnSync("ffmpeg", ["-v", "error", ...tone, ...bursts, sound]);
+  await desktop.hand.hear(sound);
+
+  const { store, meeting } = recordingStore(t, { startedAt: Date.now() });
+  const window = createRecorderWindow({
+    desktop,
+    pages: {
+      recorder: page("recorder/recorder.html"),
+      bridge: page("recorder/small-windows-bridge.js"),
+      notice: "",
+      meeting: "",
+    },
+    showsPill: () => true,
+    messages: {
+      segment: (...piece) => store.segment(...piece),
+      capture: () => void pauser.captureStarted(),
+      tick: (elapsed) => store.tick(elapsed),
+      failed() {},
+      stopClick() {},
+      gone() {},
+    },
+  });
+  const pauser = createPauser({
+    meetings: store,
+    recorder: pillRecorder(window.run),
+    notify() {},
+    endMeeting() {},
+    onChange() {},
+    lang: () => "en",
+    log() {},
+    clock: systemClock,
+  });
+  await window.open();
+  const run = <Answer>(script: string) => window.run(script) as Promise<Answer>;
+  return { desktop, store, meeting, window, pauser, run };
+}
+
+export const forSeconds = (seconds: number) => new Promise((done) => setTimeout(done, seconds * 1000));
