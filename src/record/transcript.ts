@@ -12,9 +12,15 @@ export function transcriptText(meeting: Pick<MeetingRecord, "segments">): string
     .join("\n");
 }
 
-/** The words of the transcript; each line's time mark counts as one. */
+/**
+ * The words of the transcript; each line's time mark counts as one. Counted line by line: a recording counts anew
+ * with every piece, and splitting three hours of text at once takes longer than all the rest of that work.
+ */
 export function wordCount(meeting: Pick<MeetingRecord, "segments">): number {
-  return transcriptText(meeting).split(/\s+/).filter(Boolean).length;
+  let words = 0;
+  for (const piece of piecesOf(meeting))
+    for (const line of piece.lines ?? []) words += 1 + line.text.split(/\s+/).filter(Boolean).length;
+  return words;
 }
 
 /** The language of a text by its share of Arabic letters. */
