@@ -14,6 +14,7 @@ const NEEDS = {
   start: ["chromium", "ffmpeg", "speech"],
   test: ["chromium", "ffmpeg", "speech"],
   bench: ["chromium", "ffmpeg", "speech"],
+  build: [],
   check: [],
   format: [],
 };

@@ -54,7 +54,7 @@ export function launchBrowser(options: BrowserOptions): Browser {
   const { profile, display, microphoneFile, environment = process.env } = options;
   mkdirSync(profile, { recursive: true });
   const flags = [...FLAGS, `--user-data-dir=${profile}`, "--app=data:,"];
-  if (!display) flags.push("--headless=new");
+  flags.push(...(display ? ["--window-size=380,680", "--window-position=24,48"] : ["--headless=new"]));
   if (process.getuid?.() === 0) flags.push("--no-sandbox");
   if (microphoneFile)
     flags.push(

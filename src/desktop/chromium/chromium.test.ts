@@ -5,7 +5,8 @@ import { test } from "node:test";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { wavOf } from "../../base/wav.ts";
 import type { DesktopWindow } from "../index.ts";
-import { testDesktop } from "../testing/test-desktop.ts";
+import { page as builtPage, testDesktop } from "../testing/test-desktop.ts";
+import { showSurroundings } from "./desk.ts";
 
 /** A page with a bridge script of its own, written for one test. */
 function writePage(t: { after(run: () => void): void }, html = "<title>Page</title>") {
@@ -270,4 +271,31 @@ test("pages encode AAC: every sample arrives in frames that a decoder reads", as
   assert.deepEqual(rest, { errors: [], loud: true, opus: false, inOrder: true, state: "closed" });
   // Whole frames, with the one that every encoder begins with.
   assert.ok(samples >= 48000 && samples <= 48000 + 3 * 1024, `${samples} samples`);
+});
+
+test("the host's own page shows what a browser lacks, and carries back what is pressed there", async (t) => {
+  const desktop = testDesktop(t);
+  const desk = { bridge: builtPage("desktop/desk-bridge.js") };
+  const window = desktop.windows.create({ width: 380, height: 680, page: desk });
+  await window.load(builtPage("desktop/desk.html"));
+  const refresh = showSurroundings(window.page, desktop.hand);
+  const pressed: string[] = [];
+  desktop.tray
+    .create({})
+    .setMenu([{ label: "Calls", submenu: [{ label: "<b>Pause</b>", click: () => pressed.push("pause") }] }]);
+  const notification = desktop.notifications.create({ title: "Silent", body: "", buttons: ["Keep"] });
+  notification.on("button", (index) => pressed.push(`button ${index}`));
+  notification.show();
+  const file = desktop.dialogs.saveFile({ suggested: "Minutes.pdf" });
+  refresh();
+  const click = (label: string) =>
+    window.page.run(
+      `[...document.querySelectorAll("button")].find((b) => b.textContent === "${label}").click()`,
+    );
+  await click("<b>Pause</b>");
+  await click("Keep");
+  await window.page.run(`document.querySelector("input").value = "/tmp/other.pdf"`);
+  await click("Choose");
+  assert.equal(await file, "/tmp/other.pdf");
+  assert.deepEqual(pressed, ["pause", "button 0"]);
 });

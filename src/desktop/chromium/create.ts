@@ -72,6 +72,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
   let mayUse: (page: DesktopPage | null, permission: string) => boolean = () => true;
   let mayCapture: (page: DesktopPage | null) => boolean = () => false;
   let showDesk = () => {};
+  let isDesk = (_target: unknown) => false;
   let tellEnded: (ended: Ended) => void;
   const ended = new Promise<Ended>((resolve) => {
     tellEnded = resolve;
@@ -95,7 +96,11 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
         });
     display = ready.display;
     ready.browser.protocol.listen(({ method, params }) => {
-      if (method === "Target.targetDestroyed") windowOf(params.targetId)?.closedByPerson();
+      if (method === "Target.targetDestroyed") {
+        windowOf(params.targetId)?.closedByPerson();
+        // Without the host's own page nobody reaches the tray any more.
+        if (isDesk(params.targetId)) quit();
+      }
       const made = params.targetInfo as { targetId: string; openerId?: string } | undefined;
       if (method === "Target.targetCreated" && made?.openerId && windowOf(made.openerId))
         ready.browser.protocol.send("Target.closeTarget", { targetId: made.targetId }).catch(() => {});
@@ -107,8 +112,12 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
   const windowOf = (target: unknown) => [...windows.values()].find(({ page }) => page.isTarget(target));
 
   async function makeDesk(browser: Browser, target: string): Promise<DesktopPage> {
-    const desk = makePage({}, async () => ({ browser, target }));
+    const desk = makePage({ bridge: join(options.pages, "desktop/desk-bridge.js") }, async () => ({
+      browser,
+      target,
+    }));
     await desk.load(join(options.pages, "desktop/desk.html"));
+    isDesk = desk.isTarget;
     showDesk = showSurroundings(desk.page, surroundings.sight);
     return desk.page;
   }
@@ -123,9 +132,8 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
       answer,
       complain,
       focused(has) {
-        const window = [...windows.values()].find((one) => one.page === made)?.window;
         // Off screen every page believes that it has the keyboard.
-        if (window && onDisplay) takeFocus(window, has);
+        if (onDisplay) [...windows.values()].find((one) => one.page === made)?.keyboard(has);
       },
     });
     return made;
@@ -144,11 +152,6 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     return allowed ? "" : "Permission denied";
   }
 
-  function takeFocus(window: DesktopWindow, has: boolean): void {
-    if (has) focused = window;
-    else if (focused === window) focused = null;
-  }
-
   function createDesktopWindow(about: Parameters<Desktop["windows"]["create"]>[0]): DesktopWindow {
     const page = makePage(about.page, async () => {
       const { browser, openPage } = await running();
@@ -160,7 +163,10 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
       page,
       onDisplay,
       display: () => display,
-      takeFocus,
+      takeFocus(window, has) {
+        if (has) focused = window;
+        else if (focused === window) focused = null;
+      },
       hasFocus: (window) => focused === window,
       closed(window) {
         windows.delete(window);

@@ -1,9 +1,10 @@
+import { attempt } from "../../base/attempt.ts";
 import type { DesktopPage } from "../window.ts";
 import type { Surroundings } from "./surroundings.ts";
 
 /** Keeps the host's own page in step with tray, notifications and dialogs, and carries back what is pressed there. */
 export function showSurroundings(page: DesktopPage, sight: Surroundings["sight"]): () => void {
-  page.onMessage((channel, [about, choice]) => {
+  const press = (channel: string, [about, choice]: unknown[]) => {
     const notification = sight.notifications().find((one) => one.id === about);
     const dialog = sight.dialogs().find((one) => one.id === about);
     if (channel === "tray") sight.pressTray(...(about as string[]));
@@ -11,7 +12,9 @@ export function showSurroundings(page: DesktopPage, sight: Surroundings["sight"]
     else if (channel === "dismiss") notification?.dismiss();
     else if (channel === "press") (notification ?? dialog)?.press(String(choice));
     else if (channel === "choose") dialog?.choose(choice ? String(choice) : null);
-  });
+  };
+  // What was pressed may have changed or gone in the same moment.
+  page.onMessage((channel, args) => void attempt(() => press(channel, args)));
   const show = () =>
     page.send("sight", {
       tray: sight.tray(),

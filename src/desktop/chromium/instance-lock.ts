@@ -27,7 +27,7 @@ export function lockInstance(
   if (!server) {
     const handedOver = spawnSync(process.execPath, ["-e", HAND_OVER], {
       input: JSON.stringify([address, args]),
-      timeout: 5000,
+      timeout: 20_000,
     });
     if (handedOver.status === 0) return null;
     // A killed instance leaves a socket file behind where addresses are files.

@@ -87,12 +87,16 @@ export function createWindow(deps: WindowDeps) {
     if (was.minimized) emit("restored");
   }
 
+  function keyboard(has: boolean): void {
+    const had = deps.hasFocus(window);
+    deps.takeFocus(window, has);
+    if (has && !had) emit("focused");
+  }
+
   function focus(): void {
     if (destroyed || options.focusable === false) return;
-    const had = deps.hasFocus(window);
-    deps.takeFocus(window, true);
     if (onDisplay) page.command("Page.bringToFront", () => ({})).catch(() => {});
-    if (!had) emit("focused");
+    keyboard(true);
   }
 
   function destroy(): void {
@@ -162,6 +166,8 @@ export function createWindow(deps: WindowDeps) {
     page,
     options,
     sight,
+    /** The keyboard came to this window, or left it. */
+    keyboard,
     /** The person closed the browser's window, which can't be refused. */
     closedByPerson(): void {
       if (!destroyed) emit("closing", { keep() {} });

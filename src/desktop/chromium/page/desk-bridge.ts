@@ -1,0 +1,1 @@
+bridgePort.expose("desk", { send: bridgePort.send, on: bridgePort.on });
