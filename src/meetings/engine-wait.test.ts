@@ -1,10 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { minutes, settle } from "../base/testing/moved-clock.ts";
+import type { SpeechResult } from "../speech/index.ts";
 import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
 import { pipeline, sound, testStore } from "./testing/test-store.ts";
 
 function storeWithEngine(t: Parameters<typeof testStore>[0]) {
+  const server = { reads: false };
   const engine = {
     starts: true,
     fails: 0,
@@ -19,13 +21,15 @@ function storeWithEngine(t: Parameters<typeof testStore>[0]) {
       return "Said while it was broken";
     }),
     whisper: engine,
+    byServer: async (): Promise<SpeechResult | undefined> =>
+      server.reads ? { lang: "en", lines: [{ t: 0, text: "Read elsewhere" }], engine: "server" } : undefined,
   };
   const made = testStore(t, { createLive: () => live });
   const told: string[] = [];
   made.store.on("engine-problem", (why) => told.push(`problem: ${why}`));
   made.store.on("engine-ok", () => told.push("ok"));
   made.store.on("waiting", (meeting) => told.push(`waiting: ${meeting.error}`));
-  return { ...made, engine, told };
+  return { ...made, engine, server, told };
 }
 
 test("an engine that doesn't start keeps pieces waiting, and is looked after every minute", async (t) => {
@@ -91,4 +95,35 @@ test("an engine that comes while the end stands behind another meeting's is not 
   await store.queue;
   assert.equal(meeting.status, "done");
   assert.equal(meeting.segments[0]?.status, "done");
+});
+
+test("while no engine runs here the server reads, also what had to wait for it", async (t) => {
+  const { store, clock, engine, server, told } = storeWithEngine(t);
+  const meeting = store.start();
+  Object.assign(engine, { starts: false, fails: 2, lastError: "start: exited while starting (code 3)" });
+  store.segment(0, sound(3), 0, false, 3);
+  await settle(20);
+  server.reads = true;
+  store.segment(1, sound(3), 3, false, 6);
+  await settle(20);
+  assert.deepEqual(
+    meeting.segments.map((piece) => [piece?.status, piece?.engine]),
+    [
+      ["waiting", undefined],
+      ["done", "server"],
+    ],
+  );
+  server.reads = false;
+  store.segment(2, sound(3), 6, true, 9);
+  await settle(20);
+  await store.queue;
+  assert.equal(meeting.status, "waiting");
+
+  server.reads = true;
+  await clock.advance(minutes(1));
+  await settle(20);
+  await store.queue;
+  assert.ok(meeting.segments.every((piece) => piece?.engine === "server" && !piece.waitFor));
+  assert.deepEqual([meeting.status, meeting.error === BROKEN_TEXT], ["done", false]);
+  assert.ok(!told.includes("ok"), "the engine is still looked after");
 });

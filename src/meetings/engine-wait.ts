@@ -1,3 +1,4 @@
+import { attempt } from "../base/attempt.ts";
 import { messageOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
@@ -58,6 +59,7 @@ export async function probeEngine(store: Meetings): Promise<boolean> {
   if (!pipeline.whisper) return false;
   if (!(await pipeline.whisper.ensure())) {
     store.emit("engine-problem", pipeline.whisper.lastError);
+    await tryServer(store);
     return false;
   }
   stopProbing(store);
@@ -66,6 +68,17 @@ export async function probeEngine(store: Meetings): Promise<boolean> {
   store.engineReady();
   if (store.held.size === 0) pipeline.stop();
   return true;
+}
+
+/** An engine may never start here; the server then finishes what waits for it, as soon as it can be reached. */
+async function tryServer(store: Meetings): Promise<void> {
+  for (const { id, status } of store.list()) {
+    const meeting = status === "waiting" ? attempt(() => store.load(id)) : undefined;
+    const piece = meeting && piecesOf(meeting).find((one) => one.status === "waiting");
+    if (!piece) continue;
+    await store.transcribeSeg(meeting, piece.i);
+    if (piece.status !== "waiting") await resumeWaiting(store, id);
+  }
 }
 
 export function stopProbing(store: Meetings): void {

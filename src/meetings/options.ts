@@ -44,7 +44,7 @@ export type NotesStore = { DIR: string; note(line: string): unknown };
 export type StoreLog = SpeechLog;
 
 /** What the store asks of the speech pipeline. */
-export type LivePipeline = Pick<LiveStt, "hold" | "release" | "warm" | "stop" | "transcribe"> & {
+export type LivePipeline = Pick<LiveStt, "hold" | "release" | "warm" | "stop" | "transcribe" | "byServer"> & {
   whisper: Pick<WhisperEngine, "installed" | "ready" | "ensure" | "fails" | "lastError"> | undefined;
 };
 

@@ -17,11 +17,12 @@ export async function transcribeSeg(
   const piece = meeting.segments[index];
   if (!piece || piece.status === "done" || store.isGone(meeting)) return;
   const wait = store.waitingForEngine();
-  if (wait) return park(store, meeting, piece, wait);
+  if (wait === "engine") store.engineDown();
 
   const began = store.options.clock.now();
   try {
-    const result = await hear(store, piece, timing.fast ?? false);
+    const result = await hear(store, piece, { fast: timing.fast ?? false, wait });
+    if (typeof result === "string") return park(store, meeting, piece, result);
     take(piece, result);
     logResult(store, piece, result, timing, began);
     store.audio.drop(piece);
@@ -44,11 +45,18 @@ export async function transcribeSeg(
 /** What the pipeline answered; "none" for a piece that was never sent. */
 type Heard = Omit<SpeechResult, "engine" | "why"> & { engine: string; why?: string };
 
-async function hear(store: Meetings, piece: Segment, fast: boolean): Promise<Heard> {
+/** While no engine here can hear, the server may; else the piece waits, and the answer says for what. */
+async function hear(
+  store: Meetings,
+  piece: Segment,
+  { fast, wait }: { fast: boolean; wait: EngineWait | "" },
+): Promise<Heard | EngineWait> {
   const pcm = store.audio.of(piece);
   if (!pcm) throw new Error("the audio of this segment is gone");
   if (pcm.length < TOO_SHORT_BYTES) return { lang: "", lines: [], engine: "none", why: "too-short" };
-  return store.live().transcribe({ pcm, dur: piece.dur, file: piece.file }, { fast });
+  const speech = { pcm, dur: piece.dur, file: piece.file };
+  if (!wait) return store.live().transcribe(speech, { fast });
+  return (await store.live().byServer(speech, { fast })) ?? wait;
 }
 
 function take(piece: Segment, { lang, lines, engine }: Heard): void {
@@ -107,9 +115,8 @@ function logResult(
 export async function retryFailed(store: Meetings, meeting: MeetingRecord): Promise<void> {
   for (const piece of piecesOf(meeting)) {
     if (store.isGone(meeting)) return;
-    // The engine may have come while this end stood behind another meeting's; nobody else would call it again.
-    const again = piece.status === "error" || (piece.status === "waiting" && !store.waitingForEngine());
-    if (!again) continue;
+    // For a piece that waits, the engine or the server may have come back while this end stood behind another's.
+    if (piece.status !== "error" && piece.status !== "waiting") continue;
     store.options.log({ ev: "meeting-seg-retry", i: piece.i });
     await store.transcribeSeg(meeting, piece.i);
   }

@@ -109,6 +109,12 @@ export class LiveStt {
     }
   }
 
+  /** While no engine runs here, the maker's server may still read the piece; undefined when it doesn't. */
+  async byServer(piece: SpeechPiece, { fast = false } = {}): Promise<SpeechResult | undefined> {
+    const plan = await this.#planFor(piece, fast);
+    return plan && send(plan);
+  }
+
   async #planFor(piece: SpeechPiece, fast: boolean): Promise<ServerPlan | undefined> {
     const { hooks, languages } = this.#options;
     try {

@@ -14,6 +14,7 @@ export function pipeline(hear: (piece: SpeechPiece) => string | Promise<string> 
     release() {},
     warm: async () => true,
     stop() {},
+    byServer: async () => undefined,
     async transcribe(piece): Promise<SpeechResult> {
       const text = await hear(piece);
       return { lang: text && "en", lines: text ? [{ t: 0, text }] : [], engine: "whisper-warm" };
