@@ -35,7 +35,7 @@ function storeIn(folder: string): Meetings {
       release() {},
       warm: async () => true,
       stop() {},
-  byServer: async () => undefined,
+      byServer: async () => undefined,
       transcribe: async () => ({ lang: "en", engine: "whisper-warm", lines: [{ t: 0, text: SAYING }] }),
     }),
     summarizer: async () => JSON.stringify({ title: "Budget", summary: SAYING }),
