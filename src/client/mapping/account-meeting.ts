@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { isRecord } from "../../base/is-record.ts";
 import type { Meeting, MeetingRow } from "../api/meeting-shapes.ts";
 import { type Account, orgBySlug, orgOf } from "./consent-gates.ts";
-import { str } from "./field-rules.ts";
+import { str, textOrNull } from "./field-rules.ts";
 import { safeLocalId } from "./safe-paths.ts";
 
 /** Who shared a meeting with the account, and where the account filed it. */
@@ -17,12 +17,11 @@ export type SharedInfo = {
 export function sharedOf(meeting: Pick<Meeting | MeetingRow, "shared">): SharedInfo | null {
   const shared: unknown = meeting?.shared;
   if (!isRecord(shared) || !isRecord(shared.by)) return null;
-  const text = (value: unknown, most: number) => (typeof value === "string" ? str(value, most) : "");
   return {
-    by: { name: text(shared.by.name, 80), email: text(shared.by.email, 120) },
-    at: text(shared.at, 40) || null,
+    by: { name: textOrNull(shared.by.name, 80) ?? "", email: textOrNull(shared.by.email, 120) ?? "" },
+    at: textOrNull(shared.at, 40),
     access: "read",
-    filedOrgId: text(shared.filedOrgId, 64) || null,
+    filedOrgId: textOrNull(shared.filedOrgId, 64) || null,
   };
 }
 

@@ -10,6 +10,11 @@ export function str(value: unknown, most: number): string {
   return typeof value === "string" || typeof value === "number" ? cutText(String(value), most) : "";
 }
 
+/** The same for a field that may be absent: null for what is no text. */
+export function textOrNull(value: unknown, most: number): string | null {
+  return typeof value === "string" ? cutText(value, most) : null;
+}
+
 /** A number within its limits; what is none counts as 0. */
 export function within(low: number, high: number, value: unknown): number {
   return Math.min(high, Math.max(low, Number.isFinite(value) ? (value as number) : 0));

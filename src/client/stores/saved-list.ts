@@ -1,5 +1,5 @@
 import { isRecord } from "../../base/is-record.ts";
-import { records, str } from "../mapping/field-rules.ts";
+import { records, str, textOrNull } from "../mapping/field-rules.ts";
 
 /** A page of the Meetings list as it is kept on disk: what its rows show, never minutes. */
 export type SavedList = {
@@ -37,7 +37,7 @@ export function savedList(given: Record<string, unknown>): SavedList {
   return {
     items,
     // The list can't go on from a cursor that lies behind rows that were not kept.
-    nextCursor: items.length === MAX_ROWS ? null : textOf(given.nextCursor, 400),
+    nextCursor: items.length === MAX_ROWS ? null : textOrNull(given.nextCursor, 400),
     total: count(given.total),
     totalRows: count(given.totalRows),
     facets: {
@@ -74,22 +74,22 @@ function rowOf(row: Record<string, unknown>): SavedRow {
   const { shared, series } = row;
   return {
     id: str(row.id, 64),
-    title: textOf(row.title, 200) ?? "",
-    startedAt: textOf(row.startedAt, 40),
-    decisionLine: textOf(row.decisionLine, 400),
-    orgId: textOf(row.orgId, 64),
+    title: textOrNull(row.title, 200) ?? "",
+    startedAt: textOrNull(row.startedAt, 40),
+    decisionLine: textOrNull(row.decisionLine, 400),
+    orgId: textOrNull(row.orgId, 64),
     openActions: count(row.openActions),
     elapsed: count(row.elapsed),
-    pending: textOf(row.pending, 20),
-    status: textOf(row.status, 20),
-    deviceId: textOf(row.deviceId, 64),
+    pending: textOrNull(row.pending, 20),
+    status: textOrNull(row.status, 20),
+    deviceId: textOrNull(row.deviceId, 64),
     ...(isRecord(shared) &&
       isRecord(shared.by) && {
         shared: {
-          by: { name: textOf(shared.by.name, 80) ?? "" },
-          at: textOf(shared.at, 40),
+          by: { name: textOrNull(shared.by.name, 80) ?? "" },
+          at: textOrNull(shared.at, 40),
           access: "read" as const,
-          filedOrgId: textOf(shared.filedOrgId, 64),
+          filedOrgId: textOrNull(shared.filedOrgId, 64),
         },
       }),
     ...(isRecord(series) &&
@@ -98,11 +98,10 @@ function rowOf(row: Record<string, unknown>): SavedRow {
           id: str(series.id, 64),
           // A series has at least two meetings.
           count: count(series.count) || 2,
-          firstStartedAt: textOf(series.firstStartedAt, 40),
+          firstStartedAt: textOrNull(series.firstStartedAt, 40),
         },
       }),
   };
 }
 
-const textOf = (value: unknown, most: number) => (typeof value === "string" ? str(value, most) : null);
 const count = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0);

@@ -1,0 +1,17 @@
+/** What diagnostics and the window learn of a failure: a short word, never the message. */
+export function codeOf(error: unknown): string {
+  const { code, status } = (error ?? {}) as { code?: unknown; status?: unknown };
+  const word = String(code || (status && `http_${status}`) || "");
+  return (
+    word
+      .toLowerCase()
+      .replace(/[^a-z0-9_]+/g, "_")
+      .slice(0, 32) || "failed"
+  );
+}
+
+/** The server doesn't know what was asked for; one from before On Time knows none of it. */
+export function isGone(error: unknown): boolean {
+  const { code, status } = (error ?? {}) as { code?: unknown; status?: unknown };
+  return code === "not_found" || status === 404;
+}

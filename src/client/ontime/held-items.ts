@@ -1,0 +1,42 @@
+import type { Commitment } from "../api/commitment-shapes.ts";
+import { clean } from "./commitment.ts";
+import type { OwedWrite } from "./owed-writes.ts";
+
+export type HeldItems = ReturnType<typeof createHeldItems>;
+
+/** The items by id, and which of two versions stays. */
+export function createHeldItems({ owed }: { owed(): readonly OwedWrite[] }) {
+  const items = new Map<string, Commitment>();
+
+  const isDoneHere = (id: string) =>
+    owed().some((write) => write.kind === "patch" && write.id === id && write.body?.op === "done");
+
+  /** Takes an item of the server, unless what is held is newer. Answers with the one that stays. */
+  function put(given: unknown, force = false): Commitment | undefined {
+    const item = clean(given);
+    if (!item) return undefined;
+    const held = items.get(item.id);
+    // Nothing takes back what was done.
+    const staysHeld =
+      held && !held.local && item.status !== "done" && (isDoneHere(item.id) || held.rev > item.rev);
+    if (staysHeld && !force) return held;
+    items.set(item.id, item);
+    return item;
+  }
+
+  return {
+    put,
+    get: (id: string) => items.get(id),
+    all: () => [...items.values()],
+    set: (item: Commitment) => void items.set(item.id, item),
+    delete: (id: string) => items.delete(id),
+    clear: () => items.clear(),
+    /** Takes the server's whole list. What it doesn't name is gone, unless this computer still owes something for it. */
+    replaceAll(list: readonly unknown[]): void {
+      const named = new Set(list.map((item) => put(item)?.id));
+      const owing = new Set(owed().map((write) => ("id" in write ? write.id : undefined)));
+      for (const { id, local } of items.values())
+        if (!named.has(id) && !local && !owing.has(id)) items.delete(id);
+    },
+  };
+}

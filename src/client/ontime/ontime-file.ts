@@ -1,0 +1,62 @@
+import { readFileSync, renameSync } from "node:fs";
+import { atomicWrite } from "../../base/atomic-write.ts";
+import { attempt } from "../../base/attempt.ts";
+import type { Clock } from "../../base/clock.ts";
+import { isRecord } from "../../base/is-record.ts";
+import type { LogEvent, LogFields, LogLevel } from "../../base/log.ts";
+import type { Commitment } from "../api/commitment-shapes.ts";
+import { clean } from "./commitment.ts";
+import type { OwedWrite } from "./owed-writes.ts";
+import { configOf, type PersonSettings, type RemindersConfig, settingsOf } from "./reminder-rules.ts";
+
+/** An event that diagnostics may send: ids, codes and counts only. */
+export type Diag = (event: string, fields: LogFields, level: LogLevel) => void;
+
+export type OnTimeFile = {
+  v: 1;
+  /** The list's revision. */
+  rev: number;
+  cfg: RemindersConfig;
+  /** As the server last confirmed them. */
+  settings: PersonSettings;
+  items: Commitment[];
+  queue: OwedWrite[];
+};
+
+export const MAX_QUEUE = 500;
+const WRITES = ["patch", "create", "confirm", "fired"];
+
+/** What the file holds. One that can't be read is set aside, and the next refresh fills a new one. */
+export function readOnTime(file: string, clock: Pick<Clock, "now">, diag: Diag): Partial<OnTimeFile> {
+  let saved: unknown;
+  try {
+    saved = JSON.parse(readFileSync(file, "utf8"));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return {};
+    attempt(() => renameSync(file, `${file}.corrupt-${clock.now()}`));
+    diag("reminder.store_reset", { reason: "unreadable" }, "warn");
+    return {};
+  }
+  if (!isRecord(saved)) return {};
+  const { items, queue, cfg, settings, rev } = saved;
+  return {
+    items: Array.isArray(items) ? items.flatMap((item) => clean(item) ?? []) : [],
+    queue: Array.isArray(queue) ? queue.filter(isOwedWrite).slice(0, MAX_QUEUE) : [],
+    ...(cfg !== undefined && { cfg: configOf({ reminders: cfg }) }),
+    ...(settings !== undefined && { settings: settingsOf(settings) }),
+    rev: Number.isFinite(rev) ? (rev as number) : 0,
+  };
+}
+
+export function writeOnTime(file: string, content: OnTimeFile, log: LogEvent): void {
+  try {
+    atomicWrite(file, JSON.stringify(content), { mode: 0o600 });
+  } catch (error) {
+    log("ontime-save-failed", { code: (error as NodeJS.ErrnoException).code ?? "write_failed" });
+  }
+}
+
+/** One with a broken body is refused by the server, and leaves the queue that way. */
+function isOwedWrite(entry: unknown): entry is OwedWrite {
+  return isRecord(entry) && typeof entry.opId === "string" && WRITES.includes(entry.kind as string);
+}

@@ -1,0 +1,274 @@
+import { randomUUID } from "node:crypto";
+import { attempt } from "../../base/attempt.ts";
+import type { Clock } from "../../base/clock.ts";
+import { cutText } from "../../base/cut-text.ts";
+import type { LogEvent } from "../../base/log.ts";
+import type { ReminderSettings } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+import { ApiError } from "../api/api-error.ts";
+import type { Commitment, CommitmentOp, CommitmentPatch } from "../api/commitment-shapes.ts";
+import { oneOf } from "../api/requests.ts";
+import { thisSession } from "../api/this-session.ts";
+import { str } from "../mapping/field-rules.ts";
+import {
+  clean,
+  DISMISS_REASONS,
+  DRAFT_KINDS,
+  isId,
+  isLocal,
+  KINDS,
+  localId,
+  timeText,
+} from "./commitment.ts";
+import { createHeldItems } from "./held-items.ts";
+import { changed as changedItem, OPS } from "./local-change.ts";
+import { type Diag, readOnTime, writeOnTime } from "./ontime-file.ts";
+import { createOwedWrites, type Write } from "./owed-writes.ts";
+import { createPersonSettings, type SetSettings } from "./person-settings.ts";
+import { configOf, DEFAULT_CFG, effectiveOf, type PersonSettings } from "./reminder-rules.ts";
+import { createSending, type SendingDeps } from "./send-write.ts";
+import { snoozeDefault } from "./times.ts";
+
+export type OnTimeDeps = {
+  api: SendingDeps["api"] &
+    Pick<Api, "getConfig" | "listCommitments" | "commitmentDraft" | "getSettings" | "patchSettings">;
+  file: string;
+  clock: Clock;
+  log: LogEvent;
+  diag: Diag;
+};
+
+export type OnTime = ReturnType<typeof createOnTime>;
+export type Refreshed = { enabled: false } | { enabled: true; count: number };
+
+/**
+ * This computer's copy of the account's tasks with a time, and the changes it still owes the server. A change shows
+ * at once and goes out in order. The store is tied to its account by being emptied at each sign-out.
+ */
+export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps) {
+  let isLoaded = false;
+  let config = DEFAULT_CFG;
+  /** Undefined until known; false for a server from before On Time. */
+  let supported: boolean | undefined;
+  let rev = 0;
+  const listeners = new Set<() => void>();
+  /** From the id that an item had here to the one that the server gave it. */
+  const idMoves = new Map<string, string>();
+
+  const diag: Diag = (...event) => attempt(() => report(...event));
+  const notify = () => {
+    for (const listener of listeners) attempt(listener);
+  };
+  const changed = () => {
+    save();
+    notify();
+  };
+
+  const items = createHeldItems({ owed: () => owed.all() });
+  const settings = createPersonSettings({ api, log, diag, save, changed: notify, refresh });
+  const sending = createSending({ api, items, diag, idMoves, rename: (from, to) => owed.rename(from, to) });
+  const owed = createOwedWrites({
+    clock,
+    log,
+    send: sending.send,
+    refused: sending.refused,
+    save,
+    settled(isInDoubt) {
+      notify();
+      if (isInDoubt) void refresh().catch(() => undefined);
+    },
+  });
+
+  function load(): void {
+    if (isLoaded) return;
+    isLoaded = true;
+    const saved = readOnTime(file, clock, diag);
+    for (const item of saved.items ?? []) items.set(item);
+    owed.restore(saved.queue ?? []);
+    config = saved.cfg ?? config;
+    rev = saved.rev ?? rev;
+    if (saved.settings) settings.restore(saved.settings);
+  }
+
+  function save(): void {
+    const content = { items: items.all(), queue: [...owed.all()], settings: settings.confirmed() };
+    writeOnTime(file, { v: 1, rev, cfg: config, ...content }, log);
+  }
+
+  function owe(write: Write): void {
+    owed.add(write);
+    changed();
+    owed.flushSoon();
+  }
+
+  async function refresh(): Promise<Refreshed> {
+    load();
+    const ask = thisSession(api);
+    const answer = await ask(() => api.getConfig()).catch(() => undefined);
+    if (answer) config = configOf(answer);
+    if (!config.enabled) {
+      items.clear();
+      changed();
+      return { enabled: false };
+    }
+    const list = await ask(() =>
+      api.listCommitments({ status: ["proposed", "scheduled", "snoozed", "done"] }),
+    ).catch((error: unknown) => {
+      if ((error as { status?: number }).status === 404) {
+        supported = false;
+        log("ontime-unsupported");
+      }
+      throw error;
+    });
+    supported = true;
+    items.replaceAll(list.items);
+    rev = Number.isFinite(list.rev) ? list.rev! : rev;
+    if (list.settings) settings.take(list.settings);
+    changed();
+    owed.flushSoon();
+    return { enabled: true, count: items.all().length };
+  }
+
+  function act(
+    id: string,
+    op: CommitmentOp,
+    extra: { remindAt?: string | undefined; reason?: string | undefined } = {},
+  ): Commitment | undefined {
+    load();
+    if (!isId(id) || !OPS.includes(op)) throw new ApiError("bad_request");
+    const takesTime = !["mute", "unmute", "pin", "unpin"].includes(op);
+    const remindAt = takesTime ? timeText(extra.remindAt) : null;
+    const reason = op === "dismiss" ? oneOf(DISMISS_REASONS, extra.reason) : undefined;
+    const body: CommitmentPatch = {
+      op,
+      opId: randomUUID(),
+      ...(remindAt && { remindAt }),
+      ...(reason && { reason }),
+    };
+    // The server finds the same time by itself.
+    const snoozedTo = () => new Date(snoozeDefault(clock.now(), config)).toISOString();
+    const item = items.get(id);
+    const time = remindAt ?? (op === "snooze" ? snoozedTo() : null);
+    if (item) items.set(changedItem(item, op, time, clock.now()));
+    owe({ kind: "patch", id, body, opId: body.opId });
+    return items.get(id);
+  }
+
+  return {
+    load,
+    refresh,
+    act,
+    idMoves: idMoves as ReadonlyMap<string, string>,
+    /** Takes some of the server's items, without taking them for all. */
+    merge(list: unknown): void {
+      load();
+      const taken = Array.isArray(list) ? list.filter((item) => items.put(item)) : [];
+      if (taken.length === 0) return;
+      if (supported === false) supported = true;
+      changed();
+    },
+    list(): Commitment[] {
+      load();
+      return items.all();
+    },
+    get(id: string): Commitment | undefined {
+      load();
+      return items.get(id);
+    },
+    /** Confirms suggested items; one whose time the person changed goes by itself. Answers for the others' number. */
+    confirm(ids: readonly string[], times: Readonly<Record<string, string>> = {}): number {
+      load();
+      const asSuggested: string[] = [];
+      for (const id of ids.filter((id) => isId(id) && items.get(id)).slice(0, 100)) {
+        const remindAt = Object.hasOwn(times, id) ? timeText(times[id]) : null;
+        const item = items.get(id)!;
+        if (remindAt && remindAt !== item.remindAt) act(id, "confirm", { remindAt });
+        else {
+          asSuggested.push(id);
+          items.set({ ...item, status: item.remindAt ? "scheduled" : item.status, reminderOff: false });
+        }
+      }
+      if (asSuggested.length > 0) owe({ kind: "confirm", ids: [...asSuggested], opId: randomUUID() });
+      return asSuggested.length;
+    },
+    add(task: { text: string; remindAt?: string | undefined; kind?: string; hide?: boolean }): Commitment {
+      load();
+      const text = cutText(
+        String(task.text ?? "")
+          .replace(/\s+/g, " ")
+          .trim(),
+        500,
+      );
+      if (!text) throw new ApiError("bad_request");
+      const opId = randomUUID();
+      const [id, remindAt] = [localId(opId), timeText(task.remindAt)];
+      const kind = oneOf(KINDS, task.kind) ?? "do";
+      const item = clean({
+        id,
+        text,
+        kind,
+        status: remindAt ? "scheduled" : "proposed",
+        tier: remindAt ? "confirm" : "list_only",
+        remindAt,
+        hideOnLockScreen: task.hide,
+        local: true,
+        window: { type: remindAt ? "exact" : "none" },
+      })!;
+      items.set(item);
+      owe({ kind: "create", id, opId, body: { text, ...(remindAt && { remindAt }), kind, opId } });
+      return item;
+    },
+    /** A reminder was shown here: the account's other devices needn't show it too. */
+    fired(id: string, shown: { deviceId?: string; at?: string; sounding?: boolean }): void {
+      load();
+      if (!isId(id) || isLocal(id)) return;
+      const body = {
+        deviceId: str(shown.deviceId, 64),
+        at: timeText(shown.at) ?? new Date(clock.now()).toISOString(),
+        sounding: shown.sounding === true,
+      };
+      owe({ kind: "fired", id, opId: randomUUID(), body });
+    },
+    /** A mail that does the task. */
+    async draft(id: string): Promise<{ subject: string; body: string }> {
+      load();
+      const item = items.get(id);
+      if (!item || !DRAFT_KINDS.includes(item.kind)) throw new ApiError("bad_request");
+      const { subject, body } = await thisSession(api)(() => api.commitmentDraft(id));
+      return { subject: str(subject, 300), body: str(body, 8000) };
+    },
+    /** Sends what is owed; false when it must wait for a passing fault to end. */
+    flush(): Promise<boolean> {
+      load();
+      return owed.flush();
+    },
+    refreshSettings(): Promise<PersonSettings> {
+      load();
+      return settings.refresh();
+    },
+    setSettings(change: Partial<ReminderSettings>): Promise<SetSettings> {
+      load();
+      return settings.set(change);
+    },
+    settings: settings.shown,
+    effective: () => effectiveOf(config, settings.shown()),
+    config: () => config,
+    enabled: () => config.enabled,
+    supported: () => supported,
+    pending: () => owed.all().length,
+    onChange(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    /** Signed out: nothing of the account stays, and nothing it owed goes out under the next one. */
+    clear(): void {
+      load();
+      items.clear();
+      owed.clear();
+      settings.clear();
+      supported = undefined;
+      changed();
+    },
+    stop: owed.stop,
+  };
+}
