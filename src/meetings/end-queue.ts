@@ -1,3 +1,4 @@
+import { messageOf } from "../base/error-message.ts";
 import type { Meetings } from "./meetings.ts";
 
 /**
@@ -5,8 +6,10 @@ import type { Meetings } from "./meetings.ts";
  * asked for, and the failure of one never reaches the next.
  */
 export function queueEndWork(store: Meetings, link: () => unknown): void {
-  store.queue = store.queue.then(link).then(
-    () => {},
-    () => {},
-  );
+  store.queue = store.queue
+    .then(link)
+    .then(() => {})
+    .catch((error) => {
+      store.options.log({ ev: "meeting-end-work-failed", error: messageOf(error, 120) });
+    });
 }

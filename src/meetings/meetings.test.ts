@@ -111,3 +111,53 @@ test("what was busy when the application stopped becomes interrupted, with its c
     assert.deepEqual(store.load(id).followup, followup, id);
   }
 });
+
+test("meetings that start in one second get folders of their own, in time order", (t) => {
+  const { store } = testStore(t);
+  const ids = [1, 2, 3, 4].map(() => {
+    const meeting = store.start({ lang: "ar", source: { app: "Notes" } });
+    assert.equal(store.start(), meeting);
+    meeting.status = "done";
+    return meeting.id;
+  });
+  assert.deepEqual(ids, [
+    "2026-11-03-2136",
+    "2026-11-03-2136-45",
+    "2026-11-03-2136-45-3",
+    "2026-11-03-2136-45-4",
+  ]);
+  assert.deepEqual(store.ids(), ids.toReversed());
+  const { title, date, detect, followup } = store.load(ids[0]!);
+  assert.deepEqual([title, date], ["اجتماع 3 نوفمبر 9:36 م", "Tuesday, November 3, 2026"]);
+  assert.deepEqual(detect, { auto: false });
+  assert.equal(followup?.off, false);
+});
+
+test("seconds count while recording, not while paused", (t) => {
+  const { store } = testStore(t);
+  const ticks: number[] = [];
+  store.on("tick", ({ elapsed }) => ticks.push(elapsed));
+  store.tick(1);
+  const meeting = store.start();
+  store.tick(2);
+  meeting.paused = { reason: "manual", since: 0, at: 2, keep: true };
+  store.tick(3);
+  delete meeting.paused;
+  store.tick(4);
+  assert.deepEqual(ticks, [2, 4]);
+  assert.equal(meeting.elapsed, 4);
+});
+
+test("a new title is cut between characters, and a running meeting is not announced as finished", (t) => {
+  const { store } = testStore(t);
+  const done: string[] = [];
+  store.on("done", ({ title }) => done.push(title));
+  const meeting = store.start();
+  store.rename(meeting.id, "  Budget  ");
+  store.rename(meeting.id, "   ");
+  assert.equal(store.load(meeting.id).title, "Budget");
+  assert.deepEqual(done, []);
+  meeting.status = "done";
+  store.rename(meeting.id, `${"x".repeat(119)}🎉🎉`);
+  assert.deepEqual(done, ["x".repeat(119)]);
+});

@@ -1,13 +1,10 @@
+import { cutText } from "../base/cut-text.ts";
 import type { Meetings } from "./meetings.ts";
 import { tellRemote } from "./remote.ts";
 
 export function rename(store: Meetings, id: string, title: string): void {
   const meeting = store.load(id);
-  // The cut may fall into the middle of an emoji.
-  const wanted = title
-    .trim()
-    .slice(0, 120)
-    .replace(/[\uD800-\uDBFF]$/, "");
+  const wanted = cutText(title.trim(), 120);
   if (wanted) meeting.title = wanted;
   if (meeting.status === "done" || meeting.status === "error") store.persist(meeting);
   else {
