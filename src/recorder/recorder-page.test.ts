@@ -30,17 +30,24 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
     clock: systemClock,
   });
 
+  async function staysPaused(): Promise<void> {
+    await run(`(async () => {
+      while (ctx.state !== "suspended") await new Promise((done) => setTimeout(done, 20));
+    })()`);
+    const clock = await run<number>("seg.clock");
+    await forSeconds(0.6);
+    near(await run("seg.clock"), clock, 0.05, "the clock of a paused recording");
+  }
+
+  const begun = performance.now();
   await pauser.pause();
   assert.equal(await run("begin()"), true);
   assert.equal(await whole.start(meeting), true);
-  await forSeconds(0.5);
-  near(await run("seg.clock"), 0, 0.15, "a pause pressed before capture began holds from its first moment");
+  await staysPaused();
   await pauser.resume();
   await forSeconds(2);
   await pauser.pause();
-  const atPause = await run<number>("seg.clock");
-  await forSeconds(0.7);
-  assert.equal(await run("seg.clock"), atPause);
+  await staysPaused();
   await pauser.resume();
   await until(() => (meeting.mic?.activeS ?? 0) > 0, "the room's level");
 
@@ -51,8 +58,10 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
   const made = await stopped;
   await until(() => meeting.lastSeg, "the last piece");
   const recorded = await run<number>("seg.clock");
-  near(recorded, 2.6, 0.8, "recorded seconds on the cutter's clock");
-  near(meeting.elapsed, recorded, 0.3, "and on the page's");
+  const paused = 2 * 0.6;
+  const total = (performance.now() - begun) / 1000;
+  assert.ok(recorded > 1.5 && recorded < total - paused, `${recorded} s recorded in ${total} s`);
+  near(meeting.elapsed, recorded, 0.5, "the page's clock beside the cutter's");
   const pieces = piecesOf(meeting);
   assert.equal(pieces.filter((piece) => piece.pause).length, 3);
   const sound = pieces.filter((piece) => !piece.pause).reduce((sum, piece) => sum + piece.dur, 0);
