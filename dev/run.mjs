@@ -11,8 +11,8 @@ const [command = "start", ...args] = process.argv.slice(2);
 
 /** What a command needs of the machine, beside the packages of package.json. */
 const NEEDS = {
-  start: ["chromium", "ffmpeg", "speech"],
-  test: ["chromium", "ffmpeg", "speech"],
+  start: ["chromium", "ffmpeg", "speech", "listening"],
+  test: ["chromium", "ffmpeg", "speech", "listening"],
   bench: ["chromium", "ffmpeg", "speech"],
   build: [],
   check: [],

@@ -23,6 +23,12 @@ const TOOLS = {
     debian: ["cmake", "g++", "make"],
     elsewhere: "Install cmake and a C++ compiler (macOS: xcode-select --install and brew install cmake).",
   },
+  // Hears English where no real speech model is at hand; only Debian and its kin package it in this form.
+  listening: {
+    there: () => process.platform !== "linux" || onPath("pocketsphinx_continuous"),
+    debian: ["pocketsphinx", "pocketsphinx-en-us"],
+    elsewhere: "Install pocketsphinx with its US English model.",
+  },
 };
 
 export function ensureSystemTools(needs) {

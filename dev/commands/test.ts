@@ -5,6 +5,7 @@ import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { buildPages } from "../build/pages.ts";
 import { runChecks } from "../checks/run-checks.ts";
+import { whisperPrograms } from "../speech/whisper-programs.ts";
 
 const wanted = process.argv.slice(2);
 if (wanted.length === 0 && !runChecks()) process.exit(1);
@@ -16,6 +17,7 @@ if (files.length === 0) {
   process.exit(1);
 }
 await buildPages(process.cwd(), "dist/pages");
+await whisperPrograms(); // built here, so that no test's time limit has to hold the minutes it takes
 const lanes = Math.max(2, Math.floor(availableParallelism() / 2));
 const done = spawnSync(
   process.execPath,

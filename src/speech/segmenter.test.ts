@@ -88,11 +88,9 @@ test("half a minute without a pause is cut at its quietest moments and loses no 
     end += seconds(utterance);
     if (i < dips.length) assert.ok(end > dips[i]! && end < dips[i]! + 0.1, `cut at ${end}`);
   }
-  const joined = heard.flatMap(({ pcm }) => [...pcm!]);
-  assert.deepEqual(
-    Int16Array.from(joined),
-    Int16Array.from(samples, (s) => s * 32767),
-  );
+  const joined = Buffer.concat(heard.map(({ pcm }) => new Uint8Array(pcm!.buffer)));
+  const pushed = Int16Array.from(samples, (sample) => sample * 32767);
+  assert.ok(joined.equals(new Uint8Array(pushed.buffer)), "the pieces joined are the sound");
 });
 
 test("a last short word after a forced cut is kept", () => {

@@ -1,0 +1,88 @@
+#!/usr/bin/env node
+// A speech server that really listens, for machines that cannot have the real model: whisper-server's command
+// line and answers, with Debian's pocketsphinx inside. English only, whatever language is asked for.
+import { execFile } from "node:child_process";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { parseArgs, promisify } from "node:util";
+
+const { values: options } = parseArgs({
+  strict: false,
+  options: { host: { type: "string", default: "127.0.0.1" }, port: { type: "string", default: "8080" } },
+});
+
+const NAMES =
+  /\b(?:i|monday|tuesday|wednesday|thursday|friday|saturday|sunday|january|february|march|april|june|july|august|september|october|november|december)\b/g;
+
+const QUESTION = /^(?:who|what|when|where|why|how|which|should|do|does|can|could|is|are) /;
+
+const server = createServer(async (request, response) => {
+  const answer = (status, body) => {
+    response.writeHead(status, { "content-type": "application/json" });
+    response.end(JSON.stringify(body));
+  };
+  if (request.method === "GET") return answer(200, { status: "ok" });
+  if (request.url !== "/inference") return answer(404, { error: "no such page" });
+  try {
+    const wav = await soundOf(request);
+    if (!wav) return answer(400, { error: "no 'file' field in the request" });
+    answer(200, inWhispersWords(await listen(wav), (wav.length - 44) / 32000));
+  } catch (error) {
+    answer(500, { error: `failed to process audio: ${error.message}` });
+  }
+});
+server.listen(Number(options.port), options.host);
+
+async function soundOf(request) {
+  const form = await new Response(request, { headers: request.headers }).formData();
+  const file = form.get("file");
+  return file && typeof file !== "string" ? Buffer.from(await file.arrayBuffer()) : undefined;
+}
+
+/** The sentences heard, each with its first and its last second. */
+async function listen(wav) {
+  const folder = mkdtempSync(join(tmpdir(), "listening-"));
+  try {
+    const file = join(folder, "piece.wav");
+    writeFileSync(file, wav);
+    const args = ["-infile", file, "-time", "yes", "-logfn", join(folder, "log")];
+    const { stdout } = await promisify(execFile)("pocketsphinx_continuous", args);
+    return sentencesOf(stdout);
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** Reads lines such as "begin(2) 2.520 2.810 0.037539"; "<s>" opens a sentence, other signs are noises. */
+function sentencesOf(output) {
+  const sentences = [];
+  for (const [, word, start, end] of output.matchAll(/^(\S+) ([\d.]+) ([\d.]+) [\d.]+$/gm)) {
+    if (word === "<s>") sentences.push({ words: [], start: Number(start), end: Number(end) });
+    const sentence = sentences.at(-1);
+    if (!sentence || !/^[a-z]/.test(word)) continue;
+    sentence.words.push(word.replace(/\(\d+\)$/, ""));
+    sentence.end = Number(end);
+  }
+  return sentences.filter(({ words }) => words.length > 0);
+}
+
+function inWhispersWords(sentences, duration) {
+  const capital = (text) => text[0].toUpperCase() + text.slice(1);
+  const segments = sentences.map(({ words, start, end }, id) => {
+    const said = words.join(" ");
+    const text = ` ${capital(said.replace(NAMES, capital))}${QUESTION.test(said) ? "?" : "."}`;
+    return { id, text, start, end };
+  });
+  return {
+    task: "transcribe",
+    language: "english",
+    duration,
+    text: segments.map(({ text }) => text).join(""),
+    segments,
+    detected_language: "english",
+    detected_language_probability: 0.99,
+    language_probabilities: { en: 0.99 },
+  };
+}
