@@ -6,8 +6,8 @@ export { createStarter, type StartRequest, type StartResult } from "./meeting-st
 export { Meetings, type MeetingsEvents } from "./meetings.ts";
 export type * from "./options.ts";
 export { createOwnerTranscribe } from "./owner-transcribe.ts";
-export { createRecovery } from "./recovery.ts";
+export { createRecovery, type Recovery } from "./recovery.ts";
 export type { Remote } from "./remote.ts";
 export { storageGuards } from "./storage-guards.ts";
 export { canFinish, finishAll } from "./unfinished.ts";
-export { silentStopDue } from "./unheard.ts";
+export { silentStopDue, unheardPieces } from "./unheard.ts";

@@ -243,3 +243,5 @@ export function createEngine(deps: EngineDeps) {
 function sum(numbers: number[]): number {
   return numbers.reduce((all, one) => all + one, 0);
 }
+
+export type Engine = ReturnType<typeof createEngine>;

@@ -1,5 +1,5 @@
 export { appFile, appFolder } from "./app-files.ts";
 export { create as createPlatform, platform } from "./create.ts";
-export { createEngine } from "./engine.ts";
+export { createEngine, type Engine } from "./engine.ts";
 export type { EngineStatus } from "./engine-status.ts";
 export type { CompanionSwitches, EnginePaths, Platform, TrayDress } from "./platform.ts";

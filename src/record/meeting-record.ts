@@ -77,6 +77,8 @@ export type MeetingRecord = {
   imported?: boolean;
   finishRetry?: { code: string; n: number; at: number };
   recovered?: boolean;
+  /** Copied from the account: never announced here. */
+  quiet?: boolean;
   /** The record only stands for a copy that the account keeps. */
   remote?: boolean;
   /** Set when an interrupted meeting went on recording. */

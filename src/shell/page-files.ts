@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import type { PageOptions } from "../desktop/index.ts";
 
 /** Where the built pages of the small windows lie, and the bridge script that they share. */
@@ -7,3 +8,11 @@ export type PageFiles = { bridge: string; recorder: string; notice: string; meet
 export function pageOptions(pages: PageFiles): PageOptions {
   return { bridge: pages.bridge, isolated: true, throttled: false, autoplay: true };
 }
+
+/** The pages as the build lays them out. */
+export const pageFilesIn = (folder: string): PageFiles => ({
+  bridge: join(folder, "recorder/page-bridge.js"),
+  recorder: join(folder, "recorder/recorder.html"),
+  notice: join(folder, "shell/notice.html"),
+  meeting: join(folder, "shell/meeting.html"),
+});

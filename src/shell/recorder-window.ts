@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from "../base/clock.ts";
+import { within } from "../base/within.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
 import { type PageFiles, pageOptions } from "./page-files.ts";
 
@@ -90,16 +91,10 @@ export function createRecorderWindow({
   async function run(script: string, limitMs = SCRIPT_MS): Promise<unknown> {
     const window = alive();
     if (!window) return null;
-    let timer: ReturnType<Clock["setTimeout"]> | undefined;
-    const late = new Promise<null>((resolve) => {
-      timer = clock.setTimeout(() => resolve(null), limitMs);
-    });
     try {
-      return await Promise.race([window.page.run(script), late]);
+      return await within(clock, window.page.run(script), limitMs, "the recorder page");
     } catch {
       return null;
-    } finally {
-      clock.clearTimeout(timer);
     }
   }
 

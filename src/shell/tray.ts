@@ -4,7 +4,7 @@ import type { Clock, Timer } from "../base/clock.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, MenuItem, Tray } from "../desktop/index.ts";
-import type { EngineStatus } from "../platform/index.ts";
+import type { EngineStatus, TrayDress } from "../platform/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
@@ -30,7 +30,7 @@ export type TrayDeps = {
   say(sentence: string): string;
   brand: { display: string; letter: string };
   /** How this system shows the tray's letter and image. */
-  dress: { icon: { file: string; template: boolean }; setTitle(tray: Tray, text: string): void };
+  dress: TrayDress;
   /** The line over the icon while a meeting records. */
   recordingLine(meeting: MeetingRecord, lang: Language): string;
   /** Windows shows the title as the tooltip, so there is no other. */
@@ -69,7 +69,7 @@ export function createTray(deps: TrayDeps) {
   let pending: Timer | undefined;
 
   function make(): void {
-    tray = desktop.tray.create(deps.dress.icon);
+    tray = desktop.tray.create(deps.dress.icon());
     deps.dress.setTitle(tray, deps.brand.letter);
     tray.on("click", () => {
       if (store.cur && store.busy()) deps.openMeeting(store.cur.id);

@@ -1,0 +1,34 @@
+import type { MeetingRecord } from "../record/index.ts";
+import type { DesktopWords } from "../words/desktop.ts";
+import type { Language } from "../words/language.ts";
+import { content, createAnnouncer } from "./minutes-ready.ts";
+
+export type FinishedNoticeDeps = {
+  words(): DesktopWords;
+  lang(): Language;
+  say(sentence: string): string;
+  meetingNote(title: string, body: string, id: string): void;
+};
+
+/** One notice for a finished meeting: its minutes are ready, or why there are none. */
+export function createFinishedNotice({ words, lang, say, meetingNote }: FinishedNoticeDeps) {
+  const announcer = createAnnouncer();
+  return (meeting: MeetingRecord): void => {
+    if (meeting.quiet) return;
+    const { id, summary, pending, error } = meeting;
+    const note = (title: string, body: string) => meetingNote(title, body, id);
+    if (summary) {
+      if (!announcer.shouldNotify(meeting)) return;
+      const ready = content(meeting, lang());
+      note(ready.title, ready.body);
+      return;
+    }
+    const title = meeting.title;
+    const minutes = Math.max(1, Math.round(meeting.elapsed / 60));
+    const said = words();
+    if (pending === "local") note(said.holdTitle, said.holdBody(title, minutes));
+    else if (pending) note(said.decideTitle, said.decideBody(title, minutes));
+    else if (error) note(said.shortTitle(meeting.words), said.shortBody(title, minutes, say(error)));
+    else note(said.savedTitle, said.savedBody(title, minutes));
+  };
+}

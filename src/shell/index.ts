@@ -1,0 +1,14 @@
+export { createEngineLine } from "./engine-line.ts";
+export { createFinishedNotice } from "./finished-notice.ts";
+export { createMeetingControl, type EndPress, type MeetingControl } from "./meeting-control.ts";
+export { createMeetingWindow } from "./meeting-window.ts";
+export { createNoticePill } from "./notice-pill.ts";
+export { createNotifications, type ShellNotifications } from "./notifications.ts";
+export { type PageFiles, pageFilesIn } from "./page-files.ts";
+export { createPermissions, type Permissions } from "./permissions.ts";
+export { createRecorderWindow } from "./recorder-window.ts";
+export { createRecordingLimits } from "./recording-limits.ts";
+export { noLocalModel } from "./release-guard.ts";
+export { createStartContext } from "./start-context.ts";
+export { createStartFailure } from "./start-failure.ts";
+export { createTray, type TrayDeps } from "./tray.ts";

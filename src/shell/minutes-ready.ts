@@ -1,0 +1,34 @@
+import { createHash } from "node:crypto";
+import type { MeetingRecord } from "../record/index.ts";
+import type { Language } from "../words/language.ts";
+import { minutesReadyWords } from "../words/minutes-ready.ts";
+
+const REMEMBERED = 2000;
+
+type Announced = Pick<MeetingRecord, "id" | "status" | "summary"> & { quiet?: boolean };
+
+/**
+ * The store says "done" at every save of a finished meeting. The person is told once for each meeting and summary:
+ * new minutes are news again, a new title is not.
+ */
+export function createAnnouncer() {
+  const told = new Map<string, string>();
+  return {
+    shouldNotify({ id, quiet, summary, status }: Announced): boolean {
+      if (!id || quiet || !summary || status !== "done") return false;
+      const key = createHash("sha1").update(JSON.stringify(summary)).digest("hex");
+      if (told.get(id) === key) return false;
+      told.delete(id);
+      told.set(id, key);
+      if (told.size > REMEMBERED) told.delete(told.keys().next().value!);
+      return true;
+    },
+  };
+}
+
+/** The notification's words. They may stand on a shared screen, so nothing of the minutes is in them. */
+export function content({ title }: { title?: string }, lang: Language): { title: string; body: string } {
+  const words = minutesReadyWords(lang);
+  const named = (title ?? "").replace(/\s+/g, " ").trim().slice(0, 120);
+  return named ? { title: named, body: words.click } : { title: words.title, body: words.open };
+}

@@ -1,0 +1,63 @@
+import { messageOf } from "../base/error-message.ts";
+import type { AppLog, LogEvent } from "../base/log.ts";
+import { silentStopDue, unheardPieces } from "../meetings/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import { guestLimitAction } from "../recorder/index.ts";
+import type { DesktopWords } from "../words/desktop.ts";
+
+export type RecordingLimitsDeps = {
+  isGuest(): boolean;
+  /** The person said that this quiet meeting goes on. */
+  wasKept(id: string): boolean;
+  stopMeeting(reason: string): unknown;
+  showMinutes(id: string): void;
+  meetingNote(title: string, body: string): void;
+  words(): DesktopWords;
+  log: AppLog;
+  report: LogEvent;
+};
+
+/** Ends a recording that runs on without a reason: a guest's free time is over, or nobody has spoken for long. */
+export function createRecordingLimits(deps: RecordingLimitsDeps) {
+  const { log } = deps;
+
+  function guestLimit(meeting: MeetingRecord): void {
+    if (meeting.guestStopped || guestLimitAction(meeting, deps.isGuest()) !== "stop") return;
+    meeting.guestStopped = true;
+    log.log("meeting.guest_limit", { id: meeting.id, elapsed: meeting.elapsed });
+    try {
+      deps.stopMeeting("guest_limit");
+      deps.showMinutes(meeting.id);
+    } catch (error) {
+      log.warn("meeting.guest_limit_failed", { message: messageOf(error, 120) });
+    }
+  }
+
+  function silentStop(meeting: MeetingRecord): void {
+    const kept = deps.wasKept(meeting.id);
+    if (silentStopDue(meeting, kept)) {
+      meeting.silentStopped = true;
+      log.warn("meeting.silent_stop", { id: meeting.id, elapsed: meeting.elapsed, words: meeting.words });
+      deps.stopMeeting("silent");
+      const words = deps.words();
+      deps.meetingNote(words.silentTitle, words.silentBody);
+      return;
+    }
+    const isQuiet = meeting.status === "recording" && meeting.elapsed >= 600 && meeting.words < 3;
+    if (!isQuiet || kept || meeting.silentStopped || meeting.silentSkipped) return;
+    meeting.silentSkipped = true;
+    deps.report("meeting.silent_stop_skipped", {
+      id: meeting.id,
+      ...(meeting.server?.id ? { serverId: meeting.server.id } : {}),
+      count: unheardPieces(meeting),
+      elapsed: Math.round(meeting.elapsed),
+    });
+  }
+
+  return {
+    tick(meeting: MeetingRecord): void {
+      guestLimit(meeting);
+      silentStop(meeting);
+    },
+  };
+}

@@ -1,0 +1,14 @@
+class NoModel extends Error {
+  readonly why = "model";
+}
+
+/** The summarizer of a release: no text of a meeting ever reaches a program on this computer. */
+export async function noLocalModel(): Promise<string> {
+  throw new NoModel("No local model in this build: Kavo writes the minutes.");
+}
+
+/** Only the owner's own setup may rewrite on this computer; elsewhere the typed text stays as it is. */
+export function localRewriteAllowed(ownerSetup: unknown): true {
+  if (ownerSetup === true) return true;
+  throw new NoModel("Sign in to Kavo to rewrite.");
+}

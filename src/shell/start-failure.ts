@@ -1,0 +1,33 @@
+import { attempt } from "../base/attempt.ts";
+import type { DesktopWords } from "../words/desktop.ts";
+
+export type StartFailureDeps = {
+  words(): DesktopWords;
+  flash(text: string, ms: number): void;
+  notify(notification: { title: string; body: string }): unknown;
+  /** The app window's banner, where there is one. */
+  windowNotice(text: string): void;
+};
+
+/** Says that a start produced no recording: aloud when a person asked for it, else only as a hint in the tray. */
+export function createStartFailure({ words, flash, notify, windowNotice }: StartFailureDeps) {
+  let hint = "";
+  return {
+    /** Why the last automatic start failed; empty when it did not. */
+    hint: () => hint,
+    clear() {
+      hint = "";
+    },
+    tell(failure: { auto: boolean; micOff: boolean; kind: string; msg: string }): void {
+      if (failure.auto) {
+        hint = (failure.msg || failure.kind).slice(0, 60);
+        return;
+      }
+      const { captureFailedTitle: title, captureFailedBody, micBlockedBody } = words();
+      const body = failure.micOff ? micBlockedBody : captureFailedBody;
+      attempt(() => flash(title, 8000));
+      attempt(() => notify({ title, body }));
+      attempt(() => windowNotice(`${title}. ${body}`));
+    },
+  };
+}

@@ -1,0 +1,1 @@
+export { type ApplicationOptions, startApplication } from "./start-application.ts";

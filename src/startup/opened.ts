@@ -1,0 +1,77 @@
+import { deepLinks } from "../app/index.ts";
+import { messageOf } from "../base/error-message.ts";
+import type { Meetings } from "../meetings/index.ts";
+import type { createMeetingWindow, createNoticePill } from "../shell/index.ts";
+import type { Run } from "./run.ts";
+
+type Needs = {
+  run: Run;
+  store: Meetings;
+  pill: ReturnType<typeof createNoticePill>;
+  meetingWindow: ReturnType<typeof createMeetingWindow>;
+};
+
+const meetingFiles = (words: string[]) => words.filter((word) => word.endsWith(".meeting"));
+
+/** Files, links and launches that come from outside: opened at once, or as soon as the application is ready. */
+export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
+  const { app } = run.desktop;
+  let isReady = false;
+  const pendingFiles: string[] = [];
+  let pendingLink = null as deepLinks.DeepLink | null;
+
+  function openMeetingFile(path: string): void {
+    try {
+      meetingWindow.openCanvas(store.importFile(path).id);
+    } catch (error) {
+      pill.flash(run.words().badFile(messageOf(error, 80)), 5000);
+    }
+  }
+
+  /** Brings up what the application has to show; answers whether there was anything. */
+  function showMainWindow(): boolean {
+    if (!store.cur || !store.busy()) return false;
+    meetingWindow.openCanvas(store.cur.id);
+    return true;
+  }
+
+  const openLink = (link: deepLinks.DeepLink | null) => deepLinks.openDeepLink(link, { showMainWindow });
+
+  app.on("file opened", (path) => {
+    if (!path.endsWith(".meeting")) return;
+    if (isReady) openMeetingFile(path);
+    else pendingFiles.push(path);
+  });
+  app.on("address opened", (address) => {
+    const link = deepLinks.parse(address);
+    if (isReady) openLink(link);
+    else pendingLink = link ?? pendingLink;
+  });
+  app.on("second launch", (args) => {
+    const files = meetingFiles(args);
+    for (const file of files) openMeetingFile(file);
+    if (!isReady) return;
+    const link = deepLinks.fromArgv(args);
+    if (link) openLink(link);
+    else if (files.length === 0) showMainWindow();
+  });
+  app.on("activated", () => {
+    if (isReady) showMainWindow();
+  });
+  deepLinks.registerScheme(app, run.platform.release());
+
+  return {
+    /** Opens what came before; answers the link that the application was launched with. */
+    openPending(): deepLinks.DeepLink | null {
+      isReady = true;
+      const args = app.facts().arguments;
+      for (const file of [...pendingFiles.splice(0), ...meetingFiles(args)]) openMeetingFile(file);
+      const link = pendingLink ?? deepLinks.fromArgv(args);
+      pendingLink = null;
+      return link;
+    },
+    openLink,
+  };
+}
+
+export type Opened = ReturnType<typeof whenOpened>;

@@ -1,0 +1,87 @@
+import { applicationMenu, crashReport } from "../app/index.ts";
+import { attempt } from "../base/attempt.ts";
+import { token } from "../diagnostics/index.ts";
+import type { Meetings } from "../meetings/index.ts";
+import type { Engine } from "../platform/index.ts";
+import type { createNoticePill, createTray, Permissions, ShellNotifications } from "../shell/index.ts";
+import type { Opened } from "./opened.ts";
+import type { Run } from "./run.ts";
+import type { makeSpeech } from "./speech.ts";
+
+type Needs = {
+  run: Run;
+  /** The marker that the last run left. */
+  lastRun: Record<string, unknown> | null;
+  store: Meetings;
+  engine: Engine;
+  speech: ReturnType<typeof makeSpeech>;
+  permissions: Permissions;
+  pill: ReturnType<typeof createNoticePill>;
+  tray: ReturnType<typeof createTray>;
+  notifications: ShellNotifications;
+  opened: Opened;
+  finishInterrupted(): unknown;
+};
+
+const MEDIA = ["media", "display-capture"];
+
+/** Opens what the person sees and starts the work in the background, once and in order. Answers how to stop it. */
+export function onReady(needs: Needs): () => void {
+  const { run, store, engine, speech, pill, tray, opened } = needs;
+  const { desktop, platform, env, clock, brand, cfg, diag, guard, log, marker } = run;
+  const { app, media } = desktop;
+
+  try {
+    app.setAboutPanel({ name: brand.display, version: run.metadata.version ?? "0" });
+    if (platform.id === "darwin") app.setMenu(applicationMenu(brand.display));
+  } catch (error) {
+    diag.emit("app.menu_failed", { code: token((error as { code?: string }).code ?? "menu") }, "warn");
+  }
+  app.on("shutdown", () => void marker.clean("shutdown"));
+
+  speech.rules.setEngine(cfg.sttEngine ?? "cohere");
+  speech.rules.setLang(cfg.sttLang ?? "auto");
+
+  media.setPermissionRule((_page, permission) => MEDIA.includes(permission));
+  media.answerDisplayCapture(() => true);
+
+  // The queue of the last run is read first, so that its crash joins what it had not sent.
+  attempt(() => void diag.init().catch(() => {}));
+  attempt(diag.startUploader);
+  const crash = attempt(() => crashReport(needs.lastRun, clock.now()));
+  if (crash) diag.emit("app.crash_report", crash, "error");
+  needs.permissions.status("screen");
+  void media.askForMicrophone().catch(() => false);
+
+  tray.make();
+  const link = opened.openPending();
+  pill.make();
+  tray.buildMenu();
+
+  const timers = [
+    clock.setTimeout(() => {
+      attempt(() => store.tidyInterrupted());
+      attempt(needs.finishInterrupted);
+    }, 5000),
+    clock.setTimeout(() => {
+      if (cfg.notifyAsked) return;
+      cfg.notifyAsked = true;
+      run.saveCfg();
+      const words = run.words();
+      needs.notifications.meetingNote(words.notifyTitle, words.notifyBody);
+    }, 4000),
+    clock.setTimeout(tray.buildMenu, 1500),
+    ...(link ? [clock.setTimeout(() => attempt(() => opened.openLink(link)), 2500)] : []),
+  ];
+
+  guard.start("engine", () => {
+    if (env.KELOAPP_NOHELPER) return;
+    engine.whenReady(() => log.log("engine.ready", { resumed: store.engineReady() }));
+    if (env.QUORVEL_ENGINE_DOWNLOAD !== "0") void engine.start();
+  });
+  log.log("startup.done", { unavailable: guard.list() });
+
+  return () => {
+    for (const timer of timers) clock.clearTimeout(timer);
+  };
+}

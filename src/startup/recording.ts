@@ -1,0 +1,257 @@
+import { attempt } from "../base/attempt.ts";
+import { singleFlight } from "../base/single-flight.ts";
+import type { Contexts } from "../context/index.ts";
+import {
+  continueMeeting,
+  createStarter,
+  finishAll,
+  type Meetings,
+  type Recovery,
+  type StartRequest,
+} from "../meetings/index.ts";
+import type { Engine } from "../platform/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import {
+  continueJs,
+  createAudioRoute,
+  createPauser,
+  createRecorder,
+  createSilenceWatch,
+  DROP_JS,
+  isTooShortManual,
+  markRelaunch,
+  pillRecorder,
+  pillRoute,
+  pillTap,
+  trimInterrupted,
+  watchRoomLevel,
+} from "../recorder/index.ts";
+import {
+  createMeetingControl,
+  createRecorderWindow,
+  createRecordingLimits,
+  createStartContext,
+  createStartFailure,
+  type MeetingControl,
+  type PageFiles,
+  type ShellNotifications,
+} from "../shell/index.ts";
+import type { Run } from "./run.ts";
+
+type RecordingNeeds = {
+  store: Meetings;
+  engine: Engine;
+  pages: PageFiles;
+  contexts(): Contexts;
+  flash(text: string, ms?: number): void;
+  notifications: ShellNotifications;
+  openMeeting(id: string): void;
+  closeMeetingPage(id: string): void;
+  rebuildTray(): void;
+};
+
+/** Everything around one recording: the page that hears, who starts and stops it, and what keeps it honest. */
+export function makeRecording(run: Run, needs: RecordingNeeds) {
+  const { desktop, platform, env, clock, cfg, log, diag, lang, words, say } = run;
+  const { store, engine, flash, notifications, rebuildTray } = needs;
+  const captureStartMs = Number(env.QUORVEL_CAPTURE_START_MS) || 60_000;
+
+  const recorder = createRecorderWindow({
+    desktop,
+    pages: needs.pages,
+    clock,
+    showsPill: () => cfg.showRecordingBanner === true || env.QUORVEL_SHOW_BANNER === "1",
+    messages: {
+      segment: (...piece) => control.segment(...piece),
+      capture: (capture) => {
+        log.log("meeting.capture", capture);
+        store.setCapture(capture);
+      },
+      tick: (elapsed) => store.tick(elapsed),
+      failed: (text) => control.captureFailed(text),
+      stopClick: () => void stopMeetingManual(),
+      gone: () => void control.recorderGone(),
+    },
+  });
+
+  const startContext = createStartContext({
+    contexts: needs.contexts,
+    chromeLocalState: platform.chromeLocalState,
+    now: clock.now,
+  });
+  const startFailure = createStartFailure({
+    words,
+    flash,
+    notify: notifications.notify,
+    windowNotice: () => {},
+  });
+  // Speakers are told apart on the maker's server, so only an account wants a whole recording.
+  const wholeRecording = createRecorder({
+    tap: pillTap(recorder.run),
+    dirOf: (id) => store.dir(id),
+    wanted: () => false,
+    note: diag.emit,
+    clock,
+  });
+  const pauser = createPauser({
+    meetings: store,
+    recorder: pillRecorder(recorder.run),
+    lang,
+    log: log.log,
+    clock,
+    endMeeting: (reason) => control.stopMeeting(reason),
+    onChange: (meeting, isPaused) => store.remote?.onPaused?.(store, meeting, isPaused),
+    notify(kind, { title, body }) {
+      rebuildTray();
+      if (kind === "paused") notifications.meetingNote(title, body, store.cur?.id);
+      else flash(title, kind === "resumed" ? 2500 : 7000);
+    },
+  });
+
+  const starter = createStarter({
+    meetings: store,
+    diag,
+    clock,
+    log,
+    lang,
+    captureStartMs,
+    watchMs: Number(env.QUORVEL_CAPTURE_WATCH_MS) || undefined,
+    engineState: () => engine.status().state,
+    hasSession: () => false,
+    frontApp: platform.frontApp,
+    resolveContext: startContext.ofFrontApp,
+    clearAutoFail: startFailure.clear,
+    noteEngineWait,
+    createPill: recorder.open,
+    begin: async () => (await recorder.run("begin()", captureStartMs)) === true,
+    onStarted({ source, auto }) {
+      void pauser.captureStarted();
+      if (store.cur) void wholeRecording.start(store.cur);
+      const label = source?.app;
+      if (label) void recorder.run(`setSource(${JSON.stringify(auto ? `${label} · auto` : label)})`);
+    },
+    destroyPill() {
+      if (store.cur) wholeRecording.cancel(store.cur);
+      recorder.close();
+    },
+    closeMeetingWindow(id) {
+      control.pendingOpen.delete(id);
+      needs.closeMeetingPage(id);
+    },
+    stopWarm() {},
+    buildMenu: rebuildTray,
+    refresh() {},
+    notify: startFailure.tell,
+  });
+
+  const control: MeetingControl = createMeetingControl({
+    store,
+    recorder,
+    starter,
+    goOn: (meeting, capture) => continueMeeting(store, meeting, { capture, captureStartMs, log: log.warn }),
+    account: { mayRecord: () => true, notePress() {}, recordingReady() {} },
+    wholeRecording,
+    pauser,
+    diagnostics: diag,
+    isTooShort: (meeting) => isTooShortManual(meeting, clock.now()),
+    scripts: {
+      drop: DROP_JS,
+      continueAt: ({ elapsed, nextIndex }) => continueJs(elapsed, nextIndex),
+    },
+    words,
+    lang,
+    say,
+    flash,
+    meetingNote: notifications.meetingNote,
+    openMeeting: needs.openMeeting,
+    closeMeetingPage: needs.closeMeetingPage,
+    rebuildTray,
+    log,
+    clock,
+    captureStartMs,
+  });
+
+  /** One start at a time: a second press while the first waits must never make a second recorder. */
+  const startMeetingCore = singleFlight(control.startMeetingOnce, () => ({
+    ok: false as const,
+    reason: "already recording",
+  }));
+  async function startMeeting(via = "unknown", request: StartRequest = {}): Promise<boolean> {
+    const answer = await startMeetingCore({ ...request, via });
+    return answer.ok || answer.reason !== "already recording";
+  }
+  const stopMeetingManual = () => control.stopMeeting("manual");
+
+  function noteEngineWait(): void {
+    if (!store.waitingForEngine()) return;
+    const { state, pct, text } = engine.status();
+    log.log("meeting.engine_not_ready", { state, pct });
+    const percent = state === "downloading" ? words().modelPct(pct) : "";
+    flash(percent + say(state === "broken" ? text : store.engineWaitText()), 6000);
+  }
+
+  const silence = createSilenceWatch({
+    meetings: store,
+    clock,
+    lang,
+    log: log.log,
+    report: diag.emit,
+    isGuest: () => false,
+    fetchWords: async () => undefined,
+    endMeeting: () => control.stopMeeting("silence"),
+    notify: notifications.silenceNotify,
+    onChange() {},
+  });
+  const route = createAudioRoute({
+    meetings: store,
+    page: pillRoute(recorder.run),
+    notify: notifications.audioNotify,
+    report: diag.emit,
+    lang,
+    isInBackground: () => true,
+    onChange() {},
+    clock,
+  });
+  const limits = createRecordingLimits({
+    isGuest: () => false,
+    wasKept: silence.kept,
+    stopMeeting: control.stopMeeting,
+    showMinutes: needs.openMeeting,
+    meetingNote: notifications.meetingNote,
+    words,
+    log,
+    report: diag.emit,
+  });
+  watchRoomLevel(store, recorder.run);
+
+  store.on("tick", starter.tick);
+  store.on("tick", limits.tick);
+  attempt(() => markRelaunch(store, log.log));
+  silence.start();
+  route.start();
+
+  return {
+    startMeeting,
+    stopMeetingManual,
+    control,
+    pauser,
+    silence,
+    retryMicrophone: () => void route.retryNow(),
+    autoFailHint: startFailure.hint,
+    /** Takes the interrupted meetings to their minutes, as far as none waits for the person's answer. */
+    finishInterrupted(recovery: Recovery, asksPerson: boolean): string[] {
+      attempt(() => trimInterrupted(store));
+      return finishAll(store, {
+        now: clock.now(),
+        log: log.log,
+        skip: (meeting: MeetingRecord) => asksPerson && recovery.holds(meeting),
+      });
+    },
+    stop() {
+      silence.stop();
+      route.stop();
+      pauser.stop();
+      recorder.close();
+    },
+  };
+}

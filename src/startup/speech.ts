@@ -1,0 +1,70 @@
+import type { Clock } from "../base/clock.ts";
+import type { AppLog } from "../base/log.ts";
+import {
+  createFinalPass,
+  createOwnerTranscribe,
+  type LivePipeline,
+  type OwnerSpeech,
+} from "../meetings/index.ts";
+import type { Platform } from "../platform/index.ts";
+import {
+  createLanguageRules,
+  createOwnerTools,
+  createSpeechHooks,
+  createSpeechLog,
+  LiveStt,
+  whisperEngine,
+} from "../speech/index.ts";
+
+type SpeechNeeds = { platform: Platform; env: NodeJS.ProcessEnv; clock: Clock; log: AppLog };
+
+/** The road from a piece of sound to its text: the resident speech server, and the owner's own tools behind it. */
+export function makeSpeech({ platform, env, clock, log }: SpeechNeeds) {
+  const speechLog = createSpeechLog(log);
+  const home = platform.home();
+  const rules = createLanguageRules({ env, home });
+  const hooks = createSpeechHooks();
+  const tools = createOwnerTools({ rules, env, home, log: speechLog });
+  const owner = createOwnerTranscribe({
+    env,
+    home,
+    release: platform.release,
+    ffmpeg: platform.ffmpeg,
+    rules,
+    tools,
+    clock,
+    log: speechLog,
+  });
+  // The platform has put the paths of this run into the environment.
+  const paths = {
+    bin: env.QUORVEL_WHISPER_SERVER ?? "",
+    model: env.QUORVEL_WHISPER_MODEL ?? "",
+    vad: env.QUORVEL_WHISPER_VAD ?? "",
+  };
+  const hasResident = env.QUORVEL_LIVE_STT !== "0" && !env.KELOAPP_NOHELPER;
+
+  const createLive = (): LivePipeline =>
+    new LiveStt({
+      clock,
+      log: speechLog,
+      languages: rules,
+      hooks,
+      whisper: hasResident
+        ? whisperEngine({ paths, guardedSpawn: platform.guardedSpawn, clock, log: speechLog })
+        : undefined,
+      legacy: owner.legacySeg,
+    });
+  const ownerSpeech: OwnerSpeech = {
+    bridgeOn: owner.bridgeOn,
+    finalPass: createFinalPass({
+      budgetMs: Number(env.QUORVEL_FINAL_PASS_MS) || 0,
+      isOn: () => env.QUORVEL_LIVE_COHERE === "1" && owner.bridgeOn(),
+      rules,
+      loadedLang: () => undefined,
+      read: async ({ file }, lang) => (await tools.cohereLang(file ?? "", lang)).text,
+      clock,
+      log: speechLog,
+    }),
+  };
+  return { speechLog, rules, hooks, createLive, ownerSpeech };
+}
