@@ -247,6 +247,7 @@ export function startApplication(options: ApplicationOptions) {
   const flat = createLayoutSwitch();
   flat.setFlat(cfg.flatMeetings !== false);
   if (release) flat.lockFlat();
+  store.isFlat = flat.isFlat;
   store.exportRoot = () => exportBase(cfg, env);
   store.cloudAnswers = { ...cfg.cloudSummary };
 
