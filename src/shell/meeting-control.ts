@@ -50,7 +50,6 @@ export type MeetingControlDeps = {
   pauser: {
     beforeStop(): boolean;
     pause(reason: string, info?: { app?: string }): Promise<boolean>;
-    captureStarted(): Promise<void>;
   };
   diagnostics: {
     startRefused(via: string, reason: string): void;
@@ -199,7 +198,6 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       return (await recorder.run(deps.scripts.continueAt(from), deps.captureStartMs)) === true;
     });
     if (isCapturing) {
-      attempt(() => void pauser.captureStarted());
       attempt(() => deps.wholeRecording.start(meeting));
     } else recorder.close();
     deps.rebuildTray();

@@ -66,6 +66,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       capture: (capture) => {
         log.log("meeting.capture", capture);
         store.setCapture(capture);
+        void pauser.captureStarted();
       },
       tick: (elapsed) => store.tick(elapsed),
       failed: (text) => control.captureFailed(text),
@@ -125,7 +126,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     createPill: recorder.open,
     begin: async () => (await recorder.run("begin()", captureStartMs)) === true,
     onStarted({ source, auto }) {
-      void pauser.captureStarted();
       if (store.cur) void wholeRecording.start(store.cur);
       const label = source?.app;
       if (label) void recorder.run(`setSource(${JSON.stringify(auto ? `${label} · auto` : label)})`);
