@@ -27,7 +27,7 @@ const WORDS = {
   ar: { about: "كان الاجتماع عن", decided: "القرارات:", next: "الخطوات التالية:", open: "ما زال مفتوحًا:" },
 };
 
-function minutesOf({ lang, topics, decisions, tasks, questions, tags }: MeetingFacts) {
+export function minutesOf({ lang, topics, decisions, tasks, questions, tags }: MeetingFacts) {
   const words = WORDS[lang];
   const titles = topics.map(({ title }) => title).join(lang === "ar" ? "، " : ", ");
   const paragraph = (lead: string, texts: string[]) =>

@@ -61,7 +61,7 @@ export function whisperEngine({ paths, guardedSpawn, clock, log }: WhisperEngine
     const { generation } = resident;
     let text: string;
     try {
-      ({ text } = await ask(resident.port, "/inference", ms, form(pcm, language)));
+      ({ text } = await ask(resident.port, "/inference", ms, pieceForm(pcm, language)));
     } catch (error) {
       const why = reasonOf(error as Error);
       resident.fail(`call: ${why}`, generation);
@@ -88,7 +88,8 @@ function commandLine({ model, vad }: EnginePaths, port: number): (string | numbe
   return vad && existsSync(vad) ? [...args, "--vad", "-vm", vad] : args;
 }
 
-function form(pcm: Uint8Array, language: string): FormData {
+/** What the speech server takes: the piece as a WAV file, and how to read it. */
+export function pieceForm(pcm: Uint8Array, language: string): FormData {
   const fields = new FormData();
   fields.append("file", new Blob([wavOf(pcm)], { type: "audio/wav" }), "a.wav");
   fields.append("response_format", "verbose_json");

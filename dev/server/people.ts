@@ -1,0 +1,73 @@
+import { randomUUID } from "node:crypto";
+import type { Me, Organisation } from "../../src/client/index.ts";
+import { computeOrgGate } from "../../src/client/mapping/consent-gates.ts";
+import type { Person, Store } from "./store.ts";
+
+/** Who Google or Apple says is there. */
+export type Identity = { email: string; name: string };
+
+export type People = ReturnType<typeof createPeople>;
+
+export function createPeople({ accounts }: Store) {
+  const byId = (id: string) => accounts.people.find(({ user }) => user.id === id);
+
+  /** Everyone has an organisation of their own; an account is also a member of each company. */
+  function organisationsOf(person: Person): Organisation[] {
+    const own: Organisation = {
+      id: person.personalOrg,
+      slug: "personal",
+      name: "Personal",
+      kind: "personal",
+      role: "admin",
+      cloudPolicy: "yes",
+      processingGroup: 1,
+    };
+    const companies = person.user.kind === "guest" ? [] : accounts.companies;
+    return [own, ...companies].map((org) => {
+      const answered = { ...org, consent: person.consents[org.id] ?? null };
+      return { ...answered, ...computeOrgGate(answered) };
+    });
+  }
+
+  return {
+    byId,
+    byEmail: (email: string) => accounts.people.find(({ user }) => user.email === email.trim().toLowerCase()),
+    organisationsOf,
+    meOf: (person: Person): Me => ({ user: person.user, organisations: organisationsOf(person) }),
+    add(kind: "guest" | "account"): Person {
+      const person: Person = {
+        user: {
+          id: randomUUID(),
+          kind,
+          email: null,
+          displayName: null,
+          providers: [],
+          guestMeetingsLeft: kind === "guest" ? 1 : null,
+          guestSigninReason: null,
+          analyticsOff: false,
+          aiConsent: { allowed: null },
+          interests: [],
+          otherInterest: null,
+          orgName: null,
+          onboarding: {},
+        },
+        personalOrg: randomUUID(),
+        consents: {},
+        settings: {
+          reminders: { enabled: true, digest: true, quietStart: "22:00", quietEnd: "07:00" },
+          updatedAt: null,
+        },
+        writing: { tone: "", instruction: "", style: "" },
+        commitments: [],
+        given: {},
+        recipients: [],
+      };
+      accounts.people.push(person);
+      return person;
+    },
+    remove(person: Person): void {
+      accounts.people = accounts.people.filter((other) => other !== person);
+      accounts.sessions = accounts.sessions.filter(({ userId }) => userId !== person.user.id);
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { randomUUID } from "node:crypto";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { type Clock, systemClock } from "../../src/base/clock.ts";
+import type { Organisation } from "../../src/client/index.ts";
+import { accountRoutes, publicRoutes } from "./account.ts";
+import { createChanges } from "./changes.ts";
+import { createHearing, type SpeechServer } from "./hearing.ts";
+import { createAccess } from "./meeting-access.ts";
+import { meetingRoutes } from "./meetings.ts";
+import { createMemory } from "./memory.ts";
+import { createMinutes } from "./minutes.ts";
+import { createPeople } from "./people.ts";
+import { pieceRoutes } from "./pieces.ts";
+import { createProviders, GOOGLE_PATHS } from "./providers.ts";
+import { createServing, type LoggedRequest } from "./serve.ts";
+import { createSessions } from "./sessions.ts";
+import { signInRoutes } from "./sign-in.ts";
+import { openStore, type Store } from "./store.ts";
+import { createTroubles } from "./trouble.ts";
+import { createViews } from "./views.ts";
+
+export type ServerOptions = {
+  /** Keeps all that the server knows; a server started on it again goes on from there. */
+  folder: string;
+  /** Any free one, unless the server has to come back under its old address. */
+  port?: number;
+  clock?: Clock;
+  /** Reads the pieces that come as sound; without it the server offers no transcription. */
+  speech?: SpeechServer;
+  /** Every account is a member of these, beside an organisation of its own. */
+  companies?: Company[];
+  /** Hears of each request just before it is answered. */
+  log?: (request: LoggedRequest) => void;
+};
+
+export type Company = Pick<Organisation, "slug" | "name" | "cloudPolicy">;
+
+export type MakersServer = Awaited<ReturnType<typeof startServer>>;
+
+/**
+ * The maker's server as its client sees it, on this computer: the same calls and answers, minutes by rules in place
+ * of a model, and every misbehaviour that a test asks for.
+ */
+export async function startServer(options: ServerOptions) {
+  const { folder, port = 0, clock = systemClock, speech, companies = [], log } = options;
+  const store = openStore(folder);
+  foundCompanies(store, companies);
+  const people = createPeople(store);
+  const sessions = createSessions(store, clock);
+  const changes = createChanges({ store, clock });
+  const access = createAccess({ store, people });
+  const views = createViews({ people, memory: createMemory(store) });
+  const providers = createProviders({ email: "sarah@quorvane.example", name: "Sarah Haddad" });
+  const hearing = speech ? createHearing(speech) : undefined;
+  const minutes = createMinutes({ store, people, access, changes, written: () => {} });
+  const troubles = createTroubles(clock);
+
+  const serve = createServing({
+    open: {
+      ...publicRoutes({ hasSpeech: Boolean(hearing) }),
+      ...providers.routes,
+      ...signInRoutes({ store, people, sessions, providers, changes }),
+    },
+    signedIn: {
+      ...accountRoutes({ sessions, people }),
+      ...meetingRoutes({ store, access, changes, views, now: clock.now }),
+      ...pieceRoutes({ access, changes, hear: hearing?.hear }),
+      ...minutes.routes,
+    },
+    sessions,
+    people,
+    troubles,
+    save: store.saveAccounts,
+    log,
+  });
+
+  const server = createServer((request, response) => void serve(request, response));
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, "127.0.0.1", resolve);
+  });
+  minutes.release();
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  return {
+    url,
+    /** Google's two addresses, which this server plays as well. */
+    google: { authorize: url + GOOGLE_PATHS.authorize, token: url + GOOGLE_PATHS.token },
+    control: {
+      trouble: troubles.add,
+      /** Every access token has run out; those who refresh go on. */
+      expireTokens: sessions.expireAll,
+      closeStreams: changes.closeStreams,
+      pushEvent: changes.push,
+      holdMinutes: minutes.hold,
+      releaseMinutes: minutes.release,
+      /** Who sits at the browser when it next signs in, or the error that it brings back. */
+      signInAs: providers.signInAs,
+    },
+    async stop(): Promise<void> {
+      hearing?.stop();
+      const closed = new Promise((done) => server.close(done));
+      server.closeAllConnections();
+      await closed;
+    },
+  };
+}
+
+/** A company keeps its id and its members' answers when the server comes back with another policy for it. */
+function foundCompanies({ accounts }: Store, companies: Company[]): void {
+  accounts.companies = companies.map((company) => ({
+    id: randomUUID(),
+    kind: "company",
+    role: "admin",
+    shareOutside: true,
+    processingGroup: 1,
+    ...accounts.companies.find(({ slug }) => slug === company.slug),
+    ...company,
+  }));
+}

@@ -1,0 +1,48 @@
+import type { Clock } from "../../src/base/clock.ts";
+
+/** How a route misbehaves. */
+export type Trouble = {
+  /** Waits so long before anything else. */
+  delayMs?: number;
+  /** Answers this error in place of doing the work. */
+  status?: number;
+  code?: string;
+  details?: Record<string, unknown>;
+  /** Breaks the connection: before the work, once it is done, or in the middle of the answer's body. */
+  cut?: "before" | "after" | "half";
+  /** Only so many times. */
+  times?: number;
+  /** Only each so manieth request, as 3 for a third of them. */
+  every?: number;
+};
+
+type Standing = Trouble & { route: string; seen: number; left: number };
+
+export type Troubles = ReturnType<typeof createTroubles>;
+
+/** Knows which request meets which trouble. */
+export function createTroubles(clock: Clock) {
+  let standing: Standing[] = [];
+  return {
+    /** `route` is as the route table writes it, or "*" for all. Answers how to end it. */
+    add(route: string, trouble: Trouble): () => void {
+      const one = { ...trouble, route, seen: 0, left: trouble.times ?? Number.POSITIVE_INFINITY };
+      standing.push(one);
+      return () => {
+        standing = standing.filter((other) => other !== one);
+      };
+    },
+    /** The trouble of this request, after its delay. */
+    async meet(route: string): Promise<Trouble> {
+      const trouble = standing.find((one) => {
+        if (one.left === 0 || (one.route !== route && one.route !== "*")) return false;
+        one.seen++;
+        return one.seen % (one.every ?? 1) === 0;
+      });
+      if (!trouble) return {};
+      trouble.left--;
+      if (trouble.delayMs) await new Promise<void>((done) => clock.setTimeout(done, trouble.delayMs!));
+      return trouble;
+    },
+  };
+}

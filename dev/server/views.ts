@@ -1,0 +1,149 @@
+import type { LiveState, Meeting, MeetingRow, Shared, TranscriptGroup } from "../../src/client/index.ts";
+import { cardsOf } from "./cards.ts";
+import { factsOf, type Item, itemsOf, wordsOf } from "./items.ts";
+import type { Memory } from "./memory.ts";
+import type { People } from "./people.ts";
+import type { Call } from "./route.ts";
+import type { Person, StoredMeeting } from "./store.ts";
+
+export type Views = ReturnType<typeof createViews>;
+
+/** What people see of a meeting: while it records, in lists, and whole. */
+export function createViews({ memory, people }: { memory: Memory; people: People }) {
+  function followUps(meeting: StoredMeeting, { headers }: Pick<Call, "headers">) {
+    const facts = factsOf(meeting);
+    const items = itemsOf(meeting, facts);
+    const open = items.filter(({ kind, tap }) => kind !== "ask" && !tap.decision);
+    const asks = items.filter(({ kind }) => kind === "ask");
+    const stream = asks.map(streamItem).reverse();
+    const linkAsks = memory.linkAsksOf(
+      meeting,
+      facts.topics.map(({ title }) => title),
+    );
+    const cards =
+      capsOf(headers).includes("cards1") && cardsOf([...asks.filter(({ tap }) => !tap.gone), ...open]);
+    return {
+      topics: facts.topics.filter(({ title }) => title),
+      stream,
+      cards,
+      shown: {
+        followup: {
+          ask: asks.map(({ id, text, at }) => ({ id, q: text, why: "", at })),
+          better: [],
+          check: [],
+          link: [],
+          loose: [],
+          stream,
+        },
+        needsAction: [
+          ...open.map(({ id, kind, text, at, owner, due }) => ({
+            id,
+            kind,
+            state: "open",
+            text,
+            at,
+            ...(kind === "task" ? { owner, due } : { prior: memory.priorOf(meeting, text) }),
+          })),
+          ...linkAsks.map(({ choices }) => ({ id: "link", kind: "link", state: "open", choices })),
+        ],
+        linkAsks,
+        memoryLinks: meeting.memoryLinks ?? {},
+        viewAs: meeting.viewAs ?? null,
+      },
+    };
+  }
+
+  return {
+    live(meeting: StoredMeeting, call: Pick<Call, "headers">): LiveState {
+      const { topics, stream, cards, shown } = followUps(meeting, call);
+      return {
+        rev: meeting.rev,
+        status: meeting.status,
+        elapsed: meeting.elapsed ?? 0,
+        words: wordsOf(meeting),
+        paused: meeting.held.paused === true,
+        off: false,
+        topic: topics.at(-1)?.title ?? null,
+        topics: topics.map(({ title, at }) => ({ topic: title, at: at ?? "" })),
+        feed: stream,
+        ...shown,
+        // Without them the client draws the lists above.
+        ...(cards && { cardsV: 1, cards }),
+      };
+    },
+
+    meeting(meeting: StoredMeeting, person: Person, call: Pick<Call, "headers" | "query">): Meeting {
+      const { held, ...sent } = meeting;
+      const shared = sharedWith(meeting, person, people);
+      if (shared) {
+        const { context, ...minutes } = sent;
+        return { ...minutes, shared };
+      }
+      const decisions = meeting.summary?.decisions ?? [];
+      const mayGuess = capsOf(call.headers).includes("suggested-names");
+      return {
+        ...sent,
+        ...followUps(meeting, call).shown,
+        speakers: meeting.speakers?.map((speaker) =>
+          speaker.auto && !mayGuess ? { key: speaker.key } : speaker,
+        ),
+        decisionHistory: decisions.flatMap((text, index) => {
+          const prior = memory.priorOf(meeting, text);
+          return prior ? [{ index, status: prior.relation, prior }] : [];
+        }),
+        ...(call.query.include === "transcript" && { transcript: groupsOf(meeting) }),
+      } as Meeting;
+    },
+
+    row(meeting: StoredMeeting, person: Person): MeetingRow {
+      const { id, title, startedAt, orgId, elapsed, pending, status, deviceId, rev, deletedAt } = meeting;
+      return {
+        ...{ id, title, startedAt, orgId, elapsed, pending, status, deviceId, rev, deletedAt },
+        decisionLine: meeting.summary?.decisions?.[0] ?? null,
+        openActions: openTasks(meeting).length,
+        paused: meeting.held.paused === true,
+        shared: sharedWith(meeting, person, people) ?? null,
+      };
+    },
+  };
+}
+
+/** The action items that nobody has ticked off, with their positions. */
+export function openTasks({ summary, todo }: StoredMeeting) {
+  const tasks = (summary?.actionItems ?? []).map((item, index) => ({ ...item, index }));
+  return tasks.filter(({ index }) => !todo?.[index]);
+}
+
+export function sharedWith(meeting: StoredMeeting, person: Person, people: People): Shared | undefined {
+  const share = meeting.held.shares.find(({ email }) => email === person.user.email);
+  if (!share || meeting.held.owner === person.user.id) return undefined;
+  const by = people.byId(meeting.held.owner)?.user;
+  return {
+    by: { name: by?.displayName ?? "", email: by?.email ?? "" },
+    at: share.at,
+    filedOrgId: share.filedOrgId,
+  };
+}
+
+/** What the client says it can draw. */
+function capsOf(headers: Call["headers"]): string[] {
+  return String(headers["x-quorvel-caps"] ?? "").split(/,\s*/);
+}
+
+function streamItem({ id, text, at, tap }: Item) {
+  return {
+    ...{ id, text, at, kind: "ask", label: "Ask", tag: "everyone" },
+    asked: tap.asked === true,
+    collapsed: tap.expanded === undefined ? Boolean(tap.asked || tap.feedback) : !tap.expanded,
+    ...(tap.feedback && { feedback: tap.feedback }),
+  };
+}
+
+function groupsOf({ held, speakers }: StoredMeeting): TranscriptGroup[] {
+  return Object.entries(held.pieces).map(([seq, { t0, lines, pause }], place) => {
+    const speaker = speakers?.[place % speakers.length]?.key;
+    return pause
+      ? { seq: Number(seq), t0, pause }
+      : { seq: Number(seq), t0, lines: lines.map((line) => ({ ...line, ...(speaker && { speaker }) })) };
+  });
+}
