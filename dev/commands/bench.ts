@@ -11,6 +11,7 @@ let status = files.length > 0 ? 0 : 1;
 for (const file of files) {
   console.log(`\n${file.slice(0, -3)}`);
   const args = ["--expose-gc", "--import", "tsx", `dev/bench/${file}`];
-  status ||= spawnSync(process.execPath, args, { stdio: "inherit" }).status ?? 1;
+  const done = spawnSync(process.execPath, args, { stdio: "inherit" });
+  status ||= done.status ?? 1;
 }
 process.exit(status);
