@@ -1,0 +1,131 @@
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { performance } from "node:perf_hooks";
+import { systemClock } from "../../src/base/clock.ts";
+import { SAMPLE_RATE, wavOf } from "../../src/base/wav.ts";
+import { Meetings } from "../../src/meetings/index.ts";
+import { createPlatform } from "../../src/platform/index.ts";
+import { createLanguageRules, createSpeechHooks, LiveStt, whisperEngine } from "../../src/speech/index.ts";
+import { Segmenter } from "../../src/speech/segmenter.ts";
+import { testSpeech } from "../speech/for-tests.ts";
+
+const ROUNDS = 4;
+const PIECES_A_ROUND = 50;
+const sound = new Uint8Array(8 * 2 * SAMPLE_RATE);
+
+cutting();
+const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
+try {
+  await hearing();
+} finally {
+  rmSync(home, { recursive: true, force: true });
+}
+
+/** Both ways take turns, so that whatever else the machine does slows them alike. */
+async function hearing(): Promise<void> {
+  const { server, modelEn, vad } = await testSpeech();
+  const engine = whisperEngine({
+    paths: { bin: server, model: modelEn, vad },
+    guardedSpawn: createPlatform().guardedSpawn,
+    clock: systemClock,
+    log() {},
+  });
+  if (!(await engine.ensure())) throw new Error(engine.lastError);
+  const answeredAt: number[] = [];
+  const { call } = engine;
+  engine.call = async (...piece) => {
+    const answer = await call(...piece);
+    answeredAt.push(performance.now());
+    return answer;
+  };
+  const store = storeWith(engine);
+  const meeting = store.start({ lang: "en" });
+  const savedAfter: number[] = [];
+  let saved = 0;
+  store.on("update", () => {
+    const now = performance.now();
+    const done = meeting.segments.filter((piece) => piece?.status === "done").length;
+    for (; saved < done; saved++) savedAfter.push(now - answeredAt[saved]!);
+  });
+
+  let [straight, through] = [0, 0];
+  for (let round = 0; round < ROUNDS; round++) {
+    straight += await timeOf(() => twoAtATime(PIECES_A_ROUND, () => post(engine.port)));
+    through += await timeOf(async () => {
+      for (let n = 0; n < PIECES_A_ROUND; n++) {
+        const i = round * PIECES_A_ROUND + n;
+        store.segment(i, sound, i * 8, false, i * 8);
+      }
+      await Promise.all(store.jobs.get(meeting.id) ?? []);
+    });
+  }
+  store.stopLive();
+  const all = ROUNDS * PIECES_A_ROUND;
+  if (saved !== all) throw new Error(`only ${saved} of ${all} pieces have their text`);
+
+  savedAfter.sort((a, b) => a - b);
+  const throughput = (straight / through).toFixed(2);
+  console.log(`  ${all} pieces through the application, against the bare server's throughput:`);
+  console.log(`    ${throughput} (goal: at least 0.95)`);
+  console.log(`  from the server's answer to the saved line, at the 95th percentile:`);
+  console.log(`    ${savedAfter[Math.floor(all * 0.95)]!.toFixed(1)} ms (goal 50 ms)`);
+}
+
+function storeWith(whisper: ReturnType<typeof whisperEngine>): Meetings {
+  const brain = join(home, "brain");
+  mkdirSync(brain);
+  const languages = createLanguageRules({ env: {}, home });
+  return new Meetings({
+    root: join(home, "meetings"),
+    discarded: join(home, "discarded"),
+    spool: join(home, "spool"),
+    notes: { DIR: brain, note() {} },
+    clock: systemClock,
+    log() {},
+    release: () => true,
+    ffmpeg: () => null,
+    createLive: () =>
+      new LiveStt({ clock: systemClock, log() {}, languages, hooks: createSpeechHooks(), whisper }),
+    summarizer: async () => "",
+  });
+}
+
+async function twoAtATime(times: number, work: () => Promise<unknown>): Promise<void> {
+  let left = times;
+  const lane = async () => {
+    while (left-- > 0) await work();
+  };
+  await Promise.all([lane(), lane()]);
+}
+
+async function post(port: number): Promise<void> {
+  const form = new FormData();
+  form.append("file", new Blob([wavOf(sound)]), "a.wav");
+  form.append("response_format", "verbose_json");
+  form.append("language", "auto");
+  form.append("temperature", "0.0");
+  form.append("temperature_inc", "0.2");
+  await (await fetch(`http://127.0.0.1:${port}/inference`, { method: "POST", body: form })).text();
+}
+
+/** Ten minutes of speech with pauses, in the recorder page's blocks. */
+function cutting(): void {
+  const seconds = 600;
+  const samples = Float32Array.from({ length: seconds * SAMPLE_RATE }, (_, i) =>
+    (i / SAMPLE_RATE) % 7 < 6 ? 0.3 * Math.sin(i / 9) : 0,
+  );
+  let pieces = 0;
+  const cutter = new Segmenter({ minLen: 3, softLen: 6, maxLen: 12, onSegment: () => pieces++ });
+  const began = performance.now();
+  for (let i = 0; i < samples.length; i += 128) cutter.push(samples.subarray(i, i + 128));
+  cutter.flush();
+  const speed = (seconds * 1000) / (performance.now() - began);
+  console.log(`  cutting speech into ${pieces} pieces, against real time: ${Math.round(speed)} (goal 2000)`);
+}
+
+async function timeOf(run: () => Promise<unknown>): Promise<number> {
+  const began = performance.now();
+  await run();
+  return performance.now() - began;
+}
