@@ -1,0 +1,54 @@
+// `npm start` opens the application; `npm start -- --hear FILE.wav` records the file as a meeting, prints its minutes
+// and ends. Where the real speech engine or language model is missing, a stand-in takes its place and is named.
+import { resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+import { parseArgs } from "node:util";
+import { createChromiumDesktop } from "../../src/desktop/index.ts";
+import { startApplication } from "../../src/startup/index.ts";
+import { buildPages } from "../build/pages.ts";
+import { languageModel } from "../language-model/program.ts";
+import { recordFile, secondsOf } from "../start/record-file.ts";
+import { speechEngine } from "../start/speech.ts";
+
+const root = fileURLToPath(new URL("../..", import.meta.url));
+const sample = fileURLToPath(new URL("../samples/meeting.wav", import.meta.url));
+const { values } = parseArgs({ options: { hear: { type: "string" } }, strict: false });
+const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+
+let hear = typeof values.hear === "string" ? resolve(values.hear) : undefined;
+if (!hear && !hasDisplay) {
+  console.log(
+    "There is no display here to open the application on, so it records the sample meeting instead.",
+  );
+  hear = sample;
+}
+
+const speech = speechEngine(process.env);
+Object.assign(process.env, speech.variables);
+console.log(
+  `Standing in on this machine: ${[speech.instead, "minutes: written by rules"].filter(Boolean).join("; ")}.`,
+);
+
+const pages = resolve(root, "dist/pages");
+await buildPages(root, pages);
+const desktop = createChromiumDesktop({ appFolder: root, pages, ...(hear ? { hear } : {}) });
+const ready = new Promise<void>((done) => desktop.app.on("ready", done));
+const application = startApplication({ desktop, pages, languageModel: languageModel() });
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => desktop.app.quit());
+
+if (application) await ready;
+if (!application) console.log("Kavo runs already: it has been asked to show itself.");
+else if (!hear) console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
+else {
+  const seconds = secondsOf(hear);
+  console.log(`Recording ${hear}, ${Math.round(seconds)} seconds …`);
+  try {
+    const { file, text } = await recordFile(desktop, application, seconds);
+    console.log(`\n${text}\n${file}`);
+    desktop.app.quit();
+  } catch (error) {
+    console.error(`No minutes came: ${error instanceof Error ? error.message : error}`);
+    process.exitCode = 1;
+    desktop.app.exit(1);
+  }
+}

@@ -1,0 +1,47 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { ChromiumDesktop } from "../../src/desktop/index.ts";
+import type { startApplication } from "../../src/startup/index.ts";
+import { labels } from "../../src/words/tray.ts";
+
+type Application = NonNullable<ReturnType<typeof startApplication>>;
+
+const START_LIMIT_MS = 90_000;
+
+/** Records what the microphone hears for so many seconds, as a person would, and answers where the minutes lie. */
+export async function recordFile(
+  desktop: ChromiumDesktop,
+  { store }: Application,
+  seconds: number,
+): Promise<{ file: string; text: string }> {
+  const press = (label: "record" | "stop") => desktop.hand.pressTray(labels("en")[label]);
+  /** Another meeting may end meanwhile: one that the last run left unfinished. */
+  let recorded: string | undefined;
+  const finished = new Promise<string>((resolve, reject) => {
+    store.on("done", ({ id, summary, exportDir, error, pending }) => {
+      if (id !== recorded) return;
+      if (summary && exportDir) resolve(exportDir);
+      else reject(new Error(error || `The minutes are held back (${pending ?? "no reason given"}).`));
+    });
+    store.on(
+      "discarded",
+      (id) => id === recorded && reject(new Error("Almost nothing was heard, so no meeting was kept.")),
+    );
+  });
+  const heard = new Promise<void>((resolve, reject) => {
+    const limit = setTimeout(() => reject(new Error("The recording did not start.")), START_LIMIT_MS);
+    store.on("tick", ({ id, elapsed }) => {
+      recorded = id;
+      clearTimeout(limit);
+      if (elapsed > seconds) resolve();
+    });
+  });
+  press("record");
+  await Promise.race([heard, finished]);
+  press("stop");
+  const file = join(await finished, "Minutes.md");
+  return { file, text: readFileSync(file, "utf8") };
+}
+
+/** The length of a 16 kHz mono recording. */
+export const secondsOf = (wav: string): number => (readFileSync(wav).length - 44) / 32_000;
