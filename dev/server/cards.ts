@@ -1,9 +1,7 @@
 import type { Item } from "./items.ts";
 
-/** The items of a meeting as cards of schema version 1, the newest first. */
-export function cardsOf(items: Item[]) {
-  return items.map((item) => (item.kind === "ask" ? questionCard(item) : answerCard(item))).reverse();
-}
+/** An item as a card of schema version 1. */
+export const cardOf = (item: Item) => (item.kind === "ask" ? questionCard(item) : answerCard(item));
 
 function questionCard({ id, text, at, tap }: Item) {
   return {

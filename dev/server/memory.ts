@@ -32,7 +32,8 @@ export function createMemory({ meetings }: Store) {
     },
     /** Asks once whether the meeting goes on from one with the same topics. */
     linkAsksOf(meeting: StoredMeeting, topics: string[]): NonNullable<Meeting["linkAsks"]> {
-      if (Object.keys(meeting.memoryLinks ?? {}).length > 0) return [];
+      const isAnswered = Object.keys(meeting.memoryLinks ?? {}).length > 0;
+      if (isAnswered || meeting.held.unlinked.includes("none")) return [];
       const choices = earlier(meeting)
         .filter(({ summary }) => summary?.topicsDiscussed?.some((topic) => topic && topics.includes(topic)))
         .slice(0, 3)

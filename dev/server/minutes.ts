@@ -7,7 +7,7 @@ import { factsOf, idOf, wordsOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";
 import type { People } from "./people.ts";
 import type { PersonCall, Routes } from "./route.ts";
-import type { Store, StoredMeeting } from "./store.ts";
+import type { Person, Store, StoredMeeting } from "./store.ts";
 
 /** Fewer words than these give no minutes. */
 const FEWEST_WORDS = 12;
@@ -22,7 +22,7 @@ export type MinutesDeps = {
   access: Access;
   changes: Changes;
   /** The minutes are there. */
-  written(meeting: StoredMeeting): void;
+  written(person: Person, meeting: StoredMeeting): void;
 };
 
 /** From End to the minutes, which come a moment after the answer. */
@@ -47,7 +47,8 @@ export function createMinutes({ store, people, access, changes, written }: Minut
       meeting.error =
         words > 0 ? "Not enough speech for minutes" : "No speech was detected in this recording.";
     }
-    written(meeting);
+    written(person, meeting);
+    store.saveAccounts();
     changes.meetingChanged(meeting, "summarizing");
   }
 

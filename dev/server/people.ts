@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Me, Organisation } from "../../src/client/index.ts";
 import { computeOrgGate } from "../../src/client/mapping/consent-gates.ts";
+import { Refusal } from "./route.ts";
 import type { Person, Store } from "./store.ts";
 
 /** Who Google or Apple says is there. */
@@ -32,8 +33,16 @@ export function createPeople({ accounts }: Store) {
   return {
     byId,
     byEmail: (email: string) => accounts.people.find(({ user }) => user.email === email.trim().toLowerCase()),
-    organisationsOf,
-    meOf: (person: Person): Me => ({ user: person.user, organisations: organisationsOf(person) }),
+    organisationOf(person: Person, id: string | undefined): Organisation {
+      const org = organisationsOf(person).find((one) => one.id === id);
+      if (!org) throw new Refusal(404, "not_found");
+      return org;
+    },
+    meOf(person: Person): Me {
+      // The question about AI is the one about the person's own organisation.
+      const aiConsent = { allowed: person.consents[person.personalOrg] ?? null };
+      return { user: { ...person.user, aiConsent }, organisations: organisationsOf(person) };
+    },
     add(kind: "guest" | "account"): Person {
       const person: Person = {
         user: {
@@ -45,7 +54,6 @@ export function createPeople({ accounts }: Store) {
           guestMeetingsLeft: kind === "guest" ? 1 : null,
           guestSigninReason: null,
           analyticsOff: false,
-          aiConsent: { allowed: null },
           interests: [],
           otherInterest: null,
           orgName: null,

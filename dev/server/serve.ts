@@ -32,7 +32,7 @@ type Answer = { reply: Reply | OpenReply; cut?: Trouble["cut"] };
 /** Takes a request to its route, through the trouble that waits there, and its answer back. */
 export function createServing({ open, signedIn, sessions, people, troubles, save, log }: ServeDeps) {
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
-    const { pathname: path, searchParams } = new URL(request.url ?? "/", "http://server");
+    const { pathname: path, searchParams } = new URL(`http://server${request.url}`);
     const method = request.method ?? "GET";
     const gone = new AbortController();
     response.on("close", () => gone.abort());
@@ -44,27 +44,38 @@ export function createServing({ open, signedIn, sessions, people, troubles, save
     const call: Call = { params: {}, query, body: {}, raw, headers, signal: gone.signal };
     const { reply, cut } = await answer(method, path, call);
     log?.({ method, path, status: cut ? 0 : reply instanceof OpenReply ? 200 : reply.status, body: raw });
+    if (gone.signal.aborted) return;
     if (cut === "before" || cut === "after") response.destroy();
     else if (reply instanceof OpenReply) reply.open(response);
     else send(response, reply, { isHalf: cut === "half", requestId: headers["x-request-id"] });
   };
 
   async function answer(method: string, path: string, call: Call): Promise<Answer> {
-    const anyone = findRoute(open, method, path);
-    const route = anyone ?? findRoute(signedIn, method, path);
-    if (!route) return { reply: errorReply(new Refusal(404, "not_found")) };
-    const { cut, status, code, details } = await troubles.meet(route.name);
-    if (status) return { reply: errorReply(new Refusal(status, code ?? "", details)) };
-    if (cut === "before") return { cut, reply: new Reply(0) };
     try {
+      const anyone = findRoute(open, method, path);
+      const route = anyone ?? findRoute(signedIn, method, path);
+      if (!route) throw new Refusal(404, "not_found");
+      const { cut, status, code, details } = await troubles.meet(route.name);
+      if (status) throw new Refusal(status, code ?? "", details);
+      if (cut === "before") return { cut, reply: new Reply(0) };
       Object.assign(call, { params: route.params, body: bodyOf(call) });
-      const said = await (anyone ? anyone.run(call) : route.run(withPerson(call) as PersonCall));
-      save();
-      const isReply = said instanceof Reply || said instanceof OpenReply;
-      return { cut, reply: isReply ? said : new Reply(said === undefined ? 204 : 200, said) };
+      return {
+        cut,
+        reply: await replyTo(() => (anyone ? anyone.run(call) : route.run(withPerson(call) as PersonCall))),
+      };
     } catch (error) {
-      if (!(error instanceof Refusal)) console.error(`${method} ${path}`, error);
-      return { cut, reply: errorReply(error instanceof Refusal ? error : new Refusal(500, "internal")) };
+      return { reply: errorReply(error) };
+    }
+  }
+
+  async function replyTo(run: () => unknown): Promise<Reply | OpenReply> {
+    try {
+      const said = await run();
+      save();
+      if (said instanceof Reply || said instanceof OpenReply) return said;
+      return new Reply(said === undefined ? 204 : 200, said);
+    } catch (error) {
+      return errorReply(error);
     }
   }
 
@@ -77,7 +88,9 @@ export function createServing({ open, signedIn, sessions, people, troubles, save
 }
 
 /** Without a code it is the bare answer of something that stands before the server. */
-function errorReply({ status, code, details }: Refusal): Reply {
+function errorReply(error: unknown): Reply {
+  if (!(error instanceof Refusal)) console.error(error);
+  const { status, code, details } = error instanceof Refusal ? error : new Refusal(500, "internal");
   return new Reply(status, code ? { error: { code, message: code, details } } : undefined);
 }
 

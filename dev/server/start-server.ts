@@ -3,18 +3,25 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { type Clock, systemClock } from "../../src/base/clock.ts";
 import type { Organisation } from "../../src/client/index.ts";
-import { accountRoutes, publicRoutes } from "./account.ts";
+import { accountRoutes } from "./account.ts";
 import { createChanges } from "./changes.ts";
+import { createCommitments } from "./commitments.ts";
+import { followUpRoutes } from "./follow-ups.ts";
 import { createHearing, type SpeechServer } from "./hearing.ts";
+import { listRoutes } from "./lists.ts";
 import { createAccess } from "./meeting-access.ts";
 import { meetingRoutes } from "./meetings.ts";
 import { createMemory } from "./memory.ts";
 import { createMinutes } from "./minutes.ts";
+import { publicRoutes, textRoutes } from "./offers.ts";
 import { createPeople } from "./people.ts";
 import { pieceRoutes } from "./pieces.ts";
 import { createProviders, GOOGLE_PATHS } from "./providers.ts";
+import { recapRoutes } from "./recap.ts";
+import { createRecordings } from "./recording.ts";
 import { createServing, type LoggedRequest } from "./serve.ts";
 import { createSessions } from "./sessions.ts";
+import { sharingRoutes } from "./sharing.ts";
 import { signInRoutes } from "./sign-in.ts";
 import { openStore, type Store } from "./store.ts";
 import { createTroubles } from "./trouble.ts";
@@ -44,6 +51,7 @@ export type MakersServer = Awaited<ReturnType<typeof startServer>>;
  */
 export async function startServer(options: ServerOptions) {
   const { folder, port = 0, clock = systemClock, speech, companies = [], log } = options;
+  const { now } = clock;
   const store = openStore(folder);
   foundCompanies(store, companies);
   const people = createPeople(store);
@@ -53,7 +61,9 @@ export async function startServer(options: ServerOptions) {
   const views = createViews({ people, memory: createMemory(store) });
   const providers = createProviders({ email: "sarah@quorvane.example", name: "Sarah Haddad" });
   const hearing = speech ? createHearing(speech) : undefined;
-  const minutes = createMinutes({ store, people, access, changes, written: () => {} });
+  const commitments = createCommitments({ changes, now });
+  const minutes = createMinutes({ store, people, access, changes, written: commitments.propose });
+  const recordings = createRecordings({ store, access, changes });
   const troubles = createTroubles(clock);
 
   const serve = createServing({
@@ -63,10 +73,17 @@ export async function startServer(options: ServerOptions) {
       ...signInRoutes({ store, people, sessions, providers, changes }),
     },
     signedIn: {
-      ...accountRoutes({ sessions, people }),
-      ...meetingRoutes({ store, access, changes, views, now: clock.now }),
+      ...accountRoutes({ store, sessions, people, changes, now }),
+      ...textRoutes,
+      ...listRoutes({ store, people, views, now }),
+      ...meetingRoutes({ store, access, changes, views, now }),
       ...pieceRoutes({ access, changes, hear: hearing?.hear }),
       ...minutes.routes,
+      ...recapRoutes({ access, store }),
+      ...followUpRoutes({ store, access, changes, views, now }),
+      ...sharingRoutes({ store, people, access, changes, now }),
+      ...commitments.routes,
+      ...recordings.routes,
     },
     sessions,
     people,
@@ -81,6 +98,7 @@ export async function startServer(options: ServerOptions) {
     server.listen(port, "127.0.0.1", resolve);
   });
   minutes.release();
+  recordings.goOn();
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   return {
@@ -90,7 +108,10 @@ export async function startServer(options: ServerOptions) {
     control: {
       trouble: troubles.add,
       /** Every access token has run out; those who refresh go on. */
-      expireTokens: sessions.expireAll,
+      expireTokens() {
+        sessions.expireAll();
+        changes.closeStreams();
+      },
       closeStreams: changes.closeStreams,
       pushEvent: changes.push,
       holdMinutes: minutes.hold,

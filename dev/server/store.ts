@@ -55,7 +55,7 @@ export type HeldMeeting = {
   paused?: boolean;
   pieces: Record<number, Piece>;
   taps: Record<string, Tap>;
-  /** Earlier decisions that the owner took off this meeting's. */
+  /** Earlier decisions that the owner took off this meeting's; "none" when it goes on from no earlier meeting. */
   unlinked: string[];
   recaps: Record<string, RecapResponse>;
   recording?: RecordingStart & { state: string };

@@ -1,5 +1,5 @@
 import type { LiveState, Meeting, MeetingRow, Shared, TranscriptGroup } from "../../src/client/index.ts";
-import { cardsOf } from "./cards.ts";
+import { cardOf } from "./cards.ts";
 import { factsOf, type Item, itemsOf, wordsOf } from "./items.ts";
 import type { Memory } from "./memory.ts";
 import type { People } from "./people.ts";
@@ -20,8 +20,8 @@ export function createViews({ memory, people }: { memory: Memory; people: People
       meeting,
       facts.topics.map(({ title }) => title),
     );
-    const cards =
-      capsOf(headers).includes("cards1") && cardsOf([...asks.filter(({ tap }) => !tap.gone), ...open]);
+    const newest = [...asks.filter(({ tap }) => !tap.gone), ...open].reverse();
+    const cards = capsOf(headers).includes("cards1") && newest.map(cardOf);
     return {
       topics: facts.topics.filter(({ title }) => title),
       stream,

@@ -1,0 +1,107 @@
+import type { LinkRelation } from "../../src/record/index.ts";
+import { cardOf } from "./cards.ts";
+import type { Changes } from "./changes.ts";
+import { factsOf, type Item, idOf, itemsOf } from "./items.ts";
+import type { Access } from "./meeting-access.ts";
+import { once } from "./once.ts";
+import { type PersonCall, Refusal, type Routes } from "./route.ts";
+import type { Store, StoredMeeting, Tap } from "./store.ts";
+import type { Views } from "./views.ts";
+
+type FollowUpDeps = { store: Store; access: Access; changes: Changes; views: Views; now: () => number };
+
+/** What people answer to the items of a meeting, its links, its tasks and its speakers. */
+export function followUpRoutes({ store, access, changes, views, now }: FollowUpDeps): Routes {
+  function itemIn(meeting: StoredMeeting, id: string | undefined): Item {
+    const item = itemsOf(meeting, factsOf(meeting)).find((one) => one.id === id);
+    if (!item) throw new Refusal(404, "not_found");
+    return item;
+  }
+
+  /** Changes what was answered to one item. */
+  function tap(call: PersonCall, id: string | undefined, change: (tap: Tap) => void): StoredMeeting {
+    const meeting = access.own(call);
+    const { id: known, tap: held } = itemIn(meeting, id);
+    change(held);
+    meeting.held.taps[known] = held;
+    changes.meetingChanged(meeting);
+    return meeting;
+  }
+
+  const tapItem = (change: (tap: Tap, body: Tap & Tap["feedback"]) => void) => (call: PersonCall) => {
+    tap(call, call.params.item, (held) => change(held, call.body as Tap & Tap["feedback"]));
+  };
+
+  return {
+    "PUT /v1/meetings/:id/followup/:item/feedback": tapItem((held, { verdict, reason }) => {
+      held.feedback = { verdict, ...(reason && { reason }) };
+    }),
+    "DELETE /v1/meetings/:id/followup/:item/feedback": tapItem((held) => {
+      delete held.feedback;
+    }),
+    "PUT /v1/meetings/:id/followup/:item/asked": tapItem((held, { asked }) => {
+      held.asked = asked === true;
+    }),
+    "PUT /v1/meetings/:id/followup/:item/expanded": tapItem((held, { expanded }) => {
+      held.expanded = expanded === true;
+    }),
+    "POST /v1/meetings/:id/actions/:action": (call) => {
+      const { decision, edits } = call.body as Pick<Tap, "decision" | "edits">;
+      tap(call, call.params.action, (held) => Object.assign(held, { decision }, edits && { edits }));
+    },
+
+    "POST /v1/meetings/:id/cards/:card/answer": (call) => {
+      const { key, ...answer } = call.body as CardAnswer & { key?: string };
+      return once(call.person, key, () => {
+        const meeting = tap(call, call.params.card, (held) => answerCard(held, answer));
+        const item = itemIn(meeting, call.params.card);
+        return item.tap.gone || item.tap.decision ? undefined : cardOf(item);
+      });
+    },
+
+    "POST /v1/meetings/:id/links": (call) => {
+      const meeting = access.own(call);
+      const { source, relation } = call.body as { source: string; relation: LinkRelation };
+      if (source === "none") meeting.held.unlinked.push(source);
+      else meeting.memoryLinks = { ...meeting.memoryLinks, [source]: { relation, by: "owner", at: now() } };
+      changes.meetingChanged(meeting);
+    },
+
+    "POST /v1/meetings/:id/decision-links/unlink": (call) => {
+      const meeting = access.own(call);
+      const { priorMeetingId, priorKey } = call.body as Record<"priorMeetingId" | "priorKey", string>;
+      const decisions = store.meetings.get(priorMeetingId)?.summary?.decisions ?? [];
+      if (!decisions.some((text) => idOf(text) === priorKey)) throw new Refusal(404, "not_found");
+      meeting.held.unlinked.push(`${priorMeetingId}|${priorKey}`);
+      changes.meetingChanged(meeting);
+      return { ok: true };
+    },
+
+    "PUT /v1/meetings/:id/todo/:index": (call) => {
+      const meeting = access.own(call);
+      const index = String(Number(call.params.index));
+      meeting.todo = { ...meeting.todo, [index]: (call.body as { done: boolean }).done };
+      changes.meetingChanged(meeting);
+    },
+
+    "PUT /v1/meetings/:id/speakers/:key": (call) => {
+      const meeting = access.own(call);
+      const { name } = call.body as { name: string | null };
+      const key = call.params.key!;
+      if (!meeting.speakers?.some((speaker) => speaker.key === key)) throw new Refusal(404, "not_found");
+      meeting.speakers = meeting.speakers.map((speaker) => (speaker.key === key ? { key, name } : speaker));
+      changes.meetingChanged(meeting);
+      return views.meeting(meeting, call.person, call);
+    },
+  };
+}
+
+type CardAnswer = { action: string; undo?: true };
+
+function answerCard(tap: Tap, { action, undo }: CardAnswer): void {
+  if (action === "asked") tap.asked = !undo;
+  else if (action === "expand" || action === "collapse") tap.expanded = action === "expand";
+  else if (action === "confirm" || action === "reject") tap.decision = action;
+  else if (action === "not_useful") Object.assign(tap, { gone: true, feedback: { verdict: "down" } });
+  else throw new Refusal(400, "bad_request", { field: "action" });
+}
