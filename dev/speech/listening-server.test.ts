@@ -7,14 +7,15 @@ import { createPlatform } from "../../src/platform/index.ts";
 import { Segmenter, type Utterance } from "../../src/speech/segmenter.ts";
 import { whisperEngine } from "../../src/speech/whisper-engine.ts";
 import { readMeeting } from "../language-model/rules.ts";
+import { listeningSpeech } from "./listening-speech.ts";
 
-const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const SAMPLE = fileURLToPath(new URL("../samples/meeting.wav", import.meta.url));
 
 test("what matters in the sample meeting is heard word for word", {
   skip: process.platform !== "linux" && "pocketsphinx comes from Debian",
 }, async (t) => {
   const engine = whisperEngine({
-    paths: { bin: here("listening-server.mjs"), model: here("listening-server.mjs"), vad: "" },
+    paths: listeningSpeech(),
     guardedSpawn: createPlatform().guardedSpawn,
     clock: systemClock,
     log() {},
@@ -23,7 +24,7 @@ test("what matters in the sample meeting is heard word for word", {
   assert.ok(await engine.ensure());
 
   // The first two and the last are small talk.
-  const pieces = cut(readFileSync(here("../samples/meeting.wav")).subarray(44)).slice(2, 6);
+  const pieces = cut(readFileSync(SAMPLE).subarray(44)).slice(2, 6);
   const answers = await Promise.all(
     pieces.map(({ pcm }) => engine.call({ pcm: new Uint8Array(pcm!.buffer) }, { ms: 60_000 })),
   );

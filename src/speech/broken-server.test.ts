@@ -23,8 +23,9 @@ test("a meeting recorded while the server ends at every start has all its text 3
   const until = async (isSo: () => boolean, most: number) => {
     const end = clock.now() + most;
     while (!isSo() && clock.now() < end) {
-      await new Promise((done) => setTimeout(done, 5));
-      await clock.advance(whisper.state === "starting" ? 250 : 5000);
+      const isStarting = whisper.state === "starting";
+      await new Promise((done) => setTimeout(done, isStarting ? 20 : 1));
+      await clock.advance(isStarting ? 250 : 5000);
     }
     assert.ok(isSo());
   };

@@ -1,8 +1,7 @@
-export { freePort } from "./free-port.ts";
-export { spoken, tidy } from "./heard-text.ts";
+export { spoken } from "./heard-text.ts";
 export { createLanguageRules, type LanguageRules } from "./language-rules.ts";
 export { type JobTiming, LiveQueue } from "./live-queue.ts";
-export { LiveStt, type LiveSttOptions } from "./live-stt.ts";
+export { LiveStt } from "./live-stt.ts";
 export { createOwnerTools } from "./owner-tools.ts";
 export { arabicShare } from "./pick-language.ts";
 export { plausibility } from "./plausibility.ts";
@@ -16,6 +15,5 @@ export type {
   SpeechLog,
   SpeechPiece,
   SpeechResult,
-  SpeechWhy,
 } from "./types.ts";
 export { type WhisperEngine, whisperEngine } from "./whisper-engine.ts";
