@@ -8,7 +8,7 @@ import { startApplication } from "../../src/startup/index.ts";
 import { buildPages } from "../build/pages.ts";
 import { languageModel } from "../language-model/program.ts";
 import { recordFile, secondsOf } from "../start/record-file.ts";
-import { speechEngine } from "../start/speech.ts";
+import { settleSpeechEngine } from "../start/speech-engine.ts";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
 const sample = fileURLToPath(new URL("../samples/meeting.wav", import.meta.url));
@@ -23,10 +23,9 @@ if (!hear && !hasDisplay) {
   hear = sample;
 }
 
-const speech = speechEngine(process.env);
-Object.assign(process.env, speech.variables);
+const speech = settleSpeechEngine(process.env);
 console.log(
-  `Standing in on this machine: ${[speech.instead, "minutes: written by rules"].filter(Boolean).join("; ")}.`,
+  `Standing in on this machine: ${[speech, "minutes: written by rules"].filter(Boolean).join("; ")}.`,
 );
 
 const pages = resolve(root, "dist/pages");
