@@ -1,0 +1,145 @@
+import { attempt } from "../../base/attempt.ts";
+import { isRecord } from "../../base/is-record.ts";
+import type { DeviceBody } from "./account-shapes.ts";
+import type { Api } from "./api.ts";
+import { type ApiError, errorOfAnswer, failure, signedOut } from "./api-error.ts";
+import { checkUrl } from "./check-url.ts";
+import { createEndpoints } from "./endpoints.ts";
+import { type Answer, createExchange, type ExchangeDeps } from "./exchange.ts";
+import { readBody } from "./read-body.ts";
+import type { ApiRequest, Requests } from "./requests.ts";
+import { createSession, type SessionDeps } from "./session.ts";
+import { createSignIn } from "./sign-in.ts";
+
+/** An answer whose next part keeps us waiting longer than this is given up. */
+const IDLE_MS = 30_000;
+
+export type ApiOptions = Omit<ExchangeDeps, "device"> &
+  Pick<SessionDeps, "tokens" | "onSignedOut"> & {
+    baseUrl: string;
+    /** Accept plain http to this computer. */
+    allowHttpLocal: boolean;
+    device: Omit<DeviceBody, "appVersion">;
+    /** The server asks for a newer version; the details name it. */
+    onUpgradeRequired?: (details: Record<string, unknown>) => void;
+    /** The address that pages in the system's browser use; `base` without it. */
+    liveUrl?: (base: string) => string;
+  };
+
+/** The one road to the maker's server. */
+export function createApi(options: ApiOptions): Api {
+  const { tokens, clock, clientVersion } = options;
+  const baseUrl = checkUrl(options.baseUrl, options.allowHttpLocal);
+  const exchange = createExchange(options);
+  const bodyOf = ({ response }: Answer) => readBody(response, clock, IDLE_MS);
+
+  async function contentOf(answer: Answer): Promise<unknown> {
+    const body = await bodyOf(answer);
+    if ("broken" in body) throw failure(body.broken, answer.requestId);
+    return body.value;
+  }
+
+  async function errorOf(answer: Answer): Promise<ApiError> {
+    const body = await bodyOf(answer);
+    const error = errorOfAnswer(answer.response, "value" in body ? body.value : undefined, answer.requestId);
+    if (error.status === 426) attempt(() => options.onUpgradeRequired?.(error.details ?? {}));
+    return error;
+  }
+
+  const session = createSession({
+    ...options,
+    post: (request) => exchange(baseUrl, request),
+    errorOf,
+    contentOf,
+  });
+
+  /** The successful answer to a request, after a refresh when its token had run out. */
+  async function ask(request: ApiRequest & { stream?: true }): Promise<Answer> {
+    const base = request.base === undefined ? baseUrl : checkUrl(request.base, options.allowHttpLocal);
+    const answer = request.auth === false ? await exchange(base, request) : await askSignedIn(base, request);
+    if (!answer.response.ok) throw await errorOf(answer);
+    return answer;
+  }
+
+  async function askSignedIn(base: string, request: ApiRequest & { stream?: true }): Promise<Answer> {
+    const held = tokens.get();
+    if (!held) throw signedOut();
+    const begunUnder = session.generation();
+    const first = await exchange(base, request, held.accessToken);
+    if (first.response.status !== 401) return first;
+    discard(first);
+    session.mustStillBe(begunUnder, "before_refresh");
+    const fresh = await session.refresh(held.accessToken);
+    session.mustStillBe(begunUnder, "after_refresh");
+    const second = await exchange(base, request, fresh.accessToken);
+    if (second.response.status === 401) {
+      session.mustStillBe(begunUnder, "after_retry");
+      session.end();
+    }
+    return second;
+  }
+
+  async function recordIn<Content extends object>(answer: Answer): Promise<Content> {
+    const content = await contentOf(answer);
+    // Something on the way answered in the server's place.
+    if (!isRecord(content)) throw failure("network", answer.requestId);
+    return content as Content;
+  }
+
+  const requests: Requests = {
+    async send<Content>(request: ApiRequest) {
+      const body = await bodyOf(await ask(request));
+      return "value" in body ? (body.value as Content) : undefined;
+    },
+    record: async (request) => recordIn(await ask(request)),
+    async list<Content extends { items: unknown[] }>(request: ApiRequest) {
+      const answer = await ask(request);
+      const content = await recordIn<Content>(answer);
+      if (!Array.isArray(content.items)) throw failure("network", answer.requestId);
+      return content;
+    },
+    async recordOrNone(request) {
+      const answer = await ask(request);
+      return answer.response.status === 204 ? null : recordIn(answer);
+    },
+  };
+
+  const signIn = createSignIn({
+    baseUrl,
+    device: { ...options.device, appVersion: clientVersion.slice(0, 40) },
+    session,
+    send: requests.send,
+    read: async (request) => contentOf(await ask(request)),
+  });
+
+  return {
+    ...createEndpoints(requests),
+    ...signIn,
+    baseUrl,
+    get liveBaseUrl() {
+      return (attempt(() => options.liveUrl?.(baseUrl)) ?? baseUrl).replace(/\/+$/, "");
+    },
+    get signedIn() {
+      return tokens.get() !== null;
+    },
+    get generation() {
+      return session.generation();
+    },
+    async stream(path, { lastEventId, signal } = {}) {
+      const { response, requestId } = await ask({
+        method: "GET",
+        path,
+        stream: true,
+        signal,
+        headers: lastEventId ? { "Last-Event-ID": lastEventId } : {},
+      });
+      if (!response.body) throw failure("network", requestId);
+      return response.body;
+    },
+  };
+}
+
+/** Gives the connection free: a body that nobody reads holds it. */
+function discard({ response }: Answer): void {
+  response.body?.cancel().catch(() => undefined);
+}

@@ -1,0 +1,99 @@
+import { attempt } from "../../base/attempt.ts";
+import type { Clock } from "../../base/clock.ts";
+import { isRecord } from "../../base/is-record.ts";
+import type { LogEvent } from "../../base/log.ts";
+import type { TokenPair, TokenStore } from "../session/token-store.ts";
+import { ApiError, failure, signedOut } from "./api-error.ts";
+import type { Answer } from "./exchange.ts";
+import type { ApiRequest } from "./requests.ts";
+
+export type SessionDeps = {
+  tokens: Pick<TokenStore, "get" | "set" | "clear">;
+  clock: Clock;
+  log: LogEvent;
+  onSignedOut?: (() => void) | undefined;
+  /** Sends a request once, without a token. */
+  post(request: ApiRequest): Promise<Answer>;
+  errorOf(answer: Answer): Promise<ApiError>;
+  /** The answer's content; a broken answer fails. */
+  contentOf(answer: Answer): Promise<unknown>;
+};
+
+export type Session = ReturnType<typeof createSession>;
+
+/**
+ * The session's number keeps one sign-in's requests away from the next one's: a request that began under an
+ * earlier number never refreshes, repeats itself or signs anybody out. Check it after every wait.
+ */
+export function createSession({ tokens, clock, log, onSignedOut, post, errorOf, contentOf }: SessionDeps) {
+  let generation = 0;
+  let flight: { generation: number; pair: Promise<TokenPair> } | undefined;
+
+  /** `content` is what a sign-in answered. */
+  function begin(content: unknown): void {
+    const pair = pairIn(content, clock.now());
+    generation++;
+    tokens.set(pair);
+  }
+
+  function end(): void {
+    generation++;
+    attempt(() => tokens.clear());
+    attempt(() => onSignedOut?.());
+  }
+
+  function isStill(begunUnder: number, where: string): boolean {
+    if (generation === begunUnder) return true;
+    log("session-changed", { code: "session_changed", where });
+    return false;
+  }
+
+  function mustStillBe(begunUnder: number, where: string): void {
+    if (!isStill(begunUnder, where)) throw failure("session_changed");
+  }
+
+  /** A pair in place of the refused token. All who were refused in one session share one refresh. */
+  function refresh(refused: string): Promise<TokenPair> {
+    if (flight?.generation === generation) return flight.pair;
+    const own = {
+      generation,
+      pair: renew(refused, generation).finally(() => {
+        if (flight === own) flight = undefined;
+      }),
+    };
+    flight = own;
+    return own.pair;
+  }
+
+  async function renew(refused: string, begunUnder: number): Promise<TokenPair> {
+    const held = tokens.get();
+    if (!held) throw signedOut();
+    // An earlier refresh has already brought a new one.
+    if (held.accessToken !== refused) return held;
+    const answer = await post({
+      method: "POST",
+      path: "/v1/auth/refresh",
+      body: { refreshToken: held.refreshToken },
+    });
+    if (answer.response.status !== 200) {
+      const error = await errorOf(answer);
+      mustStillBe(begunUnder, "refresh_refused");
+      if (error.status === 401 || error.status === 403) end();
+      throw error;
+    }
+    const pair = pairIn(await contentOf(answer), clock.now());
+    mustStillBe(begunUnder, "refresh");
+    tokens.set(pair);
+    return pair;
+  }
+
+  return { generation: () => generation, begin, end, isStill, mustStillBe, refresh };
+}
+
+function pairIn(content: unknown, now: number): TokenPair {
+  const { accessToken, refreshToken, expiresIn } = isRecord(content) ? content : {};
+  if (typeof accessToken !== "string" || typeof refreshToken !== "string" || !accessToken || !refreshToken)
+    throw new ApiError("internal", { status: 200, message: "Bad answer from the server." });
+  const lifeMs = Number(expiresIn) * 1000;
+  return { accessToken, refreshToken, ...(lifeMs ? { expiresAt: now + lifeMs } : {}) };
+}

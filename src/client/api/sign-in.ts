@@ -1,0 +1,82 @@
+import { isRecord } from "../../base/is-record.ts";
+import { pairOf } from "../session/hosts.ts";
+import type { DeletedAccount, DeviceBody, JoinedAccount, Me, SignedIn } from "./account-shapes.ts";
+import type { Sessions } from "./api.ts";
+import { ApiError } from "./api-error.ts";
+import type { ApiRequest, Requests } from "./requests.ts";
+import type { Session } from "./session.ts";
+
+export type SignInDeps = {
+  baseUrl: string;
+  device: DeviceBody;
+  session: Session;
+  send: Requests["send"];
+  /** The answer's content; a broken answer fails. */
+  read(request: ApiRequest): Promise<unknown>;
+};
+
+/** The ways into a session and out of it. */
+export function createSignIn({
+  baseUrl,
+  device,
+  session,
+  send,
+  read,
+}: SignInDeps): Pick<Sessions, "guest" | "signInGoogle" | "exchange" | "logout" | "deleteAccount"> {
+  async function signIn(path: string, grant: object): Promise<SignedIn> {
+    const answer = await read({ method: "POST", path, auth: false, body: { ...grant, device } });
+    session.begin(answer);
+    const { me, account } = answer as Record<string, unknown>;
+    return {
+      me: isRecord(me) ? (me as Me) : undefined,
+      account: isRecord(account) ? (account as JoinedAccount) : undefined,
+    };
+  }
+
+  return {
+    async guest() {
+      // The first request of a run may be the one that finds the preferred host out of reach, and a POST is
+      // never sent to a second host.
+      if (pairOf(baseUrl)) await send({ method: "GET", path: "/v1/config", auth: false }).catch(() => {});
+      return (await signIn("/v1/auth/guest", {})).me;
+    },
+    signInGoogle: ({ idToken, guestToken }) => signIn("/v1/auth/google", { idToken, guestToken }),
+    exchange: ({ code, guestToken }) => signIn("/v1/auth/exchange", { code, guestToken }),
+
+    async logout(generation = session.generation()) {
+      const changed = { signedOut: false, sessionChanged: true } as const;
+      if (!session.isStill(generation, "logout")) return changed;
+      let failed: unknown;
+      await send({ method: "POST", path: "/v1/auth/logout" }).catch((error) => {
+        failed = error;
+      });
+      if (!session.isStill(generation, "logout")) return changed;
+      session.end();
+      if (failed) throw failed;
+      return { signedOut: true };
+    },
+
+    async deleteAccount(reason, { analyticsOff, generation = session.generation() } = {}) {
+      session.mustStillBe(generation, "delete");
+      const remove = (why?: string) =>
+        send<DeletedAccount>({
+          method: "POST",
+          path: "/v1/me/delete",
+          body: { confirm: "DELETE", analyticsOff, reason: why },
+        });
+      const known = reason && /^[a-z_]{1,32}$/.test(reason) ? reason : undefined;
+      const dropped: { reasonDropped?: true } = {};
+      const answer = await remove(known).catch((error) => {
+        // A server that doesn't know the reason yet must not keep the account alive.
+        if (!known || !(error instanceof ApiError) || error.status !== 400) throw error;
+        session.mustStillBe(generation, "delete");
+        dropped.reasonDropped = true;
+        return remove();
+      });
+      const told = { ...answer, ...dropped };
+      if (!session.isStill(generation, "delete")) return { ...told, sessionChanged: true };
+      session.end();
+      return told;
+    },
+  };
+}
