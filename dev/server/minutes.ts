@@ -1,9 +1,9 @@
 import type { EndBody, MinutesBody, MinutesState, ServerSummary, Weave } from "../../src/client/index.ts";
 import { discussedOf, topicsOf } from "../../src/minutes/index.ts";
-import { isDefaultTitle } from "../../src/record/index.ts";
+import { isDefaultTitle, langOf } from "../../src/record/index.ts";
 import { minutesOf } from "../language-model/answer.ts";
 import type { Changes } from "./changes.ts";
-import { factsOf, idOf, wordsOf } from "./items.ts";
+import { factsOf, idOf, transcriptOf, wordsOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";
 import type { People } from "./people.ts";
 import type { PersonCall, Routes } from "./route.ts";
@@ -35,6 +35,10 @@ export function createMinutes({ store, people, access, changes, written }: Minut
     meeting.status = "done";
     const { gate } = access.gateOf(meeting, person);
     const words = wordsOf(meeting);
+    Object.assign(meeting, {
+      words: words || meeting.words,
+      lang: meeting.lang || langOf(transcriptOf(meeting)),
+    });
     delete meeting.pending;
     delete meeting.errorCode;
     meeting.error = "";

@@ -1,8 +1,6 @@
 import type { SegmentAck, SegmentAnswer, SegmentBatch, SegmentBody } from "../../src/client/index.ts";
-import { langOf } from "../../src/record/index.ts";
 import type { Changes } from "./changes.ts";
 import type { Hear } from "./hearing.ts";
-import { transcriptOf, wordsOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";
 import { recorded } from "./meetings.ts";
 import { type PersonCall, Refusal, type Routes } from "./route.ts";
@@ -25,8 +23,6 @@ export function pieceRoutes({ access, changes, hear }: PieceDeps): Routes {
   }
 
   function keep(meeting: StoredMeeting, wasStatus: StoredMeeting["status"]): SegmentAnswer {
-    meeting.words = wordsOf(meeting);
-    meeting.lang = langOf(transcriptOf(meeting));
     changes.meetingChanged(meeting, wasStatus);
     return { rev: meeting.rev, live: { allowed: meeting.status === "recording", nextPassInMs: 0 } };
   }
