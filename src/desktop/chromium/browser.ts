@@ -36,7 +36,8 @@ const FLAGS = [
   "--disable-extensions",
   "--disable-sync",
   "--disable-search-engine-choice-screen",
-  "--disable-features=Translate,MediaRouter",
+  // The last three keep hidden pages of the browser's own, which cost more than all of ours.
+  "--disable-features=Translate,MediaRouter,WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess",
   "--disable-popup-blocking",
   "--password-store=basic",
   "--use-mock-keychain",

@@ -29,7 +29,7 @@ const nextMessage = (window: DesktopWindow) =>
   new Promise<unknown[]>((resolve) => window.page.onMessage((channel, args) => resolve([channel, ...args])));
 
 test("windows exchange bytes, messages and scripts with the main process, each with its own page", async (t) => {
-  const desktop = testDesktop(t);
+  const desktop = testDesktop(t, { languages: ["ar-SA", "en"] });
   const { file, page } = writePage(t);
   const [one, two] = [1, 2].map(() => desktop.windows.create({ width: 340, height: 58, page })) as [
     DesktopWindow,
@@ -61,7 +61,7 @@ test("windows exchange bytes, messages and scripts with the main process, each w
     ),
     [340, 58, "visible", "--lang=ar", "undefined"],
   );
-  assert.equal(await one.page.run("location.search"), "?id=m1");
+  assert.deepEqual(await one.page.run("[location.search, navigator.language]"), ["?id=m1", "ar-SA"]);
   await assert.rejects(one.page.run("missing()"), /missing is not defined/);
 });
 
