@@ -1,0 +1,54 @@
+import { rmSync, statSync, utimesSync } from "node:fs";
+import { attempt } from "../../base/attempt.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import { filesOf, toM4a } from "../../recorder/index.ts";
+
+/** A whole recording that the server has not got yet. */
+export type HeldRecording = { id: string; file: string; bytes: number; changedAt: number };
+
+export type HeldStore = Pick<Meetings, "ids" | "dir" | "load" | "cur">;
+
+const KEEP_MS = 72 * 60 * 60 * 1000;
+
+export const isExpired = ({ changedAt }: Pick<HeldRecording, "changedAt">, now: number): boolean =>
+  now - changedAt > KEEP_MS;
+
+/**
+ * The whole recordings that wait, the oldest first. The disk is the only queue: a run that was killed leaves
+ * nothing to make good but the stream of a meeting that was finished without being gone on with.
+ */
+export function heldRecordings(store: HeldStore, now: number, onExpired: () => void): HeldRecording[] {
+  function waiting(id: string): HeldRecording | undefined {
+    const files = attempt(() => filesOf(store.dir(id)));
+    const made = files && fileOf(id, files.m4a);
+    if (!files || made) return made;
+    const stream = fileOf(id, files.aac);
+    if (!stream || store.cur?.id === id) return undefined;
+    if (isExpired(stream, now)) {
+      remove(files.aac);
+      onExpired();
+      return undefined;
+    }
+    if (attempt(() => store.load(id))?.status !== "done") return undefined;
+    adopt(files, stream.changedAt);
+    return fileOf(id, files.m4a);
+  }
+  const ids = attempt(() => store.ids()) ?? [];
+  return ids.flatMap((id) => waiting(id) ?? []).sort((a, b) => a.changedAt - b.changedAt);
+}
+
+function adopt({ aac, m4a }: ReturnType<typeof filesOf>, changedAt: number): void {
+  const made = toM4a(aac, m4a);
+  // It may wait as long as any other, counted from when the recording stopped.
+  if (made.ok) attempt(() => utimesSync(m4a, changedAt / 1000, changedAt / 1000));
+  if (made.ok || made.code === "empty") remove(aac);
+}
+
+function fileOf(id: string, file: string): HeldRecording | undefined {
+  const stat = attempt(() => statSync(file));
+  return stat && { id, file, bytes: stat.size, changedAt: stat.mtimeMs };
+}
+
+export function remove(file: string): void {
+  attempt(() => rmSync(file, { force: true }));
+}

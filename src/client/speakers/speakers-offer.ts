@@ -1,0 +1,58 @@
+import type { Clock } from "../../base/clock.ts";
+import type { LogFields } from "../../base/log.ts";
+import type { Api } from "../api/api.ts";
+import { ApiError } from "../api/api-error.ts";
+
+export const TYPE = "audio/mp4";
+
+/** The server's limits for a recording; 0: none. */
+export type SpeakersLimits = { maxBytes: number; maxSeconds: number; chunkMaxBytes: number };
+
+const FRESH_MS = 10 * 60_000;
+const FORGOTTEN_MS = 60 * 60_000;
+
+type Deps = { api: Pick<Api, "getConfig">; clock: Clock; note(fields: LogFields): void };
+
+/** Whether the server tells voices apart, and in what recordings. */
+export function createSpeakersOffer({ api, clock, note }: Deps) {
+  /** Null: the server takes no recordings. Undefined: it has not been heard of. */
+  let limits: SpeakersLimits | null | undefined;
+  let readAt = 0;
+  let flight: Promise<void> | undefined;
+
+  async function read(): Promise<void> {
+    try {
+      const { speakers } = await api.getConfig();
+      const takesOurs = !Array.isArray(speakers?.formats) || speakers.formats.includes(TYPE);
+      const most = (limit: unknown) => Number(limit) || 0;
+      limits =
+        speakers?.available === true && takesOurs
+          ? {
+              maxBytes: most(speakers.maxBytes),
+              maxSeconds: most(speakers.maxSeconds),
+              chunkMaxBytes: most(speakers.chunkMaxBytes),
+            }
+          : null;
+      readAt = clock.now();
+    } catch (error) {
+      const code = error instanceof ApiError ? error.code : "internal";
+      note({ state: "config_failed", code: code.slice(0, 24) });
+      if (clock.now() - readAt > FORGOTTEN_MS) limits = undefined;
+    }
+  }
+
+  return {
+    async refresh(): Promise<SpeakersLimits | null | undefined> {
+      const isFresh = limits !== undefined && clock.now() - readAt < FRESH_MS;
+      if (!isFresh) {
+        flight ??= read().finally(() => {
+          flight = undefined;
+        });
+        await flight;
+      }
+      return limits;
+    },
+    /** A recording that turns out to be useless costs less than one that was never made. */
+    wanted: () => limits !== null,
+  };
+}

@@ -1,0 +1,37 @@
+import { ApiError } from "../api/api-error.ts";
+
+/** What a failed call means for the recording: gone, kept for whoever signs in next, or tried again. */
+export type UploadFailure =
+  | { kind: "drop"; code: string }
+  | { kind: "signedOut" }
+  /** `waitMs` where the server or the meeting says how long. */
+  | { kind: "retry"; code: string; waitMs?: number }
+  /** Nobody knows why: only so often. */
+  | { kind: "refused"; code: "refused" };
+
+/** The server has the recording's meeting, but not its end yet. */
+const END_SOON_MS = 3000;
+
+const FINAL: Record<number, string> = { 403: "forbidden", 404: "not_found", 413: "too_large", 501: "off" };
+
+export function judgeUploadFailure(error: unknown): UploadFailure {
+  if (!(error instanceof ApiError)) return { kind: "refused", code: "refused" };
+  const { code, status, details = {} } = error;
+  if (["network", "timeout", "aborted"].includes(code)) return { kind: "retry", code };
+  // Another account's recordings are as little this one's business as nobody's.
+  if (status === 401 || code === "unauthorized" || code === "session_changed") return { kind: "signedOut" };
+  if (code === "consent_required" && status === 403) return { kind: "drop", code: "consent" };
+  if (FINAL[status]) return { kind: "drop", code: FINAL[status] };
+  if (status === 409)
+    return {
+      kind: "retry",
+      code: "conflict",
+      ...(typeof details.status === "string" && { waitMs: END_SOON_MS }),
+    };
+  if (status === 429) {
+    const seconds = Number(details.retryAfterS ?? 5) || 5;
+    return { kind: "retry", code: "rate_limited", waitMs: Math.min(600, Math.max(1, seconds)) * 1000 };
+  }
+  if (status === 408 || status >= 500) return { kind: "retry", code: "server" };
+  return { kind: "refused", code: "refused" };
+}
