@@ -120,6 +120,7 @@ export async function startServer(options: ServerOptions) {
       signInAs: providers.signInAs,
     },
     async stop(): Promise<void> {
+      minutes.hold();
       hearing?.stop();
       const closed = new Promise((done) => server.close(done));
       server.closeAllConnections();
