@@ -8,6 +8,8 @@ export type ServerLink = {
   id?: string;
   /** The pieces that the server has taken, by their numbers. */
   acked?: number[];
+  /** Of these, the ones that went without text because nothing had been able to read them. */
+  unread?: number[];
   status?: string;
   rev?: number;
   /** The account that the meeting belongs to: nobody else ever sends, ends or finishes it. */

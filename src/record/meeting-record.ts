@@ -81,6 +81,10 @@ export type MeetingRecord = {
   quiet?: boolean;
   /** The record only stands for a copy that the account keeps. */
   remote?: boolean;
+  /** It was recorded elsewhere and copied from the account. */
+  fromServer?: true;
+  /** While it is set, nobody announces the meeting's end. Never saved. */
+  quiet?: true;
   /** Set when an interrupted meeting went on recording. */
   recovery?: { continuedAt: number };
 };

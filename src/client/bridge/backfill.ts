@@ -1,0 +1,71 @@
+import { attempt } from "../../base/attempt.ts";
+import type { Clock } from "../../base/clock.ts";
+import type { LogEvent } from "../../base/log.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+import { toCreate, toImport } from "../mapping/to-server.ts";
+import { choose, sentOf } from "./create-on-server.ts";
+import { allMeetings } from "./find-meeting.ts";
+import { oneSession } from "./one-session.ts";
+import { codeOf } from "./passing-failure.ts";
+import type { Rules } from "./rules.ts";
+
+export type BackfillDeps = {
+  api: Pick<Api, "generation" | "importMeeting">;
+  getMe(): Me | null;
+  clock: Pick<Clock, "now">;
+  log: LogEvent;
+  rules: Pick<Rules, "combined" | "isForeign">;
+};
+
+export type Backfilled = { done: number; skipped: number; failed: number };
+export type BackfillOptions = {
+  /** Only meetings of so many days. */
+  days?: number;
+  onProgress?: (progress: Backfilled & { total: number }) => void;
+};
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** Takes the minutes of meetings from before the account up to it, the oldest first. What was said stays here. */
+export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) {
+  return async (store: Meetings, { days, onProgress }: BackfillOptions = {}): Promise<Backfilled> => {
+    const counts = { done: 0, skipped: 0, failed: 0 };
+    const me = getMe();
+    if (!me) return counts;
+    const inSession = oneSession(api);
+    const since = days === undefined ? 0 : clock.now() - days * DAY_MS;
+    const meetings = allMeetings(store)
+      .filter(({ status, summary, server }) => status === "done" && summary && !server?.id)
+      .filter(({ startedAt }) => (startedAt || 0) >= since)
+      .sort((a, b) => a.startedAt - b.startedAt);
+    const serverId = (localId: string) => attempt(() => store.load(localId))?.server?.id;
+
+    for (const record of meetings) {
+      if (store.isGone(record) || rules.isForeign(record) || rules.combined(store, record)) counts.skipped++;
+      else
+        try {
+          const id = choose(store, record, me);
+          const body = toImport(record, serverId, me);
+          const { status, rev } = await inSession(() => api.importMeeting(id, body));
+          record.server = {
+            id,
+            status: status || "done",
+            rev: rev || 0,
+            user: me.user.id,
+            sent: sentOf(toCreate(record, me)),
+            imported: true,
+            acked: [],
+          };
+          store.save(record, false);
+          counts.done++;
+        } catch (error) {
+          log("backfill-failed", { code: codeOf(error) });
+          counts.failed++;
+        }
+      attempt(() => onProgress?.({ ...counts, total: meetings.length }));
+    }
+    return counts;
+  };
+}

@@ -1,0 +1,256 @@
+import { attempt } from "../../base/attempt.ts";
+import type { Clock } from "../../base/clock.ts";
+import type { LogEvent } from "../../base/log.ts";
+import type { Meetings, Remote } from "../../meetings/index.ts";
+import type { GateVerdict, LinkRelation, MeetingRecord } from "../../record/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+import type { ActionDecision } from "../api/followup-endpoints.ts";
+import type { SegmentAck } from "../api/meeting-shapes.ts";
+import { combine } from "../mapping/consent-gates.ts";
+import { guestLeft } from "../mapping/guest-quota.ts";
+import type { MinutesMapping } from "../mapping/minutes.ts";
+import { createServerTranscription } from "../transcription/server-transcription.ts";
+import { type SttFacts, switchOf } from "../transcription/stt-switch.ts";
+import { createBackfill } from "./backfill.ts";
+import { createConsent } from "./consent.ts";
+import { createCreation } from "./create-on-server.ts";
+import { createEnd } from "./end-meeting.ts";
+import { createFilingAndTitle } from "./filing-and-title.ts";
+import { allMeetings } from "./find-meeting.ts";
+import { createKeepLive } from "./keep-live.ts";
+import { createLeftRecordings } from "./left-recordings.ts";
+import { codeOf } from "./passing-failure.ts";
+import { createPull } from "./pull.ts";
+import { createRecap, type RecapOptions } from "./recap.ts";
+import { createRules } from "./rules.ts";
+import { createPieceRoad } from "./send-pieces.ts";
+import { markAcked } from "./sent-pieces.ts";
+import { type ActionEdits, type Changes, createSmallChanges } from "./small-changes.ts";
+import { createSpeakers } from "./speakers.ts";
+import { type ApplyWeave, createTopicGraph } from "./topic-graph.ts";
+import { createWorks } from "./works.ts";
+
+export type BridgeOptions = {
+  api: Api;
+  /** The one copy of the account's record; null while nobody is signed in. */
+  getMe(): Me | null;
+  setMe(me: Me): void;
+  log: LogEvent;
+  clock: Clock;
+  /** Small changes that the server has not heard of. */
+  outboxFile: string;
+  /** Where the next pull goes on. */
+  syncFile: string;
+  applyMinutes: MinutesMapping["applyMinutes"];
+  applyWeave?: ApplyWeave;
+  /** A guest needs an account for this. */
+  onSigninRequired(reason?: string): void;
+  /** A guest's short try gave the free meeting back. */
+  onSampleKept(meetingId: string): void;
+  /** Lets the server read sound, too; the store is where its pieces are found. */
+  serverStt?: SttFacts & { meetings: Meetings };
+};
+
+export type Bridge = ReturnType<typeof createBridge>;
+
+/** So long the local text of a piece stands before its sound goes to the server. */
+const OWED_AGE_MS = 20_000;
+const OWED_AT_END_MS = 60_000;
+
+/**
+ * The account's side of the meeting store. The store's record stays the working copy of every meeting; its text goes
+ * to the server only while the owner's rule and the account's are both open.
+ */
+export function createBridge(options: BridgeOptions) {
+  const { api, getMe, clock, log, serverStt } = options;
+  const { track, idle } = createWorks();
+  const rules = createRules(options);
+  const creation = createCreation({ ...options, rules });
+  const changes = createSmallChanges({ ...options, file: options.outboxFile });
+  const keepLive = createKeepLive({ api, clock, log, rules, track });
+  const pieces = createPieceRoad({ api, clock, log, rules, creation, keepLive, track });
+  const { sendPatch, onMeta } = createFilingAndTitle({ ...options, rules });
+  const speakers = createSpeakers({ ...options, rules });
+  const graph = createTopicGraph({ ...options, rules });
+  const consent = createConsent(options);
+  const left = createLeftRecordings({ ...options, rules });
+  const recap = createRecap({ api, rules });
+  const { pull, forgetPosition } = createPull({
+    ...options,
+    file: options.syncFile,
+    changes,
+    labelLines: speakers.labelLines,
+  });
+
+  const transcription =
+    serverStt &&
+    createServerTranscription({
+      api,
+      clock,
+      log,
+      meetings: serverStt.meetings,
+      stt: switchOf(serverStt),
+      openId: (record) => (rules.sendable(serverStt.meetings, record) ? rules.serverId(record) : undefined),
+      onAck: (record, seq, ack) => takeAck(serverStt.meetings, record, seq, ack),
+    });
+
+  function takeAck(store: Meetings, record: MeetingRecord, seq: number, { rev, live }: SegmentAck): void {
+    markAcked(record, seq);
+    if (rev) record.server = { ...record.server, rev };
+    keepLive.beat(store, record);
+    if (live?.allowed) keepLive.readSoon(store, record, live.nextPassInMs);
+  }
+
+  function stopLive(record: MeetingRecord): void {
+    keepLive.stop(record);
+    pieces.stopRetrying(record);
+  }
+
+  const { summarize } = createEnd({
+    ...options,
+    rules,
+    creation,
+    sendPatch,
+    stopLive,
+    readOwed: async (record) => transcription?.upgrade(record, { budgetMs: OWED_AT_END_MS }),
+    labelLines: speakers.labelLines,
+    weave: graph.weave,
+  });
+
+  async function start(store: Meetings, record: MeetingRecord): Promise<void> {
+    void transcription?.refreshInfo();
+    if (!record.server?.id && guestLeft(getMe()) === 0) return rules.signinNeeded(record, "freeMeetingUsed");
+    if (!rules.sendable(store, record)) return;
+    try {
+      await changes.flush();
+      // It may have been thrown away while older changes went out.
+      if (!rules.sendable(store, record)) return;
+      await creation.ensureCreated(store, record, { status: "recording" });
+      keepLive.beat(store, record);
+    } catch (error) {
+      log("start-failed", { code: codeOf(error) });
+    }
+  }
+
+  async function remove(record: MeetingRecord): Promise<void> {
+    stopLive(record);
+    await creation.settled(record);
+    // A creation whose answer was lost may have made it all the same.
+    const sid = rules.serverId(record) ?? record.server?.pendingId;
+    const args = record.dropped ? { reason: "discard" as const } : {};
+    if (sid) await changes.act("remove", { sid, mid: record.id }, args);
+  }
+
+  /** Undefined for a meeting that the account doesn't have on its server. */
+  function known(store: Meetings, id: string): { record: MeetingRecord; sid: string } | undefined {
+    const record = attempt(() => store.load(id));
+    const sid = record && rules.serverId(record);
+    return sid ? { record, sid } : undefined;
+  }
+
+  function change<Op extends keyof Changes>(store: Meetings, id: string, op: Op, args: Changes[Op]) {
+    const found = known(store, id);
+    return found && track(changes.act(op, { sid: found.sid, mid: id }, args));
+  }
+
+  const remote = {
+    onStart: (store, record) => track(start(store, record)),
+    onPaused(store, record) {
+      keepLive.syncPause(store, record);
+      return true;
+    },
+    /** The server makes the follow-ups, so the store's own pass never runs. */
+    onTranscript(store, record) {
+      pieces.pump(store, record);
+      if (transcription?.owed(record)) void track(transcription.upgrade(record, { minAgeMs: OWED_AGE_MS }));
+      return true;
+    },
+    summarize: (store, record, { override }) => track(summarize(store, record, { override })),
+    gate: (_store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null =>
+      getMe() ? (combine(local, rules.serverGate(record)) ?? null) : local,
+    liveAllowed: (_store, record, local) =>
+      local && getMe() !== null && rules.serverGate(record).gate === "open",
+    onConsent: (_store, slug, allow) => track(consent.onConsent(slug, allow)),
+    onTodo: (store, { id }, index, done) => change(store, id, "todo", { index, done }),
+    onMeta: (store, record) => track(onMeta(store, record)),
+    onRemove: (_store, record) => track(remove(record)),
+    /** The answer counts here at once; the server only hears of it. */
+    answerLink(store: Meetings, id: string, source: string, relation: LinkRelation): undefined {
+      const earlier = source === "none" ? undefined : known(store, source);
+      void change(store, id, "link", { source: earlier?.sid ?? source, relation });
+    },
+  } satisfies Remote;
+
+  return {
+    ...remote,
+    /** Hung into the speech pipeline, it has the server read pieces. */
+    serverHook: transcription,
+    stopLive,
+    consentVia: consent.consentVia,
+    syncConsent: consent.syncConsent,
+    weaveOne: graph.weaveOne,
+    weaveAll: graph.weaveAll,
+    pull: (store: Meetings) => track(pull(store)),
+    backfill: createBackfill({ ...options, rules }),
+    markInterrupted: (store: Meetings) => track(left.markInterrupted(store)),
+    endOrphans: (store: Meetings, device: { deviceId: string | undefined }) =>
+      track(left.endOrphans(store, device)),
+    flush: changes.flush,
+    outbox: changes.rows,
+    idle,
+
+    /** Whether the whole recording may go to the server: yes, not yet, or never. */
+    recordingGate(store: Meetings, record: MeetingRecord): "open" | "wait" | "closed" {
+      if (!getMe() || rules.isForeign(record) || rules.blocked(record)) return "wait";
+      const verdict = rules.combined(store, record);
+      const hasMinutes = record.status === "done" && record.summary !== null && !record.pending;
+      if (record.server?.id && (!verdict || hasMinutes)) return "open";
+      return verdict === "local" ? "closed" : "wait";
+    },
+    nameSpeaker(store: Meetings, id: string, key: string, name: string | null) {
+      const found = known(store, id);
+      return found && speakers.name(store, found.record, key, name);
+    },
+    async refreshSpeakers(store: Meetings, id: string): Promise<boolean> {
+      const found = known(store, id);
+      return found !== undefined && speakers.refresh(store, found.record);
+    },
+    recap(store: Meetings, id: string, wanted: RecapOptions = {}) {
+      const found = known(store, id);
+      return found && recap(store, found.record, wanted);
+    },
+    feedback: (store: Meetings, id: string, itemId: string, verdict: "up" | "down", reason?: string) =>
+      change(store, id, "feedback", { itemId, verdict, ...(reason && { reason }) }),
+    undoFeedback: (store: Meetings, id: string, itemId: string) =>
+      change(store, id, "undoFeedback", { itemId }),
+    asked: (store: Meetings, id: string, itemId: string, asked = true) =>
+      change(store, id, "asked", { itemId, asked }),
+    resolveAction: (
+      store: Meetings,
+      id: string,
+      actionId: string,
+      decision: ActionDecision,
+      edits?: ActionEdits,
+    ) => change(store, id, "resolveAction", { actionId, decision, ...(edits && { edits }) }),
+
+    /**
+     * A sign-in that carried a guest's token took the guest's meetings into the account. Call it at once: until then
+     * nobody may end or finish them.
+     */
+    adoptGuest(store: Meetings, guestId: string, userId: string): void {
+      for (const record of allMeetings(store)) {
+        if (guestId === userId || record.server?.user !== guestId) continue;
+        record.server = { ...record.server, user: userId };
+        store.save(record, false);
+      }
+    },
+    /** The account was deleted: what waits for it is forgotten. The meetings stay. */
+    reset(): void {
+      changes.clear();
+      forgetPosition();
+      rules.forgetRefused();
+      log("bridge-reset");
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { orgId as fixedOrg } from "../../minutes/index.ts";
+import type { MeetingRecord, WorkContext } from "../../record/index.ts";
+import { longDate } from "../../words/dates.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Meeting } from "../api/meeting-shapes.ts";
+import { orgNameOf, slugOf } from "../mapping/account-meeting.ts";
+import { atLeast0, lang, records, str } from "../mapping/field-rules.ts";
+import { toCreate } from "../mapping/to-server.ts";
+import { sentOf } from "./create-on-server.ts";
+
+/** A meeting of the account that was recorded elsewhere, as a record of this computer; its minutes come on top. */
+export function copiedMeeting(id: string, meeting: Meeting, me: Me): MeetingRecord {
+  const startedAt = Date.parse(meeting.startedAt) || 0;
+  const record: MeetingRecord = {
+    id,
+    title: str(meeting.title, 120) || "Meeting",
+    date: longDate(new Date(startedAt)),
+    startedAt,
+    elapsed: atLeast0(meeting.elapsed),
+    status: "done",
+    sys: null,
+    sysError: "",
+    segments: [],
+    lang: lang(meeting.lang),
+    summary: null,
+    error: "",
+    words: atLeast0(meeting.words),
+    lastSeg: true,
+    context: contextOf(meeting, me),
+    detect: { auto: false },
+    fromServer: true,
+  };
+  // Later changes are told from this: a copy doesn't hold all that the server knows, and must not replace it.
+  record.server = { acked: [], sent: sentOf(toCreate(record, me)) };
+  return record;
+}
+
+function contextOf({ orgId, orgState, resolvedBy, source, context }: Meeting, me: Me): WorkContext {
+  const org = slugOf(me, orgId);
+  const title = str(context?.calendarTitle, 200);
+  const attendees = records(context?.attendees).map(({ name }) => ({ name: str(name, 120) }));
+  return {
+    org,
+    ...(org && !fixedOrg(org) && { orgName: orgNameOf(me, org) }),
+    orgConfidence: 1,
+    state: !org ? "unsorted" : orgState === "suggested" ? "suggested" : "filed",
+    resolvedBy: resolvedBy === "user" ? "user" : "auto",
+    source: { app: str(source?.app, 80) || null, bundle: null, surface: str(source?.surface, 20) || null },
+    account: null,
+    calendarEvent: title ? { title, attendees } : null,
+    project: str(context?.project, 80) || null,
+    attendeeDomains: [],
+    evidence: [],
+  };
+}

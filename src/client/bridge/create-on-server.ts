@@ -1,0 +1,92 @@
+import { randomUUID } from "node:crypto";
+import type { Meetings } from "../../meetings/index.ts";
+import type { MeetingRecord, ServerLink } from "../../record/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+import { ApiError } from "../api/api-error.ts";
+import type { MeetingCreateBody } from "../api/meeting-shapes.ts";
+import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
+import { toCreate } from "../mapping/to-server.ts";
+import { oneSession } from "./one-session.ts";
+import type { Rules } from "./rules.ts";
+
+export type CreationDeps = {
+  api: Pick<Api, "generation" | "createMeeting">;
+  getMe(): Me | null;
+  setMe(me: Me): void;
+  rules: Pick<Rules, "signinNeeded">;
+};
+
+export type CreateOptions = { status: "recording" | "transcribing"; override?: boolean };
+export type Creation = ReturnType<typeof createCreation>;
+
+/** Gives a meeting its copy on the server, once, whoever asks and however often. */
+export function createCreation({ api, getMe, setMe, rules }: CreationDeps) {
+  const flights = new Map<MeetingRecord, Promise<void>>();
+
+  async function create(store: Meetings, record: MeetingRecord, { status, override }: CreateOptions) {
+    const inSession = oneSession(api);
+    const id = choose(store, record, getMe());
+    const body = { ...toCreate(record, getMe(), status), ...(override && { override }) } as MeetingCreateBody;
+    const meeting = await inSession(() => api.createMeeting(body)).catch((error) => {
+      if (error instanceof ApiError && error.code === "signin_required") {
+        const reason = error.details?.reason;
+        rules.signinNeeded(record, typeof reason === "string" ? reason : "freeMeetingUsed");
+      }
+      throw error;
+    });
+    const me = getMe();
+    const left = guestLeft(me);
+    if (me && left !== null) setMe({ ...me, user: { ...me.user, guestMeetingsLeft: Math.max(0, left - 1) } });
+    const { pendingId: _, ...link } = record.server ?? {};
+    record.server = {
+      ...link,
+      id,
+      status: meeting.status || status,
+      rev: meeting.rev || 0,
+      ...(me && { user: me.user.id }),
+      sent: sentOf(body),
+    };
+    store.save(record, false);
+  }
+
+  return {
+    /** Fails as the server's refusal does. */
+    async ensureCreated(store: Meetings, record: MeetingRecord, options: CreateOptions): Promise<void> {
+      if (record.server?.id) return;
+      let flight = flights.get(record);
+      if (!flight) {
+        flight = create(store, record, options).finally(() => flights.delete(record));
+        flights.set(record, flight);
+      }
+      await flight;
+    },
+    /** Resolves once no creation of this meeting is on its way. */
+    async settled(record: MeetingRecord): Promise<void> {
+      await flights.get(record)?.catch(() => undefined);
+    },
+  };
+}
+
+/**
+ * The id under which a meeting goes up. It is saved before it is sent and used until it is answered: otherwise a lost
+ * answer or a crash would make the meeting twice. From then on the meeting is the account's; a guest's may still go
+ * with whoever signs in next.
+ */
+export function choose(store: Meetings, record: MeetingRecord, me: Me | null): string {
+  const id = record.server?.pendingId ?? randomUUID();
+  record.server = {
+    ...record.server,
+    pendingId: id,
+    acked: record.server?.acked ?? [],
+    ...(me && !isGuest(me) && { user: me.user.id }),
+  };
+  store.save(record, false);
+  return id;
+}
+
+/** What the server knows now; later only what differs is sent. */
+export function sentOf(body: Omit<MeetingCreateBody, "id" | "status">): NonNullable<ServerLink["sent"]> {
+  const { orgId, orgState, resolvedBy, context, title } = body;
+  return { orgId, orgState, resolvedBy, context: JSON.stringify(context), title };
+}

@@ -1,0 +1,226 @@
+import { attempt } from "../../base/attempt.ts";
+import type { Clock } from "../../base/clock.ts";
+import type { LogEvent } from "../../base/log.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { GateVerdict, MeetingRecord } from "../../record/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+import { ApiError } from "../api/api-error.ts";
+import type { Meeting, MinutesBody } from "../api/meeting-shapes.ts";
+import { lang } from "../mapping/field-rules.ts";
+import { guestLeft, isGuest, sampleKept } from "../mapping/guest-quota.ts";
+import type { MinutesMapping } from "../mapping/minutes.ts";
+import { segmentBody } from "../mapping/segment-body.ts";
+import type { Creation } from "./create-on-server.ts";
+import { failText, T } from "./end-texts.ts";
+import type { FilingAndTitle } from "./filing-and-title.ts";
+import { localIds } from "./find-meeting.ts";
+import { type InSession, oneSession } from "./one-session.ts";
+import { codeOf, isPassing } from "./passing-failure.ts";
+import type { Rules } from "./rules.ts";
+import { elapsedOf, finishedPieces, markAcked, unsentPieces } from "./sent-pieces.ts";
+import type { Speakers } from "./speakers.ts";
+import { knownTopics, type TopicGraph } from "./topic-graph.ts";
+
+export type EndDeps = {
+  api: Pick<
+    Api,
+    | "generation"
+    | "putSegments"
+    | "endMeeting"
+    | "regenerateMinutes"
+    | "getMeeting"
+    | "getMe"
+    | "createMeeting"
+  >;
+  getMe(): Me | null;
+  setMe(me: Me): void;
+  clock: Clock;
+  log: LogEvent;
+  rules: Rules;
+  creation: Pick<Creation, "ensureCreated">;
+  sendPatch: FilingAndTitle["sendPatch"];
+  stopLive(record: MeetingRecord): void;
+  /** Has the server read the pieces that it still owes a text; never fails. */
+  readOwed(record: MeetingRecord): Promise<unknown>;
+  applyMinutes: MinutesMapping["applyMinutes"];
+  labelLines: Speakers["labelLines"];
+  weave: TopicGraph["weave"];
+  /** A guest's short try gave the free meeting back. */
+  onSampleKept(meetingId: string): void;
+};
+
+const BATCH = 500;
+const WAIT_MS = 360_000;
+const LONGEST_POLL_S = 25;
+const MOST_POLLS = 1000;
+/** A call that failed for a passing reason goes again after these, before the whole end counts as failed. */
+const PAUSES_MS = [500, 1000, 2000, 4000];
+
+/**
+ * Has the server write a meeting's minutes. The record always comes to rest, with its minutes or with the reason why it
+ * has none; a lost connection marks it to be finished later.
+ */
+export function createEnd(deps: EndDeps) {
+  const { api, getMe, clock, log, rules, creation } = deps;
+
+  async function summarize(
+    store: Meetings,
+    record: MeetingRecord,
+    { override = false }: { override?: boolean },
+  ): Promise<void> {
+    const rest = (error: string) => {
+      Object.assign(record, { status: "done", error });
+      store.persist(record);
+    };
+    if (!getMe()) return rest(T.SIGNED_OUT);
+    if (rules.isForeign(record)) {
+      delete record.finishRetry;
+      return rest(T.SIGNED_OUT);
+    }
+    if (rules.blocked(record)) {
+      delete record.finishRetry;
+      rest(T.SIGNIN);
+      return rules.signinNeeded(record);
+    }
+    const held = rules.combined(store, record);
+    if (held && !override) return hold(store, record, held);
+    const { gate, overridable } = rules.serverGate(record);
+    if (held && gate !== "open" && !overridable) {
+      record.pending = held;
+      return rest(T.NOT_OVERRIDABLE);
+    }
+
+    deps.stopLive(record);
+    Object.assign(record, { status: "summarizing", error: "" });
+    store.save(record, false);
+    try {
+      const minutes = await minutesOf(store, record, override);
+      delete record.finishRetry;
+      if (!minutes) return rest(T.STILL_WRITING);
+      record.status = "done";
+      store.persist(record);
+    } catch (error) {
+      const code = codeOf(error);
+      // Somebody signed in or out meanwhile. Whose the meeting is now decides how it goes on.
+      if (code === "session_changed") return summarize(store, record, { override });
+      log("summarize-failed", { code, status: error instanceof ApiError ? error.status : 0 });
+      const n = (record.finishRetry?.n ?? 0) + 1;
+      delete record.finishRetry;
+      if (code === "network" || code === "timeout") record.finishRetry = { code, n, at: clock.now() };
+      rest(failText(code));
+    }
+  }
+
+  /** Undefined when the server needs longer than anybody waits. */
+  async function minutesOf(
+    store: Meetings,
+    record: MeetingRecord,
+    override: boolean,
+  ): Promise<Meeting | undefined> {
+    const inSession = oneSession(api);
+    const ask: InSession = (call) => again(() => inSession(call));
+    await again(() => creation.ensureCreated(store, record, { status: "transcribing", override }));
+    await ask(() => deps.sendPatch(store, record));
+    await deps.readOwed(record);
+    await sendRest(store, record, override, ask);
+    await end(store, record, override, ask);
+    await checkGuest(record);
+    const minutes = await waitForMinutes(record, ask);
+    if (!minutes) return undefined;
+    deps.applyMinutes(record, minutes, localIds(store));
+    // The lines get their speakers anew.
+    delete record.speakers?.lines;
+    await deps.labelLines(record, minutes);
+    if (record.summary) await deps.weave(store, record);
+    return minutes;
+  }
+
+  async function again<Answer>(call: () => Promise<Answer>): Promise<Answer> {
+    for (const pauseMs of PAUSES_MS) {
+      try {
+        return await call();
+      } catch (error) {
+        // A server that keeps silent would hold up the minutes of every other meeting.
+        if (!isPassing(error) || ["timeout", "rate_limited"].includes(codeOf(error))) throw error;
+        await new Promise<void>((go) => clock.setTimeout(go, pauseMs));
+      }
+    }
+    return call();
+  }
+
+  async function sendRest(store: Meetings, record: MeetingRecord, override: boolean, ask: InSession) {
+    for (;;) {
+      const batch = unsentPieces(record)
+        .slice(0, BATCH)
+        .map(({ piece, seq }) => ({ piece, seq, gen: piece.gen, isUnread: piece.status === "error" }));
+      if (batch.length === 0) return;
+      const segments = batch.map(({ piece, seq }) => ({ seq, ...segmentBody(piece) }));
+      await ask(() =>
+        api.putSegments(record.server!.id!, { segments, ...(override && { override: true as const }) }),
+      );
+      for (const { piece, seq, gen, isUnread } of batch)
+        if (piece.gen === gen) markAcked(record, seq, isUnread);
+      store.save(record, false);
+    }
+  }
+
+  async function end(store: Meetings, record: MeetingRecord, override: boolean, ask: InSession) {
+    const { id, status: before = "" } = record.server!;
+    const known = knownTopics(store, record);
+    const options: MinutesBody = { ...(override && { override: true }), ...(known.length > 0 && { known }) };
+    const isOpen = ["recording", "transcribing", "interrupted"].includes(before);
+    const isRecovered = record.recovered || before === "interrupted";
+    const body = {
+      elapsed: elapsedOf(record),
+      lastSeq: finishedPieces(record).at(-1)?.seq ?? -1,
+      lang: lang(record.lang),
+      ...options,
+      ...(isRecovered && { recovered: true as const }),
+    };
+    const { status, rev } = await ask(() =>
+      isOpen ? api.endMeeting(id!, body) : api.regenerateMinutes(id!, options),
+    );
+    record.server = { ...record.server, status: status || "summarizing", ...(rev && { rev }) };
+    store.save(record, false);
+  }
+
+  async function waitForMinutes(record: MeetingRecord, ask: InSession): Promise<Meeting | undefined> {
+    const { id, status, rev: known = 0 } = record.server!;
+    // Minutes that were ready before an end was repeated bring no news to wait for.
+    let rev = status === "done" ? 0 : known;
+    const until = clock.now() + WAIT_MS;
+    for (let polls = 0; polls < MOST_POLLS && clock.now() < until; polls++) {
+      const leftS = Math.floor((until - clock.now()) / 1000);
+      const waitS = Math.min(LONGEST_POLL_S, Math.max(1, leftS));
+      const meeting = await ask(() => api.getMeeting(id!, { waitS, rev }));
+      if (meeting.status === "done") return meeting;
+      if (Number.isFinite(meeting.rev)) rev = meeting.rev;
+    }
+    return undefined;
+  }
+
+  /** The server may have given a guest's free meeting back. */
+  async function checkGuest({ id }: MeetingRecord): Promise<void> {
+    const before = getMe();
+    if (!isGuest(before)) return;
+    try {
+      const after = await oneSession(api)(() => api.getMe());
+      const isSame = [after, getMe()].every((me) => isGuest(me) && me?.user.id === before?.user.id);
+      if (!isSame) return;
+      deps.setMe(after);
+      if (!sampleKept(before, after)) return;
+      log("guest-sample-kept", { left: guestLeft(after) });
+      attempt(() => deps.onSampleKept(id));
+    } catch (error) {
+      log("guest-me-failed", { code: codeOf(error) });
+    }
+  }
+
+  return { summarize };
+}
+
+function hold(store: Meetings, record: MeetingRecord, verdict: GateVerdict): void {
+  record.pending = verdict;
+  store.persist(record);
+}

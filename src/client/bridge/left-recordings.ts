@@ -1,0 +1,87 @@
+import type { LogEvent } from "../../base/log.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+import type { MeetingRow } from "../api/meeting-shapes.ts";
+import { allMeetings, byServerId } from "./find-meeting.ts";
+import { type InSession, oneSession } from "./one-session.ts";
+import { codeOf } from "./passing-failure.ts";
+import type { Rules } from "./rules.ts";
+
+export type LeftRecordingsDeps = {
+  api: Pick<Api, "generation" | "updateMeeting" | "listMeetings">;
+  getMe(): Me | null;
+  log: LogEvent;
+  rules: Pick<Rules, "serverId">;
+};
+
+/** Recordings that died here while the server still takes them for running. */
+export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsDeps) {
+  const isRunning = (store: Meetings, record: MeetingRecord | undefined) =>
+    record !== undefined && (record.status === "recording" || record === store.cur);
+
+  async function endOrphan(store: Meetings, { id }: MeetingRow, inSession: InSession) {
+    if (isRunning(store, byServerId(store, id))) return "skipped";
+    try {
+      await inSession(() => api.updateMeeting(id, { status: "interrupted" }));
+    } catch (error) {
+      const code = codeOf(error);
+      if (code === "conflict" || code === "not_found") return "skipped";
+      log("orphan-end-failed", { code });
+      return "failed";
+    }
+    const record = byServerId(store, id);
+    if (record) {
+      const { pendingId: _, ...link } = record.server ?? {};
+      record.server = { ...link, id, status: "interrupted" };
+      store.save(record, false);
+    }
+    log("orphan-ended", { id });
+    return "done";
+  }
+
+  return {
+    /** The interrupted meetings that this computer knows of. */
+    async markInterrupted(store: Meetings) {
+      const counts = { done: 0, failed: 0 };
+      const inSession = oneSession(api);
+      for (const record of allMeetings(store)) {
+        const id = rules.serverId(record);
+        if (!id || record.status !== "interrupted" || record.server?.status !== "recording") continue;
+        let isConflict = false;
+        try {
+          await inSession(() => api.updateMeeting(id, { status: "interrupted" }));
+          counts.done++;
+        } catch (error) {
+          isConflict = codeOf(error) === "conflict";
+          if (!isConflict) {
+            counts.failed++;
+            continue;
+          }
+        }
+        record.server = { ...record.server, status: "interrupted" };
+        record.recovered = true;
+        store.save(record, false);
+      }
+      return counts;
+    },
+    /** Those that the server holds under this device. */
+    async endOrphans(store: Meetings, { deviceId }: { deviceId: string | undefined }) {
+      const counts = { done: 0, skipped: 0, failed: 0 };
+      if (!deviceId || !getMe()) return counts;
+      const inSession = oneSession(api);
+      try {
+        const { items } = await inSession(() => api.listMeetings({ status: "recording", limit: 50 }));
+        allMeetings(store);
+        for (const item of items) {
+          if (item.status !== "recording" || item.deletedAt || item.deviceId !== deviceId) continue;
+          counts[await endOrphan(store, item, inSession)]++;
+        }
+      } catch (error) {
+        log("orphans-list-failed", { code: codeOf(error) });
+      }
+      return counts;
+    },
+  };
+}

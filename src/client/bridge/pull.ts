@@ -1,0 +1,194 @@
+import { existsSync, mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { atomicWrite } from "../../base/atomic-write.ts";
+import { attempt } from "../../base/attempt.ts";
+import { messageOf } from "../../base/error-message.ts";
+import { isRecord } from "../../base/is-record.ts";
+import type { LogEvent } from "../../base/log.ts";
+import { readJson } from "../../base/read-json.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+import { ApiError } from "../api/api-error.ts";
+import type { MeetingRow } from "../api/meeting-shapes.ts";
+import { localIdFor } from "../mapping/account-meeting.ts";
+import type { MinutesMapping } from "../mapping/minutes.ts";
+import { copiedMeeting } from "./copied-meeting.ts";
+import { T } from "./end-texts.ts";
+import { allMeetings, byServerId, localIds } from "./find-meeting.ts";
+import { type InSession, oneSession } from "./one-session.ts";
+import { codeOf, isPassing } from "./passing-failure.ts";
+import { persistQuietly } from "./quiet.ts";
+import type { Replay, SmallChanges } from "./small-changes.ts";
+import type { Speakers } from "./speakers.ts";
+
+export type PullDeps = {
+  api: Pick<Api, "generation" | "listMeetings" | "getMeeting">;
+  getMe(): Me | null;
+  log: LogEvent;
+  /** Where the next pull goes on. */
+  file: string;
+  changes: Pick<SmallChanges, "flush" | "rows">;
+  applyMinutes: MinutesMapping["applyMinutes"];
+  labelLines: Speakers["labelLines"];
+};
+
+/** `outbox`: the small changes that went out first. */
+export type Pulled = Counts & { outbox: Replay };
+type Counts = { added: number; updated: number; skipped: number; tombstones: number };
+type Position = { user?: string; updatedSince?: string };
+
+const MAX_PAGES = 100;
+
+/** Brings the account's finished meetings to this computer. */
+export function createPull({ api, getMe, log, file, changes, applyMinutes, labelLines }: PullDeps) {
+  let running: Promise<Pulled> | undefined;
+  let next: Promise<Pulled> | undefined;
+
+  /** Two pulls at once would store a meeting twice. A call while one runs gets another one after it. */
+  function pull(store: Meetings): Promise<Pulled> {
+    if (running) {
+      next ??= running.then(noMatter, noMatter).then(() => {
+        next = undefined;
+        return pull(store);
+      });
+      return next;
+    }
+    running = pullOnce(store).finally(() => {
+      running = undefined;
+    });
+    return running;
+  }
+
+  async function pullOnce(store: Meetings): Promise<Pulled> {
+    const counts: Counts = { added: 0, updated: 0, skipped: 0, tombstones: 0 };
+    const me = getMe();
+    if (!me) return { ...counts, outbox: { sent: 0, dropped: 0, left: 0 } };
+    const inSession = oneSession(api);
+    const outbox = await changes.flush();
+    const position = positionOf(me);
+    // From here on, every meeting of this computer is found by its server id.
+    allMeetings(store);
+    const reindex = deferIndexes(store, log);
+    let serverTime: string | undefined;
+    let isComplete = true;
+    try {
+      let cursor: string | null | undefined;
+      for (let page = 0; page < MAX_PAGES; page++) {
+        const query = { updatedSince: position.updatedSince, cursor, limit: 100 };
+        const list = await inSession(() => api.listMeetings(query));
+        serverTime = list.serverTime ?? serverTime;
+        for (const item of list.items) {
+          const outcome = await take(store, item, me, inSession).catch((error) => {
+            log("pull-failed", { code: codeOf(error) });
+            // What the server refuses now it refuses the next time too; anything else must come again.
+            if (isPassing(error) || !(error instanceof ApiError)) isComplete = false;
+            return "skipped" as const;
+          });
+          counts[outcome]++;
+        }
+        cursor = list.nextCursor;
+        if (!cursor) break;
+      }
+      await inSession(async () => undefined);
+    } finally {
+      reindex();
+    }
+    if (serverTime && isComplete) savePosition({ user: me.user.id, updatedSince: serverTime });
+    return { ...counts, outbox };
+  }
+
+  async function take(
+    store: Meetings,
+    item: MeetingRow,
+    me: Me,
+    inSession: InSession,
+  ): Promise<keyof Counts> {
+    if (item.deletedAt) {
+      // Whether the copy here goes too is for the owner to say.
+      log("pull-tombstone", { id: item.id });
+      return "tombstones";
+    }
+    const record = byServerId(store, item.id);
+    if (record) return update(store, record, item, inSession);
+    const isDeletedHere = changes.rows().some(({ op, sid }) => op === "remove" && sid === item.id);
+    if ((item.status && item.status !== "done") || isDeletedHere) return "skipped";
+    return add(store, item, me, inSession);
+  }
+
+  async function update(store: Meetings, record: MeetingRecord, item: MeetingRow, inSession: InSession) {
+    const isStale = record.error === T.STILL_WRITING || record.server?.status === "summarizing";
+    const isNews = (record.server?.rev ?? -1) < (item.rev ?? 0) || isStale;
+    if (isAtWork(record) || !isNews) return "skipped";
+    const meeting = await inSession(() => api.getMeeting(item.id));
+    const isDone = meeting.status === "done";
+    if (isAtWork(record) || store.isGone(record) || (isStale && !isDone)) return "skipped";
+    applyMinutes(record, meeting, localIds(store));
+    delete record.server?.pendingId;
+    await labelLines(record, meeting);
+    if (!isDone) store.save(record, false);
+    else {
+      record.status = "done";
+      // Minutes that this computer waited for are announced like any other.
+      if (isStale) store.persist(record);
+      else persistQuietly(store, record);
+    }
+    return "updated";
+  }
+
+  async function add(store: Meetings, item: MeetingRow, me: Me, inSession: InSession) {
+    const meeting = await inSession(() => api.getMeeting(item.id));
+    // Its recording may have ended here meanwhile.
+    if (meeting.status !== "done" || byServerId(store, item.id)) return "skipped";
+    const id = [localIdFor(meeting), localIdFor({ id: meeting.id })].find(
+      (one) => !existsSync(join(store.dir(one), "meeting.json")),
+    );
+    if (!id) return "skipped";
+    const record = copiedMeeting(id, meeting, me);
+    applyMinutes(record, meeting, localIds(store));
+    mkdirSync(store.dir(id), { recursive: true });
+    if (!store.save(record, false)) {
+      store.cache.delete(id);
+      throw new Error("the meeting could not be written");
+    }
+    persistQuietly(store, record);
+    return "added";
+  }
+
+  function positionOf(me: Me): Position {
+    const saved = readJson(file);
+    const position: Position = isRecord(saved) ? saved : {};
+    return position.user && position.user !== me.user.id ? {} : position;
+  }
+
+  /** Without it the next pull only looks at more meetings than it must. */
+  function savePosition(position: Position): void {
+    attempt(() => atomicWrite(file, JSON.stringify(position), { mode: 0o600 }));
+  }
+
+  return { pull, forgetPosition: () => void attempt(() => rmSync(file, { force: true })) };
+}
+
+const noMatter = () => undefined;
+
+/** On its way to its minutes here. */
+function isAtWork({ status }: MeetingRecord): boolean {
+  return status === "recording" || status === "transcribing" || status === "summarizing";
+}
+
+/** Collects the folders whose index is asked for; the answer rebuilds them, once each. */
+function deferIndexes(store: Meetings, log: LogEvent): () => void {
+  const wanted = new Set<string | null>();
+  store.reindex = (roots) => {
+    for (const root of roots) wanted.add(root);
+  };
+  return () => {
+    Reflect.deleteProperty(store, "reindex");
+    try {
+      if (wanted.size > 0) store.reindex([...wanted]);
+    } catch (error) {
+      log("pull-reindex-failed", { error: messageOf(error, 120) });
+    }
+  };
+}

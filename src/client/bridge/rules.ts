@@ -1,0 +1,73 @@
+import { attempt } from "../../base/attempt.ts";
+import type { LogEvent } from "../../base/log.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { GateVerdict, MeetingRecord } from "../../record/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import { combine, type MeetingGate, meetingGate } from "../mapping/consent-gates.ts";
+import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
+import { filing } from "../mapping/to-server.ts";
+
+export type RulesDeps = {
+  /** Null while nobody is signed in. */
+  getMe(): Me | null;
+  log: LogEvent;
+  /** A guest needs an account; the reason is the server's word, where there is one. */
+  onSigninRequired(reason?: string): void;
+};
+
+export type Rules = ReturnType<typeof createRules>;
+
+/** Whether a meeting's text may go to the server now: the owner's will, the organisation's, the account's. */
+export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
+  /** Meetings for which the server wants the guest to sign in. */
+  const refused = new Set<string>();
+
+  /** Another account's meeting. It waits for its own: nobody's text goes out under another's name. */
+  function isForeign({ server }: MeetingRecord): boolean {
+    const me = getMe();
+    return me !== null && server?.user !== undefined && server.user !== me.user.id;
+  }
+
+  /** Judged as the server will file it. */
+  function serverGate(record: MeetingRecord): MeetingGate {
+    const me = getMe();
+    const { context } = record;
+    const isFiled = Boolean(context?.org) && context?.state !== "unsorted";
+    return meetingGate(isFiled ? { context } : filing(record, me), me);
+  }
+
+  function combined(store: Meetings, record: MeetingRecord): GateVerdict | undefined {
+    return combine(store.localGate(record), serverGate(record));
+  }
+
+  /** A guest without a free meeting: this one stays here until somebody signs in. */
+  function blocked({ id, server }: MeetingRecord): boolean {
+    const me = getMe();
+    if (!isGuest(me)) refused.clear();
+    if (!isGuest(me) || server?.id) return false;
+    // A creation without an answer may itself have used the free meeting: only the server can tell.
+    return refused.has(id) || (guestLeft(me) === 0 && !server?.pendingId);
+  }
+
+  return {
+    isForeign,
+    serverGate,
+    combined,
+    blocked,
+    /** The meeting's id on the server, where it is the signed-in account's. */
+    serverId: (record: MeetingRecord) => (isForeign(record) ? undefined : record.server?.id),
+    sendable: (store: Meetings, record: MeetingRecord): boolean =>
+      getMe() !== null &&
+      !isForeign(record) &&
+      !blocked(record) &&
+      !store.isGone(record) &&
+      store.localLiveAllowed(record) &&
+      serverGate(record).gate === "open",
+    signinNeeded(record: MeetingRecord, reason?: string): void {
+      refused.add(record.id);
+      log("signin-required", { id: record.id });
+      attempt(() => onSigninRequired(reason));
+    },
+    forgetRefused: () => refused.clear(),
+  };
+}

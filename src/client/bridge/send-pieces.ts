@@ -1,0 +1,109 @@
+import type { Clock, Timer } from "../../base/clock.ts";
+import type { LogEvent } from "../../base/log.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import type { Api } from "../api/api.ts";
+import type { SegmentAnswer } from "../api/meeting-shapes.ts";
+import { segmentBody } from "../mapping/segment-body.ts";
+import { backoff } from "../waits.ts";
+import type { Creation } from "./create-on-server.ts";
+import type { KeepLive } from "./keep-live.ts";
+import { oneSession } from "./one-session.ts";
+import { codeOf, isPassing } from "./passing-failure.ts";
+import type { Rules } from "./rules.ts";
+import { elapsedOf, markAcked, unsentPieces } from "./sent-pieces.ts";
+import type { Track } from "./works.ts";
+
+export type SendPiecesDeps = {
+  api: Pick<Api, "generation" | "putSegment">;
+  clock: Clock;
+  log: LogEvent;
+  rules: Pick<Rules, "sendable">;
+  creation: Pick<Creation, "ensureCreated">;
+  keepLive: Pick<KeepLive, "beat" | "readSoon">;
+  track: Track;
+};
+
+/** So many failed runs in a row; after them the next piece tries again. */
+const MAX_RETRIES = 12;
+
+/** Sends the text of a meeting while it records, piece by piece and in order. */
+export function createPieceRoad({ api, clock, log, rules, creation, keepLive, track }: SendPiecesDeps) {
+  const flights = new Map<MeetingRecord, { again: boolean }>();
+  const retries = new Map<MeetingRecord, { failures: number; timer: Timer | undefined }>();
+
+  /** Sends what the server doesn't have. A call while pieces are on their way has the same run look once more. */
+  function pump(store: Meetings, record: MeetingRecord): void {
+    const flight = flights.get(record);
+    if (flight) flight.again = true;
+    else void track(run(store, record));
+  }
+
+  async function run(store: Meetings, record: MeetingRecord): Promise<void> {
+    const flight = { again: true };
+    flights.set(record, flight);
+    try {
+      while (flight.again) {
+        flight.again = false;
+        await send(store, record);
+      }
+    } finally {
+      flights.delete(record);
+    }
+  }
+
+  async function send(store: Meetings, record: MeetingRecord): Promise<void> {
+    if (!rules.sendable(store, record)) return;
+    try {
+      await creation.ensureCreated(store, record, { status: "recording" });
+    } catch (error) {
+      return retryLater(store, record, error);
+    }
+    const inSession = oneSession(api);
+    let last: SegmentAnswer | undefined;
+    try {
+      for (const { piece, seq } of unsentPieces(record)) {
+        if (!rules.sendable(store, record)) break;
+        const { gen, status } = piece;
+        const elapsed = record.status === "recording" ? elapsedOf(record) : undefined;
+        const body = segmentBody(piece, elapsed);
+        last = (await inSession(() => api.putSegment(record.server!.id!, seq, body))) ?? {};
+        // Its text may have been taken away while it was on its way: then it goes again, without.
+        if (piece.gen === gen) markAcked(record, seq, status === "error");
+        else pump(store, record);
+        if (last.rev) record.server = { ...record.server, rev: last.rev };
+      }
+    } catch (error) {
+      if (isPassing(error)) {
+        store.save(record, false);
+        return retryLater(store, record, error);
+      }
+      const code = codeOf(error);
+      log("segment-refused", { code });
+      if (code === "conflict") record.server = { ...record.server, status: "done" };
+    }
+    stopRetrying(record);
+    if (!last) return;
+    store.save(record, false);
+    keepLive.beat(store, record);
+    if (last.live?.allowed) keepLive.readSoon(store, record, last.live.nextPassInMs);
+  }
+
+  function retryLater(store: Meetings, record: MeetingRecord, error: unknown): void {
+    const { failures = 0, timer } = retries.get(record) ?? {};
+    if (!isPassing(error)) return;
+    clock.clearTimeout(timer);
+    const next = { failures: failures + 1, timer: undefined as Timer | undefined };
+    retries.set(record, next);
+    if (next.failures > MAX_RETRIES) return;
+    const waitMs = backoff(failures, { base: 2000, cap: 60_000 });
+    next.timer = clock.setTimeout(() => pump(store, record), waitMs);
+  }
+
+  function stopRetrying(record: MeetingRecord): void {
+    clock.clearTimeout(retries.get(record)?.timer);
+    retries.delete(record);
+  }
+
+  return { pump, stopRetrying };
+}

@@ -1,0 +1,41 @@
+import type { MeetingRecord, Segment } from "../../record/index.ts";
+import { seqOf } from "../mapping/field-rules.ts";
+
+export type NumberedPiece = { piece: Segment; seq: number };
+
+/** The pieces that have their text, or will have none, by their number on the server. */
+export function finishedPieces({ segments }: Pick<MeetingRecord, "segments">): NumberedPiece[] {
+  return segments
+    .flatMap((piece, position) =>
+      piece && (piece.status === "done" || piece.status === "error")
+        ? [{ piece, seq: seqOf(piece, position) }]
+        : [],
+    )
+    .sort((a, b) => a.seq - b.seq);
+}
+
+/** A piece that went without text goes again when it could be read after all. */
+export function unsentPieces(record: MeetingRecord): NumberedPiece[] {
+  const acked = new Set(record.server?.acked);
+  const unread = new Set(record.server?.unread);
+  return finishedPieces(record).filter(
+    ({ piece, seq }) => !acked.has(seq) || (unread.has(seq) && piece.status === "done"),
+  );
+}
+
+/** The server has this piece as it stands now. */
+export function markAcked(record: MeetingRecord, seq: number, isUnread = false): void {
+  const { acked = [], unread = [], ...link } = record.server ?? {};
+  const others = unread.filter((one) => one !== seq);
+  const nowUnread = isUnread ? [...others, seq] : others;
+  record.server = {
+    ...link,
+    acked: acked.includes(seq) ? acked : [...acked, seq],
+    ...(nowUnread.length > 0 && { unread: nowUnread }),
+  };
+}
+
+/** Recorded seconds, as the server takes them. */
+export function elapsedOf({ elapsed }: Pick<MeetingRecord, "elapsed">): number {
+  return Math.max(0, Math.round(elapsed || 0));
+}

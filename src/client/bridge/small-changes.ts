@@ -1,0 +1,168 @@
+import { atomicWrite } from "../../base/atomic-write.ts";
+import type { Clock } from "../../base/clock.ts";
+import { isRecord } from "../../base/is-record.ts";
+import type { LogEvent } from "../../base/log.ts";
+import { readJson } from "../../base/read-json.ts";
+import { singleFlight } from "../../base/single-flight.ts";
+import type { LinkRelation } from "../../record/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+import type { ActionDecision } from "../api/followup-endpoints.ts";
+import { oneSession } from "./one-session.ts";
+import { codeOf, isPassing } from "./passing-failure.ts";
+import { createTurns } from "./works.ts";
+
+/** What a person does to a meeting with one tap, and what each change carries. */
+export type Changes = {
+  feedback: { itemId: string; verdict: "up" | "down"; reason?: string };
+  undoFeedback: { itemId: string };
+  asked: { itemId: string; asked: boolean };
+  resolveAction: { actionId: string; decision: ActionDecision; edits?: ActionEdits };
+  todo: { index: number; done: boolean };
+  link: { source: string; relation: LinkRelation };
+  remove: { reason?: "discard" };
+};
+export type ActionEdits = { owner?: string | null; due?: string | null };
+
+/** A change that the server has not heard of: `sid` is the meeting's id there, `mid` the one here. */
+export type ChangeRow = {
+  [Op in keyof Changes]: { op: Op; sid: string; mid: string; args: Changes[Op]; at: number };
+}[keyof Changes];
+
+export type ChangeResult =
+  | { ok: true; item: unknown }
+  /** It is kept, and goes when the server can be reached. */
+  | { ok: false; queued: true }
+  | { ok: false; error: string };
+
+export type Replay = { sent: number; dropped: number; left: number };
+
+type Calls = Pick<
+  Api,
+  "putFeedback" | "deleteFeedback" | "setAsked" | "resolveAction" | "setTodo" | "answerLink" | "deleteMeeting"
+>;
+const CALLS: { [Op in keyof Changes]: (api: Calls, sid: string, args: Changes[Op]) => Promise<unknown> } = {
+  feedback: (api, sid, { itemId, ...feedback }) => api.putFeedback(sid, itemId, feedback),
+  undoFeedback: (api, sid, { itemId }) => api.deleteFeedback(sid, itemId),
+  asked: (api, sid, { itemId, asked }) => api.setAsked(sid, itemId, asked),
+  resolveAction: (api, sid, { actionId, decision, edits }) =>
+    api.resolveAction(sid, actionId, decision, edits),
+  todo: (api, sid, { index, done }) => api.setTodo(sid, index, done),
+  link: (api, sid, { source, relation }) => api.answerLink(sid, source, relation),
+  remove: (api, sid, { reason }) =>
+    api.deleteMeeting(sid, reason).catch((error) => {
+      if (codeOf(error) !== "not_found") throw error;
+    }),
+};
+
+export type SmallChangesDeps = {
+  api: Calls & Pick<Api, "generation">;
+  getMe(): Me | null;
+  clock: Pick<Clock, "now">;
+  log: LogEvent;
+  file: string;
+};
+
+export type SmallChanges = ReturnType<typeof createSmallChanges>;
+
+/** Sends small changes at once, or keeps them until the server can be reached. They arrive in the order they were made. */
+export function createSmallChanges({ api, getMe, clock, log, file }: SmallChangesDeps) {
+  const inTurn = createTurns();
+
+  function rows(): ChangeRow[] {
+    const saved = readJson(file);
+    return Array.isArray(saved) ? saved : [];
+  }
+
+  /** Answers why the file couldn't be written. */
+  function write(next: ChangeRow[]): { code: string } | undefined {
+    try {
+      atomicWrite(file, JSON.stringify(next), { mode: 0o600 });
+      return undefined;
+    } catch (error) {
+      return { code: (error as NodeJS.ErrnoException).code ?? "write_failed" };
+    }
+  }
+
+  function keep(row: ChangeRow): ChangeResult {
+    const failed = write([...rows(), row]);
+    if (!failed) return { ok: false, queued: true };
+    log("outbox-write-failed", failed);
+    return { ok: false, error: "internal" };
+  }
+
+  /** A row that this version doesn't know counts as sent. */
+  async function send(row: ChangeRow): Promise<unknown> {
+    if (!isRecord(row) || !Object.hasOwn(CALLS, row.op)) return undefined;
+    return CALLS[row.op](api, row.sid, row.args as never);
+  }
+
+  async function change(row: ChangeRow): Promise<ChangeResult> {
+    // What was done to this meeting earlier must not arrive later and undo this.
+    const isBehind = () => rows().some(({ mid }) => mid === row.mid);
+    if (isBehind()) await flush();
+    if (isBehind()) return keep(row);
+    try {
+      return { ok: true, item: await oneSession(api)(() => send(row)) };
+    } catch (error) {
+      return mayGoLater(row, error) ? keep(row) : { ok: false, error: codeOf(error) };
+    }
+  }
+
+  async function replay(): Promise<Replay> {
+    const inSession = oneSession(api);
+    const counts = { sent: 0, dropped: 0 };
+    for (;;) {
+      const waiting = rows();
+      const [row] = waiting;
+      if (!row || !getMe()) return { ...counts, left: waiting.length };
+      try {
+        await inSession(() => send(row));
+        counts.sent++;
+      } catch (error) {
+        const code = codeOf(error);
+        if (mayGoLater(row, error)) {
+          log("outbox-wait", { code });
+          return { ...counts, left: rows().length };
+        }
+        log("outbox-drop", { op: row.op, code });
+        counts.dropped++;
+      }
+      const rest = without(rows(), row);
+      const failed = write(rest);
+      if (failed) {
+        log("outbox-write-failed", failed);
+        return { ...counts, left: rest.length + 1 };
+      }
+    }
+  }
+  const flush = singleFlight(replay, (running) => running!);
+
+  return {
+    act: <Op extends keyof Changes>(
+      op: Op,
+      meeting: { sid: string; mid: string },
+      args: Changes[Op],
+    ): Promise<ChangeResult> => {
+      const row = { op, ...meeting, args, at: clock.now() } as ChangeRow;
+      return inTurn(() => change(row));
+    },
+    flush,
+    rows,
+    clear: () => void write([]),
+  };
+}
+
+function mayGoLater({ op }: ChangeRow, error: unknown): boolean {
+  const code = codeOf(error);
+  // A meeting that was deleted while signed out must not come back with the account.
+  const isDeletion = op === "remove" && code === "unauthorized";
+  return isPassing(error) || code === "session_changed" || isDeletion;
+}
+
+/** Found by what it is, not as the first: the outbox may have been emptied and filled anew meanwhile. */
+function without(rows: ChangeRow[], sent: ChangeRow): ChangeRow[] {
+  const text = JSON.stringify(sent);
+  const at = rows.findIndex((row) => JSON.stringify(row) === text);
+  return at < 0 ? rows : rows.toSpliced(at, 1);
+}

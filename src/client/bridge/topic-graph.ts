@@ -1,0 +1,82 @@
+import { attempt } from "../../base/attempt.ts";
+import type { LogEvent } from "../../base/log.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import type { Api } from "../api/api.ts";
+import type { Weave } from "../api/meeting-shapes.ts";
+import { str } from "../mapping/field-rules.ts";
+import { summaryOf } from "../mapping/summary.ts";
+import { oneSession } from "./one-session.ts";
+import { codeOf } from "./passing-failure.ts";
+import type { Rules } from "./rules.ts";
+
+/** Stores a graph on the record's minutes and brings people's names to one written form. */
+export type ApplyWeave = (
+  record: MeetingRecord,
+  graph: Record<string, unknown>,
+  people: Record<string, string>,
+) => boolean;
+
+export type TopicGraphDeps = {
+  api: Pick<Api, "generation" | "weaveMeeting">;
+  log: LogEvent;
+  rules: Pick<Rules, "combined" | "serverId">;
+  /** Absent: only whole minutes are taken over. */
+  applyWeave?: ApplyWeave | undefined;
+};
+
+export type TopicGraph = ReturnType<typeof createTopicGraph>;
+
+/** Asks the server how a meeting's topics, decisions and people hang together. */
+export function createTopicGraph({ api, log, rules, applyWeave }: TopicGraphDeps) {
+  const isOpen = (store: Meetings, record: MeetingRecord) =>
+    Boolean(rules.serverId(record)) && !rules.combined(store, record);
+
+  /** Answers whether the server did; the caller saves. */
+  async function weave(store: Meetings, record: MeetingRecord): Promise<boolean> {
+    try {
+      const body = { known: knownTopics(store, record), people: [] };
+      apply(record, await oneSession(api)(() => api.weaveMeeting(record.server!.id!, body)));
+      return true;
+    } catch (error) {
+      log("weave-failed", { code: codeOf(error) });
+      return false;
+    }
+  }
+
+  function apply(record: MeetingRecord, answer: Weave | undefined): void {
+    if (!answer || !record.summary) return;
+    const summary = summaryOf(answer.summary);
+    if (summary) record.summary = summary;
+    else if (answer.graph) applyWeave?.(record, answer.graph, answer.people ?? {});
+  }
+
+  return {
+    weave,
+    weaveOne: async (store: Meetings, record: MeetingRecord): Promise<boolean> =>
+      record.summary !== null && isOpen(store, record) && weave(store, record),
+    async weaveAll(store: Meetings) {
+      const counts = { changed: 0, skipped: 0, failed: 0 };
+      for (const { id } of store.list()) {
+        const record = attempt(() => store.load(id));
+        if (record && (record.status !== "done" || !record.summary)) continue;
+        if (!record) counts.failed++;
+        else if (!isOpen(store, record)) counts.skipped++;
+        else if (await weave(store, record)) {
+          store.save(record, false);
+          counts.changed++;
+        } else counts.failed++;
+      }
+      return counts;
+    },
+  };
+}
+
+/** The names that topics already have in the owner's own notes. */
+export function knownTopics(store: Meetings, record: MeetingRecord): string[] {
+  const topics = attempt(() => store.vault.knownTopics?.(record)) ?? [];
+  return topics
+    .map((topic) => str(topic, 50))
+    .filter(Boolean)
+    .slice(0, 200);
+}

@@ -1,0 +1,28 @@
+/** Keeps count of what runs without anybody waiting for it, so that its end can be waited for after all. */
+export function createWorks() {
+  const running = new Set<Promise<unknown>>();
+  return {
+    track<Result>(work: Promise<Result>): Promise<Result> {
+      const end = () => running.delete(work);
+      running.add(work);
+      work.then(end, end);
+      return work;
+    },
+    /** Also waits for what the running works start. */
+    async idle(): Promise<void> {
+      while (running.size > 0) await Promise.allSettled(running);
+    },
+  };
+}
+
+export type Track = ReturnType<typeof createWorks>["track"];
+
+/** Runs works one after the other, in the order they came. One that fails holds nobody up. */
+export function createTurns() {
+  let last: Promise<unknown> = Promise.resolve();
+  return <Result>(work: () => Promise<Result>): Promise<Result> => {
+    const own = last.then(work, work);
+    last = own;
+    return own;
+  };
+}
