@@ -83,8 +83,6 @@ export type MeetingRecord = {
   remote?: boolean;
   /** It was recorded elsewhere and copied from the account. */
   fromServer?: true;
-  /** While it is set, nobody announces the meeting's end. Never saved. */
-  quiet?: true;
   /** Set when an interrupted meeting went on recording. */
   recovery?: { continuedAt: number };
 };

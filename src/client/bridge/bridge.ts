@@ -113,6 +113,7 @@ export function createBridge(options: BridgeOptions) {
     creation,
     sendPatch,
     stopLive,
+    piecesSettled: pieces.settled,
     readOwed: async (record) => transcription?.upgrade(record, { budgetMs: OWED_AT_END_MS }),
     labelLines: speakers.labelLines,
     weave: graph.weave,

@@ -41,6 +41,8 @@ export type EndDeps = {
   creation: Pick<Creation, "ensureCreated">;
   sendPatch: FilingAndTitle["sendPatch"];
   stopLive(record: MeetingRecord): void;
+  /** Resolves once no piece of the meeting is on its way by itself. */
+  piecesSettled(record: MeetingRecord): Promise<void>;
   /** Has the server read the pieces that it still owes a text; never fails. */
   readOwed(record: MeetingRecord): Promise<unknown>;
   applyMinutes: MinutesMapping["applyMinutes"];
@@ -122,6 +124,7 @@ export function createEnd(deps: EndDeps) {
     const ask: InSession = (call) => again(() => inSession(call));
     await again(() => creation.ensureCreated(store, record, { status: "transcribing", override }));
     await ask(() => deps.sendPatch(store, record));
+    await deps.piecesSettled(record);
     await deps.readOwed(record);
     await sendRest(store, record, override, ask);
     await end(store, record, override, ask);

@@ -29,31 +29,33 @@ const MAX_RETRIES = 12;
 
 /** Sends the text of a meeting while it records, piece by piece and in order. */
 export function createPieceRoad({ api, clock, log, rules, creation, keepLive, track }: SendPiecesDeps) {
-  const flights = new Map<MeetingRecord, { again: boolean }>();
+  const flights = new Map<MeetingRecord, { again: boolean; over: Promise<void> }>();
   const retries = new Map<MeetingRecord, { failures: number; timer: Timer | undefined }>();
 
   /** Sends what the server doesn't have. A call while pieces are on their way has the same run look once more. */
   function pump(store: Meetings, record: MeetingRecord): void {
     const flight = flights.get(record);
-    if (flight) flight.again = true;
-    else void track(run(store, record));
-  }
-
-  async function run(store: Meetings, record: MeetingRecord): Promise<void> {
-    const flight = { again: true };
-    flights.set(record, flight);
-    try {
-      while (flight.again) {
-        flight.again = false;
+    if (flight) {
+      flight.again = true;
+      return;
+    }
+    const own = { again: true, over: Promise.resolve() };
+    const run = async () => {
+      while (own.again) {
+        own.again = false;
         await send(store, record);
       }
-    } finally {
-      flights.delete(record);
-    }
+    };
+    flights.set(record, own);
+    own.over = track(run().finally(() => flights.delete(record)));
   }
 
+  /** The end of a meeting sends what is left by itself: a piece that came after it would be refused. */
+  const maySend = (store: Meetings, record: MeetingRecord) =>
+    record.status !== "summarizing" && rules.sendable(store, record);
+
   async function send(store: Meetings, record: MeetingRecord): Promise<void> {
-    if (!rules.sendable(store, record)) return;
+    if (!maySend(store, record)) return;
     try {
       await creation.ensureCreated(store, record, { status: "recording" });
     } catch (error) {
@@ -63,7 +65,7 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
     let last: SegmentAnswer | undefined;
     try {
       for (const { piece, seq } of unsentPieces(record)) {
-        if (!rules.sendable(store, record)) break;
+        if (!maySend(store, record)) break;
         const { gen, status } = piece;
         const elapsed = record.status === "recording" ? elapsedOf(record) : undefined;
         const body = segmentBody(piece, elapsed);
@@ -105,5 +107,10 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
     retries.delete(record);
   }
 
-  return { pump, stopRetrying };
+  return {
+    pump,
+    stopRetrying,
+    /** Resolves once no piece of the meeting is on its way. */
+    settled: (record: MeetingRecord): Promise<void> => flights.get(record)?.over ?? Promise.resolve(),
+  };
 }

@@ -1,0 +1,106 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { settle } from "../../base/testing/moved-clock.ts";
+import { unsortedContext } from "../../record/index.ts";
+import { T } from "./end-texts.ts";
+import { aComputer, aServer, onServer } from "./testing/a-computer.ts";
+
+test("an owner's answer counts at once, and an older one can't undo it", async (t) => {
+  const server = await aServer(t, [{ slug: "orrin", name: "Orrin", cloudPolicy: "ask" }]);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const { store, bridge, account } = mac;
+  const context = { ...unsortedContext(), org: "orrin", state: "filed" as const };
+  const meeting = store.start({ context });
+  assert.equal(store.gate(meeting), "cloud");
+  server.control.trouble("PUT /v1/orgs/:id/consent", { delayMs: 20, times: 1 });
+  bridge.consentVia("orrin", "minutes");
+  store.setCloud("orrin", true);
+  assert.equal(store.gate(meeting), null);
+  store.setCloud("orrin", false);
+  await bridge.idle();
+  assert.equal(store.gate(meeting), "local");
+  assert.equal(account.me?.organisations.find(({ slug }) => slug === "orrin")?.consent, false);
+  const answers = server.taken("PUT /v1/orgs/:id/consent").map((body) => JSON.parse(body));
+  assert.deepEqual(answers, [{ allow: true, via: "minutes" }, { allow: false }]);
+
+  server.control.trouble("PUT /v1/orgs/:id/consent", { status: 403, code: "policy_closed", times: 1 });
+  store.setCloud("orrin", true);
+  await bridge.idle();
+  assert.equal(bridge.gate(store, meeting, null), "local");
+});
+
+test("a new title and filing reach the server, but no name from a closed organisation", async (t) => {
+  const server = await aServer(t, [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }]);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const { store, bridge, account } = mac;
+  const context = { ...unsortedContext(), org: "personal", state: "filed", resolvedBy: "user" } as const;
+  const { id } = store.start({ context });
+  await mac.record(3, { last: true });
+  await mac.ended();
+  const patches = () => server.taken("PATCH /v1/meetings/:id").map((body) => JSON.parse(body));
+  const before = patches().length;
+  store.rename(id, "Launch");
+  store.rename(id, "Launch");
+  await settle();
+  await bridge.idle();
+  assert.deepEqual(patches().slice(before), [{ title: "Launch" }]);
+  store.file(id, "orrin");
+  store.rename(id, "Secret launch");
+  await settle();
+  await bridge.idle();
+  const orrin = account.me?.organisations.find(({ slug }) => slug === "orrin")?.id;
+  assert.deepEqual(patches().slice(before + 1), [{ orgId: orrin }]);
+  assert.deepEqual(await bridge.recap(store, id), { ok: false, error: "consent_required" });
+});
+
+test("a guest's second meeting waits here for an account, and gets its minutes then", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.asGuest();
+  mac.store.start();
+  await mac.record(3, { last: true });
+  await mac.ended();
+  // Three pieces were only a try; the server has given the free meeting back.
+  assert.deepEqual(mac.events, ["guest-sample-kept", "sample kept"]);
+  mac.account.me!.user.guestMeetingsLeft = 0;
+  const from = server.requests.length;
+  const second = mac.store.start();
+  await mac.record(3, { last: true });
+  await mac.ended();
+  assert.equal(second.error, T.SIGNIN);
+  assert.ok(!server.requests.slice(from).some(({ body }) => body.includes("website")));
+  assert.ok(mac.events.includes("sign in: freeMeetingUsed"));
+  await mac.signIn("sarah@acme.example");
+  await mac.store.regen(second.id);
+  await mac.ended();
+  assert.deepEqual([second.error, (await onServer(mac, second)).texts.length], ["", 3]);
+});
+
+test("a failed end says why, and only a lost connection is tried again by itself", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const meeting = mac.store.start();
+  const route = "POST /v1/meetings/:id/end";
+  const cases = [
+    [{ cut: "before" }, /the server could not be reached/, 1],
+    [{ cut: "before" }, /the server could not be reached/, 2],
+    [{ status: 429, code: "budget_exceeded" }, /^Daily AI limit reached/, undefined],
+    [{ status: 403, code: "consent_required" }, /does not allow cloud minutes/, undefined],
+  ] as const;
+  await mac.record(3);
+  for (const [trouble, error, tries] of cases) {
+    const endTrouble = server.control.trouble(route, trouble);
+    if (meeting.status === "recording") await mac.record(1, { last: true });
+    else await mac.store.regen(meeting.id);
+    await mac.ended();
+    endTrouble();
+    assert.match(meeting.error, error);
+    assert.deepEqual([meeting.status, meeting.finishRetry?.n], ["done", tries]);
+  }
+  await mac.store.regen(meeting.id);
+  await mac.ended();
+  assert.deepEqual([meeting.error, meeting.summary !== null], ["", true]);
+});

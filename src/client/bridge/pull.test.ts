@@ -1,0 +1,166 @@
+import assert from "node:assert/strict";
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { until } from "../../base/testing/until.ts";
+import { ended } from "../../meetings/testing/ended.ts";
+import { unsortedContext } from "../../record/index.ts";
+import { aMeeting, aPiece } from "../../record/testing/a-meeting.ts";
+import { toImport } from "../mapping/to-server.ts";
+import { T } from "./end-texts.ts";
+import { aComputer, aServer, type Computer } from "./testing/a-computer.ts";
+
+const summary = { title: "Budget", topic: "", summary: "We agreed.", attendees: [], topicsDiscussed: [] };
+const minutes = { ...summary, tags: [], decisions: ["March"], actionItems: [], risks: [] };
+
+/** Finished meetings that the account has from another computer. */
+async function fill({ api, account }: Computer, ids: string[]): Promise<void> {
+  for (const [i, id] of ids.entries()) {
+    const meeting = aMeeting({ id, title: `Budget ${i}`, startedAt: 1e12 + i, summary: minutes });
+    await api.importMeeting(randomUUID(), toImport(meeting, {}, account.me));
+  }
+}
+
+test("a first pull of 250 meetings brings each once, whatever fails and whoever asks meanwhile", async (t) => {
+  const server = await aServer(t);
+  const phone = aComputer(t, server);
+  await phone.signIn("sarah@acme.example");
+  const ids = Array.from({ length: 250 }, (_, i) => `m-${i}`);
+  await fill(phone, ids);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const announced: string[] = [];
+  mac.store.on("done", ({ id, quiet }) => !quiet && announced.push(id));
+  server.control.trouble("GET /v1/meetings/:id", { status: 503, every: 100, times: 1 });
+
+  const [first, second, third] = await Promise.all([
+    mac.bridge.pull(mac.store),
+    mac.bridge.pull(mac.store),
+    mac.bridge.pull(mac.store),
+  ]);
+  assert.deepEqual([first.added, first.skipped, second.added, third], [249, 1, 1, second]);
+  assert.deepEqual(mac.store.ids().sort(), ids.sort());
+  assert.deepEqual(announced, []);
+  const file = readFileSync(join(mac.store.dir("m-7"), "meeting.json"), "utf8");
+  assert.doesNotMatch(file, /quiet/);
+  assert.ok(!Object.hasOwn(mac.store, "reindex"), "the store has its own index again");
+
+  const fourth = await mac.bridge.pull(mac.store);
+  assert.deepEqual([fourth.added, fourth.updated], [0, 0]);
+});
+
+test("another account begins from the start, and a taken id gives way", async (t) => {
+  const server = await aServer(t);
+  const phone = aComputer(t, server);
+  await phone.signIn("omar@acme.example");
+  await fill(phone, ["m-1"]);
+  await phone.api.logout();
+  await phone.signIn("sarah@acme.example");
+  await fill(phone, ["m-1"]);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  await mac.bridge.pull(mac.store);
+  const saras = mac.store.load("m-1").server?.id;
+  await mac.api.logout();
+  await mac.signIn("omar@acme.example");
+  assert.equal((await mac.bridge.pull(mac.store)).added, 1);
+  const [copied] = mac.store.ids().filter((id) => id !== "m-1");
+  assert.match(copied!, /^srv-[0-9a-f]{12}$/);
+  assert.equal(mac.store.load("m-1").server?.id, saras);
+});
+
+test("minutes that took too long come with a pull, and are announced", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  server.control.holdMinutes();
+  const meeting = mac.store.start();
+  await mac.record(3, { last: true });
+  await until(() => meeting.server?.status === "summarizing", "the end's answer");
+  await mac.clock.advance(360_000);
+  // The server answers now, without waiting for the minutes.
+  await mac.api.updateMeeting(meeting.server!.id!, { title: "Website" });
+  await ended(mac.store);
+  assert.deepEqual(
+    [meeting.status, meeting.error, meeting.finishRetry],
+    ["done", T.STILL_WRITING, undefined],
+  );
+
+  const announced: string[] = [];
+  mac.store.on("done", ({ id, quiet }) => !quiet && announced.push(id));
+  assert.equal((await mac.bridge.pull(mac.store)).updated, 0);
+  server.control.releaseMinutes();
+  assert.equal((await mac.bridge.pull(mac.store)).updated, 1);
+  assert.deepEqual([meeting.error, announced], ["", [meeting.id]]);
+  assert.ok(meeting.summary);
+});
+
+test("a meeting deleted while the server couldn't hear of it doesn't come back", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  await fill(mac, ["m-1"]);
+  await mac.bridge.pull(mac.store);
+  const endTrouble = server.control.trouble("DELETE /v1/meetings/:id", { status: 503 });
+  await mac.store.remove("m-1", async (folder) => rmSync(folder, { recursive: true }));
+  await new Promise((next) => setImmediate(next));
+  await mac.bridge.idle();
+  for (const isHeard of [false, true]) {
+    if (isHeard) endTrouble();
+    await mac.api.updateMe({});
+    assert.equal((await mac.bridge.pull(mac.store)).added, 0);
+    assert.ok(!existsSync(join(mac.store.dir("m-1"), "meeting.json")));
+  }
+  assert.equal(server.taken("DELETE /v1/meetings/:id").length, 1);
+});
+
+test("earlier meetings go up once, without a word of what was said, and closed ones stay", async (t) => {
+  const server = await aServer(t, [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }]);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const { store, bridge } = mac;
+  const filed = (org: string) => ({ context: { ...unsortedContext(), org, state: "filed" as const } });
+  for (const [id, org] of [
+    ["m-2", "personal"],
+    ["m-1", "personal"],
+    ["m-3", "orrin"],
+  ] as const) {
+    const segments = [aPiece({ lines: [{ t: 0, text: "secret" }] })];
+    mkdirSync(store.dir(id), { recursive: true });
+    store.save(aMeeting({ id, startedAt: Number(id.at(-1)), summary: minutes, segments, ...filed(org) }));
+  }
+  const endTrouble = server.control.trouble("PUT /v1/meetings/:id/import", { cut: "after", times: 1 });
+  assert.deepEqual(await bridge.backfill(store), { done: 1, skipped: 1, failed: 1 });
+  endTrouble();
+  assert.deepEqual(await bridge.backfill(store), { done: 1, skipped: 1, failed: 0 });
+  const { items } = await mac.api.listMeetings();
+  assert.equal(items.length, 2);
+  assert.ok(!server.requests.some(({ body }) => body.includes("secret")));
+});
+
+test("a recording that died here is no longer live for the others, but one that runs is", async (t) => {
+  const server = await aServer(t);
+  const before = aComputer(t, server);
+  await before.signIn("sarah@acme.example");
+  const { id } = before.store.start();
+  await before.record(1);
+  await before.bridge.idle();
+  const { home, tokens, account } = before;
+  const mac = aComputer(t, server, { home, tokens, me: account.me });
+  const device = { deviceId: `device of ${home}` };
+  assert.deepEqual(await mac.bridge.markInterrupted(mac.store), { done: 1, failed: 0 });
+  assert.deepEqual(mac.store.load(id).server?.status, "interrupted");
+  const running = mac.store.start();
+  await mac.record(1);
+  await mac.bridge.idle();
+  // A creation that this computer knows nothing of.
+  await mac.api.createMeeting({
+    id: randomUUID(),
+    title: "Lost",
+    startedAt: "",
+    status: "recording",
+  } as never);
+  assert.deepEqual(await mac.bridge.endOrphans(mac.store, device), { done: 1, skipped: 1, failed: 0 });
+  assert.equal(running.server?.status, "recording");
+});

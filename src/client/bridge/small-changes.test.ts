@@ -1,0 +1,75 @@
+import assert from "node:assert/strict";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { aComputer, aServer, type Computer } from "./testing/a-computer.ts";
+
+async function withMeeting(t: Parameters<typeof aServer>[0]) {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const { id } = mac.store.start();
+  await mac.record(1);
+  await mac.bridge.idle();
+  return { server, mac, id };
+}
+
+const tick = ({ bridge, store }: Computer, id: string, done: boolean) =>
+  bridge.onTodo(store, store.load(id), 0, done);
+
+test("what is ticked without a connection arrives later, in order and once, across a restart", async (t) => {
+  const { server, mac, id } = await withMeeting(t);
+  const endTrouble = server.control.trouble("PUT /v1/meetings/:id/todo/:index", { cut: "before" });
+  assert.deepEqual(await tick(mac, id, true), { ok: false, queued: true });
+  assert.deepEqual(await tick(mac, id, false), { ok: false, queued: true });
+  const { home, tokens, account } = mac;
+  const again = aComputer(t, server, { home, tokens, me: account.me });
+  endTrouble();
+  // The newest must not overtake those that wait.
+  assert.equal((await tick(again, id, true))?.ok, true);
+  const todo = "PUT /v1/meetings/:id/todo/0";
+  const [yes, no] = [{ done: true }, { done: false }].map((body) => JSON.stringify(body));
+  assert.deepEqual(server.taken(todo), [yes, no, yes]);
+  assert.deepEqual(await again.bridge.flush(), { sent: 0, dropped: 0, left: 0 });
+});
+
+test("a refused change is dropped and holds up no other; one that can't be kept is no promise", async (t) => {
+  const { server, mac, id } = await withMeeting(t);
+  const file = join(mac.home, "server-outbox.json");
+  const sid = mac.store.load(id).server!.id!;
+  const row = { op: "todo", sid, mid: id, args: { index: 1, done: true }, at: 1 };
+  const rows = [{ ...row, sid: "00000000-0000-4000-8000-000000000000" }, { ...row, op: "new in 2030" }, row];
+  writeFileSync(file, JSON.stringify(rows));
+  assert.deepEqual(await mac.bridge.flush(), { sent: 2, dropped: 1, left: 0 });
+  assert.equal(readFileSync(file, "utf8"), "[]");
+
+  rmSync(file);
+  writeFileSync(join(mac.home, "file"), "");
+  const blocked = aComputer(t, server, {
+    home: mac.home,
+    tokens: mac.tokens,
+    me: mac.account.me,
+    outboxFile: join(mac.home, "file", "outbox.json"),
+  });
+  server.control.trouble("*", { cut: "before" });
+  assert.deepEqual(await tick(blocked, id, true), { ok: false, error: "internal" });
+});
+
+test("a recording thrown away while it was being created leaves nothing on the server", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  for (const trouble of [{ delayMs: 30 }, { cut: "after" as const }]) {
+    const endTrouble = server.control.trouble("POST /v1/meetings", trouble);
+    const meeting = mac.store.start();
+    await mac.record(1);
+    if ("cut" in trouble) await mac.bridge.idle();
+    mac.store.discard(true);
+    await new Promise((next) => setImmediate(next));
+    await mac.bridge.idle();
+    endTrouble();
+    assert.equal(meeting.dropped, true);
+  }
+  assert.equal(server.taken("DELETE /v1/meetings/:id").length, 2);
+  assert.deepEqual((await mac.api.listMeetings()).items, []);
+});

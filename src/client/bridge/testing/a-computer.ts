@@ -1,0 +1,154 @@
+import { join } from "node:path";
+import { type Company, type MakersServer, startServer } from "../../../../dev/server/start-server.ts";
+import { systemClock } from "../../../base/clock.ts";
+import { tempFolder } from "../../../base/testing/temp-folder.ts";
+import { ended } from "../../../meetings/testing/ended.ts";
+import { pipeline, sound, testStore } from "../../../meetings/testing/test-store.ts";
+import type { MeetingRecord } from "../../../record/index.ts";
+import type { Me } from "../../api/account-shapes.ts";
+import { createApi } from "../../api/create-api.ts";
+import type { Meeting } from "../../api/meeting-shapes.ts";
+import { createMinutesMapping } from "../../mapping/minutes.ts";
+import { createTokenStore, type TokenStore } from "../../session/token-store.ts";
+import { createBridge } from "../bridge.ts";
+
+type Test = { after(run: () => void): void };
+
+/** What is said in a piece; together they make minutes. */
+export const said = (piece: number) => `Point ${piece}: we decided to launch the new website in March.`;
+
+/** The maker's server with a list of every request that reached it. */
+export async function aServer(t: Test, companies: Company[] = []) {
+  const requests: { route: string; body: string; status: number }[] = [];
+  const server = await startServer({
+    folder: tempFolder(t),
+    companies,
+    log: ({ method, path, status, body }) =>
+      requests.push({
+        route: `${method} ${path.replace(/[0-9a-f-]{36}/g, ":id")}`,
+        body: String(body),
+        status,
+      }),
+  });
+  t.after(() => void server.stop());
+  return {
+    ...server,
+    requests,
+    /** The bodies of the requests of one kind that were answered well. */
+    taken: (route: string) =>
+      requests.flatMap((one) =>
+        one.route === route && one.status >= 200 && one.status < 300 ? [one.body] : [],
+      ),
+  };
+}
+
+type Options = { home?: string; tokens?: TokenStore; me?: Me | null; outboxFile?: string };
+
+/**
+ * A computer with a store of its own whose account lives on the server. `home`, `tokens` and `me` of an earlier one
+ * start the application again on the same computer.
+ */
+export function aComputer(t: Test, server: MakersServer, options: Options = {}) {
+  const { home = tempFolder(t) } = options;
+  const heard = { pieces: 0 };
+  const made = testStore(t, { home, createLive: () => pipeline(() => said(++heard.pieces)) });
+  const { store, clock } = made;
+  const tokens =
+    options.tokens ??
+    createTokenStore({
+      file: join(home, "tokens.bin"),
+      keyStore: { available: () => false, encrypt: () => new Uint8Array(), decrypt: () => "" },
+      origin: server.url,
+    });
+  const account = { me: options.me ?? null };
+  const events: string[] = [];
+  const api = createApi({
+    baseUrl: server.url,
+    allowHttpLocal: true,
+    fetch,
+    tokens,
+    device: { id: `device of ${home}`, name: "Kavo on Mac", platform: "macos" },
+    clientVersion: "0.1.16",
+    clock: systemClock,
+    log() {},
+    testRequests: true,
+    onSignedOut() {
+      account.me = null;
+    },
+  });
+  const bridge = createBridge({
+    api,
+    getMe: () => account.me,
+    setMe(me) {
+      account.me = me;
+    },
+    log: (ev, fields) => events.push(fields?.code ? `${ev} ${fields.code}` : ev),
+    clock,
+    outboxFile: options.outboxFile ?? join(home, "server-outbox.json"),
+    syncFile: join(home, "server-sync.json"),
+    applyMinutes: createMinutesMapping().applyMinutes,
+    onSigninRequired: (reason) => events.push(`sign in: ${reason}`),
+    onSampleKept: () => events.push("sample kept"),
+  });
+  store.setRemote(bridge);
+
+  /** Time goes on while the network works. */
+  async function during<Result>(work: Promise<Result>): Promise<Result> {
+    let isOver = false;
+    const end = () => {
+      isOver = true;
+    };
+    work.then(end, end);
+    while (!isOver) {
+      await clock.advance(200);
+      await new Promise((next) => setTimeout(next, 1));
+    }
+    return work;
+  }
+
+  return {
+    ...made,
+    tokens,
+    account,
+    events,
+    api,
+    bridge,
+    during,
+    async asGuest(): Promise<void> {
+      account.me = (await api.guest()) ?? null;
+    },
+    /** With Apple's way in, whose page comes straight back. A guest's meetings come along. */
+    async signIn(email: string): Promise<void> {
+      server.control.signInAs({ email, name: email });
+      const start = `${server.url}/v1/auth/apple/start?state=s&redirect=http://127.0.0.1:1/cb`;
+      const page = await fetch(start, { redirect: "manual" });
+      const code = new URL(page.headers.get("location")!).searchParams.get("code")!;
+      const guest = account.me?.user.kind === "guest" ? account.me.user.id : undefined;
+      const guestToken = guest && tokens.get()?.refreshToken;
+      const { me } = await api.exchange({ code, ...(guestToken && { guestToken }) });
+      account.me = me ?? null;
+      if (guest) bridge.adoptGuest(store, guest, me!.user.id);
+    },
+    /** Records so many pieces of three seconds; `last` ends the meeting. */
+    async record(pieces: number, { last = false } = {}): Promise<void> {
+      const from = store.cur!.segments.length;
+      for (let i = from; i < from + pieces; i++) {
+        const elapsed = (i + 1) * 3;
+        store.segment(i, sound(3), i * 3, last && i === from + pieces - 1, elapsed);
+        store.tick(elapsed);
+      }
+      while (store.lq.size() > 0) await new Promise((next) => setImmediate(next));
+    },
+    /** Waits for the meeting's minutes, or the reason why it has none. */
+    ended: () => during(ended(store)),
+  };
+}
+
+export type Computer = ReturnType<typeof aComputer>;
+
+/** What the server holds of a meeting. */
+export async function onServer({ api }: Computer, { server }: MeetingRecord) {
+  const meeting: Meeting = await api.getMeeting(server!.id!, { include: "transcript" });
+  const texts = (meeting.transcript ?? []).flatMap(({ lines }) => lines?.map(({ text }) => text) ?? []);
+  return { meeting, texts };
+}

@@ -1,0 +1,123 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { until } from "../../base/testing/until.ts";
+import { T } from "./end-texts.ts";
+import { aComputer, aServer, onServer, said } from "./testing/a-computer.ts";
+
+const upTo = (pieces: number) => Array.from({ length: pieces }, (_, i) => said(i + 1));
+
+test("what is said here is written up by the server", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const meeting = mac.store.start();
+  await mac.record(4, { last: true });
+  await mac.ended();
+  assert.deepEqual([meeting.status, meeting.error, mac.events], ["done", "", []]);
+  assert.ok(meeting.summary?.decisions.length, "the minutes came");
+  const { texts, meeting: there } = await onServer(mac, meeting);
+  assert.deepEqual([texts, there.elapsed, there.localId], [upTo(4), 12, meeting.id]);
+});
+
+test("300 pieces arrive once each, and the minutes come, while a third of the calls fail", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const endTrouble = server.control.trouble("*", { every: 3, status: 503 });
+  const meeting = mac.store.start();
+  for (let minute = 0; minute < 10; minute++) {
+    await mac.record(30, { last: minute === 9 });
+    if (minute < 9) await mac.clock.advance(60_000);
+  }
+  await mac.ended();
+  endTrouble();
+  assert.deepEqual([meeting.status, meeting.error], ["done", ""]);
+  assert.deepEqual((await onServer(mac, meeting)).texts, upTo(300));
+  assert.equal(new Set(meeting.server?.acked).size, 300);
+});
+
+test("a creation whose answer was lost is not made twice, and spends one free meeting, across a restart", async (t) => {
+  const server = await aServer(t);
+  const before = aComputer(t, server);
+  await before.asGuest();
+  const endTrouble = server.control.trouble("POST /v1/meetings", { cut: "after" });
+  const { id } = before.store.start();
+  await before.record(3);
+  await before.bridge.idle();
+  assert.equal(before.store.cur?.server?.id, undefined);
+
+  // Killed there. The server counts the meeting already.
+  endTrouble();
+  const { home, tokens } = before;
+  const mac = aComputer(t, server, { home, tokens, me: await before.api.getMe() });
+  assert.equal(mac.account.me?.user.guestMeetingsLeft, 0);
+  await mac.store.resume(id);
+  await mac.ended();
+  const meeting = mac.store.load(id);
+  assert.deepEqual([meeting.status, meeting.error], ["done", ""]);
+  assert.deepEqual((await onServer(mac, meeting)).texts, upTo(3));
+});
+
+test("nobody's text goes out under another's name, and the owner's return brings the minutes", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  server.control.holdMinutes();
+  const meeting = mac.store.start();
+  await mac.record(3, { last: true });
+  const ended = mac.ended();
+  await until(() => meeting.server?.acked?.length === 3, "the last piece");
+  // Somebody else takes the computer while the end is on its way.
+  await mac.api.logout();
+  await mac.signIn("omar@acme.example");
+  const from = server.requests.length;
+  // Sarah's minutes arrive in Omar's session.
+  server.control.releaseMinutes();
+  await ended;
+  await mac.store.regen(meeting.id);
+  await mac.ended();
+  assert.deepEqual([meeting.status, meeting.error], ["done", T.SIGNED_OUT]);
+  assert.ok(!server.requests.slice(from).some(({ body }) => /website/.test(body)));
+
+  await mac.api.logout();
+  await mac.signIn("sarah@acme.example");
+  await mac.store.regen(meeting.id);
+  await mac.ended();
+  assert.deepEqual([meeting.error, (await onServer(mac, meeting)).texts], ["", upTo(3)]);
+});
+
+test("a guest who signs in while the minutes are written gets them, with a new account and with an old one", async (t) => {
+  const server = await aServer(t);
+  const other = aComputer(t, server);
+  await other.signIn("known@acme.example");
+  for (const email of ["new@acme.example", "known@acme.example"]) {
+    const mac = aComputer(t, server);
+    await mac.asGuest();
+    server.control.holdMinutes();
+    const meeting = mac.store.start();
+    await mac.record(3, { last: true });
+    const ended = mac.ended();
+    await until(() => meeting.server?.status === "summarizing", "the end's answer");
+    await mac.signIn(email);
+    server.control.releaseMinutes();
+    await ended;
+    assert.deepEqual([meeting.status, meeting.error], ["done", ""], email);
+    assert.ok(meeting.summary, email);
+    assert.equal(meeting.server?.user, mac.account.me?.user.id);
+  }
+});
+
+test("the text of a closed organisation never leaves the computer", async (t) => {
+  const server = await aServer(t, [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }]);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const context = { org: "orrin", state: "filed", resolvedBy: "user" } as never;
+  const meeting = mac.store.start({ context });
+  await mac.record(3, { last: true });
+  await mac.ended();
+  assert.deepEqual([meeting.status, meeting.pending], ["done", "local"]);
+  mac.store.generateAnyway(meeting.id);
+  await mac.ended();
+  assert.equal(meeting.error, T.NOT_OVERRIDABLE);
+  assert.ok(!server.requests.some(({ body }) => /website|Meeting /.test(body)));
+});
