@@ -3,6 +3,8 @@ export type { Api } from "./api/api.ts";
 export { ApiError } from "./api/api-error.ts";
 export type * from "./api/commitment-shapes.ts";
 export type * from "./api/meeting-shapes.ts";
+export { type Bridge, createBridge } from "./bridge/bridge.ts";
+export { T } from "./bridge/end-texts.ts";
 export { localIdFor, type SharedInfo, sharedOf } from "./mapping/account-meeting.ts";
 export { meetingGate, orgGate } from "./mapping/consent-gates.ts";
 export { guestLeft, isGuest } from "./mapping/guest-quota.ts";

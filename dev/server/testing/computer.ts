@@ -1,15 +1,15 @@
 import { randomUUID } from "node:crypto";
 import { systemClock } from "../../../src/base/clock.ts";
-import { createApi } from "../../../src/client/api/create-api.ts";
+import { type ApiOptions, createApi } from "../../../src/client/api/create-api.ts";
 import type { MeetingCreateBody } from "../../../src/client/index.ts";
 import { createOAuth } from "../../../src/client/session/browser-sign-in.ts";
 import type { TokenPair } from "../../../src/client/session/token-store.ts";
 import type { MakersServer } from "../start-server.ts";
 
 /** The application's real client on a computer of its own, signed out. Its browser goes where it is sent. */
-export function computer(server: MakersServer) {
+export function computer(server: MakersServer, given: Partial<ApiOptions> = {}) {
   let pair: TokenPair | null = null;
-  const tokens = {
+  const tokens = given.tokens ?? {
     get: () => pair,
     set: (next: TokenPair) => {
       pair = next;
@@ -33,6 +33,7 @@ export function computer(server: MakersServer) {
     clock: systemClock,
     log: () => {},
     testRequests: true,
+    ...given,
   });
   const browser = createOAuth({
     openAddress: async (address) => void (await fetch(address)),
@@ -49,7 +50,8 @@ export function computer(server: MakersServer) {
     async signIn(email: string, name = "Sarah Haddad") {
       server.control.signInAs({ email, name });
       const { idToken } = await browser.google();
-      return api.signInGoogle({ idToken, ...(pair && { guestToken: pair.refreshToken }) });
+      const guestToken = tokens.get()?.refreshToken;
+      return api.signInGoogle({ idToken, ...(guestToken && { guestToken }) });
     },
   };
 }

@@ -47,7 +47,7 @@ export function createKeepLive({ api, clock, log, rules, track }: KeepLiveDeps) 
         return;
       }
       // A pause that the server has not heard of goes again.
-      void syncPause(store, record);
+      void track(syncPause(store, record));
       await sendElapsed(store, record, own);
       if (beats.get(record) === own) schedule();
     };

@@ -16,10 +16,10 @@ const minutes = { ...summary, tags: [], decisions: ["March"], actionItems: [], r
 
 /** Finished meetings that the account has from another computer. */
 async function fill({ api, account }: Computer, ids: string[]): Promise<void> {
-  for (const [i, id] of ids.entries()) {
-    const meeting = aMeeting({ id, title: `Budget ${i}`, startedAt: 1e12 + i, summary: minutes });
-    await api.importMeeting(randomUUID(), toImport(meeting, {}, account.me));
-  }
+  const meetings = ids.map((id, i) => aMeeting({ id, startedAt: 1e12 + i, summary: minutes }));
+  await Promise.all(
+    meetings.map((meeting) => api.importMeeting(randomUUID(), toImport(meeting, {}, account.me))),
+  );
 }
 
 test("a first pull of 250 meetings brings each once, whatever fails and whoever asks meanwhile", async (t) => {
@@ -116,7 +116,7 @@ test("a meeting deleted while the server couldn't hear of it doesn't come back",
 });
 
 test("earlier meetings go up once, without a word of what was said, and closed ones stay", async (t) => {
-  const server = await aServer(t, [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }]);
+  const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }] });
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
   const { store, bridge } = mac;
@@ -126,7 +126,7 @@ test("earlier meetings go up once, without a word of what was said, and closed o
     ["m-1", "personal"],
     ["m-3", "orrin"],
   ] as const) {
-    const segments = [aPiece({ lines: [{ t: 0, text: "secret" }] })];
+    const segments = [aPiece({ lines: [{ t: 0, text: "between us" }] })];
     mkdirSync(store.dir(id), { recursive: true });
     store.save(aMeeting({ id, startedAt: Number(id.at(-1)), summary: minutes, segments, ...filed(org) }));
   }
@@ -136,7 +136,7 @@ test("earlier meetings go up once, without a word of what was said, and closed o
   assert.deepEqual(await bridge.backfill(store), { done: 1, skipped: 1, failed: 0 });
   const { items } = await mac.api.listMeetings();
   assert.equal(items.length, 2);
-  assert.ok(!server.requests.some(({ body }) => body.includes("secret")));
+  assert.ok(!server.requests.some(({ body }) => body.includes("between us")));
 });
 
 test("a recording that died here is no longer live for the others, but one that runs is", async (t) => {

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { until } from "../../base/testing/until.ts";
+import { scriptedServer } from "../testing/scripted-server.ts";
 import { T } from "./end-texts.ts";
 import { aComputer, aServer, onServer, said } from "./testing/a-computer.ts";
 
@@ -108,7 +109,7 @@ test("a guest who signs in while the minutes are written gets them, with a new a
 });
 
 test("the text of a closed organisation never leaves the computer", async (t) => {
-  const server = await aServer(t, [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }]);
+  const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }] });
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
   const context = { org: "orrin", state: "filed", resolvedBy: "user" } as never;
@@ -120,4 +121,24 @@ test("the text of a closed organisation never leaves the computer", async (t) =>
   await mac.ended();
   assert.equal(meeting.error, T.NOT_OVERRIDABLE);
   assert.ok(!server.requests.some(({ body }) => /website|Meeting /.test(body)));
+});
+
+test("a computer on which no speech engine runs gets its text and its minutes from the server", async (t) => {
+  let pieces = 0;
+  const speech = await scriptedServer(t, () => ({
+    language: "english",
+    segments: [{ start: 0, text: said(++pieces) }],
+  }));
+  const server = await aServer(t, { speech: speech.url });
+  const mac = aComputer(t, server, { isDeaf: true });
+  await mac.signIn("sarah@acme.example");
+  const meeting = mac.store.start();
+  // The meeting must be there before its first sound.
+  await until(() => Boolean(meeting.server?.id), "the meeting on the server");
+  await mac.record(3, { last: true });
+  await mac.ended();
+  assert.deepEqual([meeting.status, meeting.error], ["done", ""]);
+  assert.deepEqual(meeting.segments.flatMap((piece) => piece!.lines.map(({ text }) => text)).sort(), upTo(3));
+  assert.ok(meeting.summary);
+  assert.ok(!server.requests.some(({ route }) => route === "POST /v1/meetings/:id/segments"));
 });

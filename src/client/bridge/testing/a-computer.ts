@@ -1,15 +1,15 @@
 import { join } from "node:path";
-import { type Company, type MakersServer, startServer } from "../../../../dev/server/start-server.ts";
-import { systemClock } from "../../../base/clock.ts";
+import { type MakersServer, type ServerOptions, startServer } from "../../../../dev/server/start-server.ts";
+import { computer } from "../../../../dev/server/testing/computer.ts";
 import { tempFolder } from "../../../base/testing/temp-folder.ts";
 import { ended } from "../../../meetings/testing/ended.ts";
 import { pipeline, sound, testStore } from "../../../meetings/testing/test-store.ts";
 import type { MeetingRecord } from "../../../record/index.ts";
+import { createLanguageRules, createSpeechHooks, LiveStt } from "../../../speech/index.ts";
 import type { Me } from "../../api/account-shapes.ts";
-import { createApi } from "../../api/create-api.ts";
+import type { ApiOptions } from "../../api/create-api.ts";
 import type { Meeting } from "../../api/meeting-shapes.ts";
 import { createMinutesMapping } from "../../mapping/minutes.ts";
-import { createTokenStore, type TokenStore } from "../../session/token-store.ts";
 import { createBridge } from "../bridge.ts";
 
 type Test = { after(run: () => void): void };
@@ -18,11 +18,15 @@ type Test = { after(run: () => void): void };
 export const said = (piece: number) => `Point ${piece}: we decided to launch the new website in March.`;
 
 /** The maker's server with a list of every request that reached it. */
-export async function aServer(t: Test, companies: Company[] = []) {
+export async function aServer(
+  t: Test,
+  { companies = [], speech }: Pick<ServerOptions, "companies" | "speech"> = {},
+) {
   const requests: { route: string; body: string; status: number }[] = [];
   const server = await startServer({
     folder: tempFolder(t),
     companies,
+    ...(speech && { speech }),
     log: ({ method, path, status, body }) =>
       requests.push({
         route: `${method} ${path.replace(/[0-9a-f-]{36}/g, ":id")}`,
@@ -42,7 +46,14 @@ export async function aServer(t: Test, companies: Company[] = []) {
   };
 }
 
-type Options = { home?: string; tokens?: TokenStore; me?: Me | null; outboxFile?: string };
+type Options = {
+  home?: string;
+  tokens?: ApiOptions["tokens"];
+  me?: Me | null;
+  outboxFile?: string;
+  /** No speech engine runs here, and none ever will. */
+  isDeaf?: boolean;
+};
 
 /**
  * A computer with a store of its own whose account lives on the server. `home`, `tokens` and `me` of an earlier one
@@ -51,27 +62,26 @@ type Options = { home?: string; tokens?: TokenStore; me?: Me | null; outboxFile?
 export function aComputer(t: Test, server: MakersServer, options: Options = {}) {
   const { home = tempFolder(t) } = options;
   const heard = { pieces: 0 };
-  const made = testStore(t, { home, createLive: () => pipeline(() => said(++heard.pieces)) });
-  const { store, clock } = made;
-  const tokens =
-    options.tokens ??
-    createTokenStore({
-      file: join(home, "tokens.bin"),
-      keyStore: { available: () => false, encrypt: () => new Uint8Array(), decrypt: () => "" },
-      origin: server.url,
+  const hooks = createSpeechHooks();
+  const deaf = () =>
+    new LiveStt({
+      hooks,
+      whisper: undefined,
+      clock,
+      log() {},
+      languages: createLanguageRules({ env: {}, home }),
     });
+  const made = testStore(t, {
+    home,
+    createLive: () => (options.isDeaf ? deaf() : pipeline(() => said(++heard.pieces))),
+  });
+  const { store, clock } = made;
+  if (options.isDeaf) store.setEngineWait(() => true);
   const account = { me: options.me ?? null };
   const events: string[] = [];
-  const api = createApi({
-    baseUrl: server.url,
-    allowHttpLocal: true,
-    fetch,
-    tokens,
+  const { api, tokens, signIn } = computer(server, {
+    ...(options.tokens && { tokens: options.tokens }),
     device: { id: `device of ${home}`, name: "Kavo on Mac", platform: "macos" },
-    clientVersion: "0.1.16",
-    clock: systemClock,
-    log() {},
-    testRequests: true,
     onSignedOut() {
       account.me = null;
     },
@@ -89,7 +99,9 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
     applyMinutes: createMinutesMapping().applyMinutes,
     onSigninRequired: (reason) => events.push(`sign in: ${reason}`),
     onSampleKept: () => events.push("sample kept"),
+    serverStt: { env: {}, platformId: "darwin", release: true, meetings: store },
   });
+  hooks.setServerHook(bridge.serverHook);
   store.setRemote(bridge);
 
   /** Time goes on while the network works. */
@@ -117,17 +129,12 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
     async asGuest(): Promise<void> {
       account.me = (await api.guest()) ?? null;
     },
-    /** With Apple's way in, whose page comes straight back. A guest's meetings come along. */
+    /** A guest's meetings come along. */
     async signIn(email: string): Promise<void> {
-      server.control.signInAs({ email, name: email });
-      const start = `${server.url}/v1/auth/apple/start?state=s&redirect=http://127.0.0.1:1/cb`;
-      const page = await fetch(start, { redirect: "manual" });
-      const code = new URL(page.headers.get("location")!).searchParams.get("code")!;
-      const guest = account.me?.user.kind === "guest" ? account.me.user.id : undefined;
-      const guestToken = guest && tokens.get()?.refreshToken;
-      const { me } = await api.exchange({ code, ...(guestToken && { guestToken }) });
+      const before = account.me;
+      const { me } = await signIn(email);
       account.me = me ?? null;
-      if (guest) bridge.adoptGuest(store, guest, me!.user.id);
+      if (before) bridge.adoptGuest(store, before.user.id, me!.user.id);
     },
     /** Records so many pieces of three seconds; `last` ends the meeting. */
     async record(pieces: number, { last = false } = {}): Promise<void> {
