@@ -2,22 +2,18 @@ import { spawn } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { messageOf } from "../../base/error-message.ts";
-import type { AppEvents, Desktop, DesktopApp, MediaKind } from "../desktop.ts";
-import type { DesktopPage, DesktopWindow, PageOptions } from "../window.ts";
-import { type AacSettings, createAacEncoders } from "./aac-frames.ts";
+import type { AppEvents, Desktop, DesktopApp } from "../desktop.ts";
 import type { Browser } from "./browser.ts";
-import { showSurroundings } from "./desk.ts";
 import { createEvents } from "./events.ts";
 import { type Folders, systemFolders } from "./folders.ts";
 import { createHand, type Ended, type Hand } from "./hand.ts";
 import { lockInstance } from "./instance-lock.ts";
 import { createKeyStore } from "./key-store.ts";
+import { createMedia } from "./media.ts";
 import { hearFile } from "./microphone-file.ts";
-import { type ChromiumPage, createPage } from "./page.ts";
-import { joinBrowser, OFF_SCREEN, type Running, startBrowser } from "./running-browser.ts";
 import { createSurroundings } from "./surroundings.ts";
 import { moveToTrash } from "./trash.ts";
-import { type ChromiumWindow, createWindow } from "./window.ts";
+import { createWindows } from "./windows.ts";
 
 export type ChromiumOptions = {
   /** The folder that the code runs from, with its package.json. */
@@ -52,145 +48,49 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
   const languages = options.languages ?? [Intl.DateTimeFormat().resolvedOptions().locale];
   const hasDisplay = process.platform !== "linux" || environment.DISPLAY || environment.WAYLAND_DISPLAY;
   const onDisplay = !options.sharedBrowser && Boolean(hasDisplay);
-  const hostScript = readFileSync(join(options.pages, "desktop/host-bridge.js"), "utf8");
   const { on, emit } = createEvents<AppEvents>();
-  const windows = new Map<DesktopWindow, ChromiumWindow>();
-  const refused = new Set<MediaKind>();
   const shortcuts = new Map<string, () => void>();
-  const encoders = createAacEncoders();
-  const opened: string[] = [];
   const schemes = new Set<string>();
+  const opened: string[] = [];
   let settingsFolder = join(folders.applicationData, "quorvane");
-  let display = OFF_SCREEN;
   let online = true;
   let clipboard = "";
   let relaunch = false;
   let quitting = false;
-  let focused: DesktopWindow | null = null;
-  let lastId = 0;
   let lock: { release(): void } | null = null;
-  let mayUse: (page: DesktopPage | null, permission: string) => boolean = () => true;
-  let mayCapture: (page: DesktopPage | null) => boolean = () => false;
-  let showDesk = () => {};
-  let isDesk = (_target: unknown) => false;
   let tellEnded: (ended: Ended) => void;
   const ended = new Promise<Ended>((resolve) => {
     tellEnded = resolve;
   });
 
-  const surroundings = createSurroundings({ changed: () => showDesk(), roles: { quit } });
-
-  // The browser starts with the first who needs it: a second launch only hands over its arguments.
-  let starting: Promise<Running> | undefined;
-  const running = () => (starting ??= start());
-
-  async function start(): Promise<Running> {
-    const ready = options.sharedBrowser
-      ? await joinBrowser(options.sharedBrowser())
-      : await startBrowser({
-          folder: join(settingsFolder, "chromium"),
-          onDisplay,
-          environment,
-          ...(options.hear ? { hear: options.hear } : {}),
-          makeDesk,
-        });
-    display = ready.display;
-    ready.browser.protocol.listen(({ method, params }) => {
-      if (method === "Target.targetDestroyed") {
-        windowOf(params.targetId)?.closedByPerson();
-        // Without the host's own page nobody reaches the tray any more.
-        if (isDesk(params.targetId)) quit();
-      }
-      const made = params.targetInfo as { targetId: string; openerId?: string } | undefined;
-      if (method === "Target.targetCreated" && made?.openerId && windowOf(made.openerId))
-        ready.browser.protocol.send("Target.closeTarget", { targetId: made.targetId }).catch(() => {});
-    });
-    await ready.browser.protocol.send("Target.setDiscoverTargets", { discover: true });
-    return ready;
-  }
-
-  const windowOf = (target: unknown) => [...windows.values()].find(({ page }) => page.isTarget(target));
-
-  async function makeDesk(browser: Browser, target: string): Promise<DesktopPage> {
-    const desk = makePage({ bridge: join(options.pages, "desktop/desk-bridge.js") }, async () => ({
-      browser,
-      target,
-    }));
-    await desk.load(join(options.pages, "desktop/desk.html"));
-    isDesk = desk.isTarget;
-    showDesk = showSurroundings(desk.page, surroundings.sight);
-    return desk.page;
-  }
-
-  function makePage(page: PageOptions, open: () => Promise<{ browser: Browser; target: string }>) {
-    const made: ChromiumPage = createPage({
-      id: ++lastId,
-      options: page,
-      hostScript,
-      languages,
-      open,
-      answer,
-      complain,
-      focused(has) {
-        // Off screen every page believes that it has the keyboard.
-        if (onDisplay) [...windows.values()].find((one) => one.page === made)?.keyboard(has);
-      },
-    });
-    return made;
-  }
-
-  function answer(page: DesktopPage, what: string, [first, second, third]: unknown[]): unknown {
-    const encoder = `${page.id}:${first}`;
-    if (what === "encode") return encoders.encode(encoder, second as AacSettings, third as Uint8Array);
-    if (what === "finish encoding") return encoders.finish(encoder);
-    if (what === "drop encoder") return encoders.drop(encoder);
-    const isScreen = first === "display-capture";
-    const allowed =
-      !refused.has(isScreen ? "screen" : "microphone") &&
-      mayUse(page, String(first)) &&
-      (!isScreen || mayCapture(page));
-    return allowed ? "" : "Permission denied";
-  }
-
-  function createDesktopWindow(about: Parameters<Desktop["windows"]["create"]>[0]): DesktopWindow {
-    const page = makePage(about.page, async () => {
-      const { browser, openPage } = await running();
-      return { browser, target: await openPage() };
-    });
-    const made = createWindow({
-      id: page.page.id,
-      options: about,
-      page,
-      onDisplay,
-      display: () => display,
-      takeFocus(window, has) {
-        if (has) focused = window;
-        else if (focused === window) focused = null;
-      },
-      hasFocus: (window) => focused === window,
-      closed(window) {
-        windows.delete(window);
-        encoders.dropAll(`${window.page.id}:`);
-        if (windows.size === 0 && !quitting) emit("all windows closed");
-      },
-    });
-    windows.set(made.window, made);
-    page.page.on("process gone", (gone) => emit("page process gone", page.page, gone));
-    emit("page made", page.page);
-    return made.window;
-  }
+  const surroundings = createSurroundings({ changed: () => windows.refreshDesk(), roles: { quit } });
+  const { media, refuse, refusal } = createMedia();
+  const windows = createWindows({
+    ...options,
+    environment,
+    languages,
+    onDisplay,
+    browserFolder: () => join(settingsFolder, "chromium"),
+    surroundings,
+    refusal,
+    emit,
+    quit,
+    complain,
+  });
 
   function quit(): void {
     if (quitting) return;
     quitting = true;
     emit("about to quit");
-    for (const window of [...windows.keys()]) window.destroy();
-    finish(0);
+    windows.closeAll();
+    void finish(0);
   }
 
-  function finish(code: number): void {
+  async function finish(code: number): Promise<void> {
     quitting = true;
     lock?.release();
+    // A new run finds the browser's files taken while the old one still has them.
+    if (relaunch) await windows.stopBrowser();
     tellEnded({ code, relaunch });
     end({ code, relaunch });
   }
@@ -213,7 +113,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
       return lock !== null;
     },
     quit,
-    exit: finish,
+    exit: (code) => void finish(code),
     relaunch: () => void (relaunch = true),
     preferredLanguages: () => languages,
     locale: () => languages[0] ?? "en",
@@ -230,9 +130,9 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     on(event, run) {
       on(event, run);
       if (event === "ready")
-        running().then(run as () => void, (error: unknown) => {
+        windows.running().then(run as () => void, (error: unknown) => {
           complain(messageOf(error));
-          finish(1);
+          void finish(1);
         });
     },
   };
@@ -249,23 +149,23 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
 
   const desktop: Desktop = {
     app,
-    windows: { create: createDesktopWindow },
+    windows: { create: windows.create },
     tray: surroundings.tray,
     displays: {
-      pointer: () => ({ x: display.workArea.x, y: display.workArea.y }),
-      nearest: () => display,
-      primary: () => display,
+      pointer: () => ({ x: windows.display().workArea.x, y: windows.display().workArea.y }),
+      nearest: windows.display,
+      primary: windows.display,
     },
-    media: {
-      setPermissionRule: (allows) => void (mayUse = allows),
-      answerDisplayCapture: (allows) => void (mayCapture = allows),
-      listScreens: async () => [{ id: `screen:${display.id}`, name: "Screen" }],
-      access: (kind) => (refused.has(kind) ? "denied" : "granted"),
-      askForMicrophone: async () => !refused.has("microphone"),
-    },
+    media,
     notifications: surroundings.notifications,
     dialogs: surroundings.dialogs,
-    clipboard: { readText: () => clipboard, writeText: (text) => void (clipboard = text) },
+    clipboard: {
+      readText: () => clipboard,
+      writeText(text) {
+        clipboard = text;
+        windows.copy(text);
+      },
+    },
     files: {
       async openPath(path) {
         handOut(path);
@@ -291,13 +191,13 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     ...desktop,
     hand: createHand({
       sight: surroundings.sight,
-      windows,
+      windows: windows.all,
       async hear(recording) {
-        const { microphoneFile } = (await running()).browser;
+        const { microphoneFile } = (await windows.running()).browser;
         if (!microphoneFile) throw new Error("The real microphone is in use.");
         await hearFile(recording, microphoneFile);
       },
-      refused,
+      refuse,
       setOnline: (now) => void (online = now),
       shortcuts,
       emit,
@@ -306,10 +206,9 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     }),
     async stop() {
       quitting = true;
-      for (const window of [...windows.keys()]) window.destroy();
-      encoders.dropAll();
+      windows.closeAll();
       lock?.release();
-      await (await starting)?.stop();
+      await windows.stopBrowser();
     },
   };
 }

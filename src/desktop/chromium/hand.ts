@@ -30,7 +30,7 @@ export type HandDeps = {
   sight: Surroundings["sight"];
   windows: Map<DesktopWindow, ChromiumWindow>;
   hear(recording: string): Promise<void>;
-  refused: Set<MediaKind>;
+  refuse: Hand["refuse"];
   setOnline(online: boolean): void;
   shortcuts: Map<string, () => void>;
   emit: <K extends keyof AppEvents>(event: K, ...args: AppEvents[K]) => void;
@@ -55,7 +55,7 @@ export function createHand(deps: HandDeps): Hand {
         bounds: window.bounds(),
       })),
     hear: deps.hear,
-    refuse: (kind, refused = true) => void (refused ? deps.refused.add(kind) : deps.refused.delete(kind)),
+    refuse: deps.refuse,
     setOnline: deps.setOnline,
     setFullScreen: (window, on) => windowOf(window).setFullScreen(on),
     crash: (window) => windowOf(window).page.crash(),

@@ -1,19 +1,16 @@
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
-import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, readlinkSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { test } from "node:test";
+import { type TestContext, test } from "node:test";
+import { attempt } from "../../base/attempt.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
-import { testDesktop } from "../testing/test-desktop.ts";
+import { until } from "../../base/testing/until.ts";
+import { pages, testDesktop } from "../testing/test-desktop.ts";
 import { lockInstance } from "./instance-lock.ts";
 
-/** Another process that asks for the same lock, says whether it got it, and holds it until it is killed. */
-function launch(t: { after(run: () => void): void }, folder: string, ...args: string[]) {
-  const module = JSON.stringify(new URL("./instance-lock.ts", import.meta.url).href);
-  const script = `const { lockInstance } = await import(${module});
-    const lock = lockInstance(${JSON.stringify(folder)}, ${JSON.stringify(args)}, () => {});
-    console.log(lock ? "first" : "second");
-    if (lock) setInterval(() => {}, 1000);`;
+/** Runs a module's text in a process of its own and answers the first line that it says. */
+function launch(t: TestContext, script: string) {
   const child = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "-e", script], {
     stdio: ["ignore", "pipe", "inherit"],
   });
@@ -24,12 +21,20 @@ function launch(t: { after(run: () => void): void }, folder: string, ...args: st
   const killed = () => new Promise((resolve) => child.once("exit", resolve).kill("SIGKILL"));
   return { said, killed };
 }
+const module = (name: string) => JSON.stringify(new URL(name, import.meta.url).href);
+
+/** Another instance: it says whether it is the first, and then runs until it is killed. */
+const instance = (folder: string, ...args: string[]) => `
+  const { lockInstance } = await import(${module("./instance-lock.ts")});
+  const lock = lockInstance(${JSON.stringify(folder)}, ${JSON.stringify(args)}, () => {});
+  console.log(lock ? "first" : "second");
+  if (lock) setInterval(() => {}, 1000);`;
 
 test("one instance for each settings folder, even after the first was killed", async (t) => {
   const [folder, other] = [tempFolder(t), tempFolder(t)];
-  const first = launch(t, folder);
+  const first = launch(t, instance(folder));
   assert.equal(await first.said, "first");
-  assert.equal(await launch(t, folder).said, "second");
+  assert.equal(await launch(t, instance(folder)).said, "second");
   await first.killed();
 
   const heard = new Promise((resolve) => {
@@ -37,7 +42,7 @@ test("one instance for each settings folder, even after the first was killed", a
     assert.ok(lock, "a killed instance holds nothing");
     t.after(lock.release);
   });
-  assert.equal(await launch(t, folder, "مذكرة.meeting", "quorvane://show").said, "second");
+  assert.equal(await launch(t, instance(folder, "مذكرة.meeting", "quorvane://show")).said, "second");
   assert.deepEqual(await heard, ["مذكرة.meeting", "quorvane://show"]);
   const elsewhere = lockInstance(other, [], () => {});
   assert.ok(elsewhere);
@@ -68,4 +73,27 @@ test("what goes to the Trash lies there whole, beside its namesakes", async (t) 
   assert.equal(readFileSync(join(folder, "trash/files/Minutes.md"), "utf8"), "one");
   assert.equal(readFileSync(join(folder, "trash/files/Minutes 2.md"), "utf8"), "two");
   await assert.rejects(desktop.files.trash(file), /does not exist/);
+});
+
+test("an application that is killed leaves no browser behind", async (t) => {
+  const folder = tempFolder(t);
+  const options = {
+    appFolder: folder,
+    pages,
+    folders: { applicationData: folder },
+    environment: { ...process.env },
+  };
+  delete options.environment.DISPLAY;
+  delete options.environment.WAYLAND_DISPLAY;
+  const application = launch(
+    t,
+    `const { createChromiumDesktop } = await import(${module("./create.ts")});
+     createChromiumDesktop(${JSON.stringify(options)}).app.on("ready", () => console.log("ready"));`,
+  );
+  assert.equal(await application.said, "ready");
+  // The browser holds this link as long as it runs.
+  const hold = () => attempt(() => readlinkSync(join(folder, "quorvane/chromium/browser/SingletonLock")));
+  assert.ok(hold());
+  await application.killed();
+  await until(() => !hold(), "the browser's end");
 });

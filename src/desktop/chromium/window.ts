@@ -52,10 +52,6 @@ export function createWindow(deps: WindowDeps) {
   });
   place();
   if (!visible) arrange();
-  if (options.transparent) {
-    const color = { r: 0, g: 0, b: 0, a: 0 };
-    page.command("Emulation.setDefaultBackgroundColorOverride", () => ({ color })).catch(() => {});
-  }
 
   function place(): void {
     if (onDisplay)
