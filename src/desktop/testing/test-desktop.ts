@@ -1,9 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after } from "node:test";
 import { fileURLToPath } from "node:url";
-import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { removeFolder, tempFolder } from "../../base/testing/temp-folder.ts";
 import { type Browser, launchBrowser } from "../chromium/browser.ts";
 import { type ChromiumDesktop, type ChromiumOptions, createChromiumDesktop } from "../chromium/create.ts";
 
@@ -30,7 +30,7 @@ after(async () => {
   if (!shared) return;
   shared.browser.use();
   await shared.browser.stop();
-  rmSync(shared.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  await removeFolder(shared.folder);
 });
 
 /**
