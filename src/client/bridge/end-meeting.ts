@@ -2,7 +2,7 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import type { GateVerdict, MeetingRecord } from "../../record/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
@@ -23,16 +23,7 @@ import type { Speakers } from "./speakers.ts";
 import { knownTopics, type TopicGraph } from "./topic-graph.ts";
 
 export type EndDeps = {
-  api: Pick<
-    Api,
-    | "generation"
-    | "putSegments"
-    | "endMeeting"
-    | "regenerateMinutes"
-    | "getMeeting"
-    | "getMe"
-    | "createMeeting"
-  >;
+  api: Pick<Api, "generation" | "putSegments" | "endMeeting" | "regenerateMinutes" | "getMeeting" | "getMe">;
   getMe(): Me | null;
   setMe(me: Me): void;
   clock: Clock;
@@ -86,7 +77,10 @@ export function createEnd(deps: EndDeps) {
       return rules.signinNeeded(record);
     }
     const held = rules.combined(store, record);
-    if (held && !override) return hold(store, record, held);
+    if (held && !override) {
+      record.pending = held;
+      return store.persist(record);
+    }
     const { gate, overridable } = rules.serverGate(record);
     if (held && gate !== "open" && !overridable) {
       record.pending = held;
@@ -221,9 +215,4 @@ export function createEnd(deps: EndDeps) {
   }
 
   return { summarize };
-}
-
-function hold(store: Meetings, record: MeetingRecord, verdict: GateVerdict): void {
-  record.pending = verdict;
-  store.persist(record);
 }

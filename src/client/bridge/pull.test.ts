@@ -70,6 +70,20 @@ test("another account begins from the start, and a taken id gives way", async (t
   assert.equal(mac.store.load("m-1").server?.id, saras);
 });
 
+test("a pull that somebody else's sign-in overtakes brings nothing more", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  await fill(mac, ["m-1", "m-2"]);
+  server.control.trouble("GET /v1/meetings/:id", { delayMs: 300, times: 1 });
+  const pull = mac.bridge.pull(mac.store);
+  await until(() => server.requests.some(({ route }) => route === "GET /v1/meetings"), "the list");
+  await mac.api.logout();
+  await mac.signIn("omar@acme.example");
+  await assert.rejects(pull, { code: "session_changed" });
+  assert.deepEqual([mac.store.ids(), (await mac.bridge.pull(mac.store)).added], [[], 0]);
+});
+
 test("minutes that took too long come with a pull, and are announced", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);

@@ -81,7 +81,10 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
         serverTime = list.serverTime ?? serverTime;
         for (const item of list.items) {
           const outcome = await take(store, item, me, inSession).catch((error) => {
-            log("pull-failed", { code: codeOf(error) });
+            const code = codeOf(error);
+            // The rest is another account's business.
+            if (code === "session_changed") throw error;
+            log("pull-failed", { code });
             // What the server refuses now it refuses the next time too; anything else must come again.
             if (isPassing(error) || !(error instanceof ApiError)) isComplete = false;
             return "skipped" as const;
@@ -91,7 +94,6 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
         cursor = list.nextCursor;
         if (!cursor) break;
       }
-      await inSession(async () => undefined);
     } finally {
       reindex();
     }
