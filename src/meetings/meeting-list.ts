@@ -9,6 +9,7 @@ export type MeetingListRow = {
   title: string;
   /** "?": the record can't be read. */
   status: MeetingStatus | "?";
+  startedAt?: number;
   elapsed?: number;
   date?: string;
   org?: string | null;
@@ -49,9 +50,10 @@ function isSame(one: Stats, other: Stats): boolean {
 
 function readRow(id: string, path: string): MeetingListRow {
   try {
-    const { title, status, elapsed, date, context } = JSON.parse(readFileSync(path, "utf8")) as MeetingRecord;
+    const saved = JSON.parse(readFileSync(path, "utf8")) as MeetingRecord;
+    const { title, status, startedAt, elapsed, date, context } = saved;
     const org = context ? (context.state === "unsorted" || !context.org ? "unsorted" : context.org) : null;
-    return { id, title, status, elapsed, date, org };
+    return { id, title, status, startedAt, elapsed, date, org };
   } catch {
     return { id, title: id, status: "?" };
   }

@@ -174,7 +174,7 @@ export type TopicBlock = {
   startSec?: number;
 };
 
-export type CallSource = { app?: string; bundle?: string; surface?: string };
+export type CallSource = { app?: string; short?: string; bundle?: string; surface?: string };
 /** How the meeting started; call detection adds its facts. */
 export type DetectRecord = { auto: boolean; source?: CallSource; endedBy?: string } & Record<string, unknown>;
 

@@ -1,9 +1,10 @@
 import type { EngineStatus } from "../platform/index.ts";
 
-/** Decides which changes of the speech package are worth a new tray menu: a new state, and each 5 % of a download. */
-export function createEngineLine(rebuildTray: () => void) {
+/** The window shows every change of the speech package; the tray a new state, and each 5 % of a download. */
+export function createEngineLine(show: { rebuildTray(): void; refreshWindow(): void }) {
   let shown = "";
   return ({ state, pct }: EngineStatus): void => {
+    show.refreshWindow();
     const isNews =
       state !== shown &&
       (shown === "" ||
@@ -12,6 +13,6 @@ export function createEngineLine(rebuildTray: () => void) {
         state === "missing" ||
         state === "broken");
     if (isNews) shown = state;
-    if (isNews || (state === "downloading" && pct % 5 === 0)) rebuildTray();
+    if (isNews || (state === "downloading" && pct % 5 === 0)) show.rebuildTray();
   };
 }

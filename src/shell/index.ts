@@ -1,9 +1,10 @@
 export { createEngineLine } from "./engine-line.ts";
 export { createFinishedNotice } from "./finished-notice.ts";
 export { createMeetingControl, type EndPress, type MeetingControl } from "./meeting-control.ts";
-export { createMeetingWindow } from "./meeting-window.ts";
+export { createMeetingWindow, type MeetingWindow } from "./meeting-window.ts";
 export { createNoticePill } from "./notice-pill.ts";
 export { createNotifications, type ShellNotifications } from "./notifications.ts";
+export { isOnScreen } from "./on-screen.ts";
 export { type PageFiles, pageFilesIn } from "./page-files.ts";
 export { createPermissions, type Permissions } from "./permissions.ts";
 export { createRecorderWindow } from "./recorder-window.ts";
@@ -11,4 +12,4 @@ export { createRecordingLimits } from "./recording-limits.ts";
 export { noLocalModel } from "./release-guard.ts";
 export { createStartContext } from "./start-context.ts";
 export { createStartFailure } from "./start-failure.ts";
-export { createTray, type TrayDeps } from "./tray.ts";
+export { createTray, type Organisation, type ShellTray } from "./tray.ts";

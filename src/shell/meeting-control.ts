@@ -38,9 +38,9 @@ export type MeetingControlDeps = {
   account: {
     /** False for a guest whose free meeting is used; the sign-in then shows by itself. */
     mayRecord(): boolean;
-    notePress(press: { via: string; auto: boolean }): void;
     recordingReady(id: string): void;
   };
+  notePress(press: { via: string; auto: boolean }): void;
   wholeRecording: {
     start(meeting: MeetingRecord): unknown;
     stop(meeting: MeetingRecord): Promise<{ ok: boolean }>;
@@ -102,7 +102,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   async function startMeetingOnce(request: StartRequest): Promise<StartResult> {
     const via = deps.starter.viaFor(request);
     const auto = request.auto === true || request.detect?.auto === true;
-    attempt(() => deps.account.notePress({ via, auto }));
+    attempt(() => deps.notePress({ via, auto }));
     if (!deps.account.mayRecord()) {
       deps.diagnostics.startRefused(via, "sign_in_required");
       return { ok: false, reason: "sign in required" };
@@ -178,6 +178,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     attempt(() => deps.wholeRecording.cancel(meeting));
     store.discard(true);
     recorder.close();
+    closing.arrived();
     pendingOpen.delete(meeting.id);
     deps.closeMeetingPage(meeting.id);
     deps.rebuildTray();
@@ -197,9 +198,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       deps.rebuildTray();
       return (await recorder.run(deps.scripts.continueAt(from), deps.captureStartMs)) === true;
     });
-    if (isCapturing) {
-      attempt(() => deps.wholeRecording.start(meeting));
-    } else recorder.close();
+    if (isCapturing) void deps.wholeRecording.settled().then(() => deps.wholeRecording.start(meeting));
+    else recorder.close();
     deps.rebuildTray();
     return isCapturing;
   }
@@ -214,6 +214,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     if (!meeting || !store.active()) return;
     log.warn("meeting.recorder_gone", { id: meeting.id, elapsed: meeting.elapsed });
     const pause = meeting.paused;
+    // What it had collected is closed: the new page goes on in the same file.
+    void deps.wholeRecording.stop(meeting);
     meeting.status = "interrupted";
     const again = captureAgain(meeting);
     // The person still means the pause: it takes hold as soon as the new page captures.

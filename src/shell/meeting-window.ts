@@ -72,8 +72,9 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     made.excludeFromCapture(true);
     made.page.onMessage((channel, args) => {
       if (channel === "m:action") act(String(args[0] ?? ""), payloadOf(args[1]));
-      else if (channel === "m:stopclick") deps.stopRecording();
     });
+    // A page without its process stays white; the next opening makes a new window.
+    made.page.on("process gone", () => made.destroy());
     made.on("closed", () => {
       if (window !== made) return;
       window = null;
@@ -123,8 +124,11 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
       todo: () => store.setTodo(id, Number(payload.i), payload.on === true),
       delete: () => deleteMeeting(id),
       file: () => {
-        store.file(id, text("org"));
-        deps.rebuildTray();
+        try {
+          store.file(id, text("org"));
+        } finally {
+          deps.rebuildTray();
+        }
       },
       cloud: () => store.setCloud(text("org"), payload.allow === true),
       generate: () => store.generateAnyway(id),

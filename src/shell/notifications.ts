@@ -1,6 +1,7 @@
 import { messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, DesktopWindow, Notification, NotificationOptions } from "../desktop/index.ts";
+import { isOnScreen } from "./on-screen.ts";
 
 export type NotificationsDeps = {
   desktop: Pick<Desktop, "notifications">;
@@ -21,19 +22,22 @@ export type NotificationsDeps = {
 /** The question of the silence check, already in the person's language. */
 export type SilenceAsk = { title: string; line: string; keep: string; end: string; id?: string };
 
-/**
- * The system's notifications. One that asks something is kept referenced while it stands: a notification that
- * nobody holds stops answering its buttons.
- */
+/** The system's notifications. Each is held while it stands: one that nobody holds stops answering the person. */
 export function createNotifications(deps: NotificationsDeps) {
   const { desktop, flash, warn } = deps;
+  const standing = new Set<Notification>();
   let silence: Notification | null = null;
   let microphone: Notification | null = null;
 
   function notify(options: NotificationOptions, onClick?: () => void): Notification | null {
     if (!desktop.notifications.supported()) return null;
     const notification = desktop.notifications.create(options);
-    if (onClick) notification.on("click", onClick);
+    standing.add(notification);
+    notification.on("closed", () => standing.delete(notification));
+    notification.on("click", () => {
+      standing.delete(notification);
+      onClick?.();
+    });
     notification.show();
     return notification;
   }
@@ -107,8 +111,4 @@ export function createNotifications(deps: NotificationsDeps) {
 
 export type ShellNotifications = ReturnType<typeof createNotifications>;
 
-function isInFront(window: DesktopWindow | null): boolean {
-  return Boolean(
-    window && !window.isDestroyed() && window.isVisible() && !window.isMinimized() && window.isFocused(),
-  );
-}
+const isInFront = (window: DesktopWindow | null) => isOnScreen(window) && window?.isFocused() === true;

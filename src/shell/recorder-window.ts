@@ -15,7 +15,6 @@ export type RecorderMessages = {
   capture(capture: { sys: boolean; sysError: string }): void;
   tick(elapsedSeconds: number): void;
   failed(message: string): void;
-  stopClick(): void;
   /** The page's process died; the window is of no more use. */
   gone(): void;
 };
@@ -29,11 +28,19 @@ export type RecorderWindowDeps = {
   clock?: Clock;
 };
 
-const SCRIPT_MS = 8000;
+/** Longer than the watches' own patience: they must be the ones to notice that a page hangs. */
+const SCRIPT_MS = 10_000;
 const SIZE = { width: 340, height: 58 };
 const INVISIBLE = "html,body{visibility:hidden!important;background:transparent!important}";
+/** Brings up the browser's sound, and opens no device. */
+const WAKE_SOUND = "void new AudioContext().close()";
 
-/** The one window in which sound is captured. There are never two: an old page would go on sending. */
+type Made = { window: DesktopWindow; loaded: Promise<void> };
+
+/**
+ * The one window in which sound is captured. There are never two: an old page would go on sending. One that was
+ * made ready hears the first word; a page that must load first misses what is said meanwhile.
+ */
 export function createRecorderWindow({
   desktop,
   pages,
@@ -42,24 +49,14 @@ export function createRecorderWindow({
   clock = systemClock,
 }: RecorderWindowDeps) {
   let current: DesktopWindow | null = null;
+  let ready: Made | null = null;
 
   const alive = (): DesktopWindow | null => (current && !current.isDestroyed() ? current : null);
 
-  function close(): void {
-    const old = alive();
-    current = null;
-    old?.destroy();
-  }
-
-  /** Resolves once the page has loaded. */
-  async function open(): Promise<void> {
-    close();
-    const { workArea } = desktop.displays.nearest(desktop.displays.pointer());
-    const drawn = showsPill();
+  function make(): Made {
     const window = desktop.windows.create({
       ...SIZE,
-      x: workArea.x + workArea.width - 350,
-      y: workArea.y + 4,
+      hidden: true,
       frameless: true,
       transparent: true,
       resizable: false,
@@ -69,7 +66,6 @@ export function createRecorderWindow({
       skipTaskbar: true,
       page: pageOptions(pages),
     });
-    current = window;
     window.excludeFromCapture(true);
     window.setAlwaysOnTop(true, "screen-saver");
     window.setOnEveryDesktop(true, { overFullScreen: true });
@@ -77,14 +73,52 @@ export function createRecorderWindow({
       if (window === current) hear(messages, channel, args);
     });
     window.page.on("process gone", () => {
+      window.destroy();
       if (window !== current) return;
-      close();
+      current = null;
       messages.gone();
     });
+    return { window, loaded: window.load(pages.recorder) };
+  }
+
+  /** Has a page stand by for the next recording. */
+  function prepare(): void {
+    if (ready && !ready.window.isDestroyed()) return;
+    ready = make();
+    ready.loaded.then(() => ready?.window.page.run(WAKE_SOUND)).catch(() => ready?.window.destroy());
+  }
+
+  function destroy(): void {
+    const old = alive();
+    current = null;
+    old?.destroy();
+  }
+
+  /** Resolves once the page has loaded. */
+  async function open(): Promise<void> {
+    destroy();
+    const { window, loaded } = ready && !ready.window.isDestroyed() ? ready : make();
+    ready = null;
+    current = window;
+    const { workArea } = desktop.displays.nearest(desktop.displays.pointer());
+    window.setBounds({ x: workArea.x + workArea.width - 350, y: workArea.y + 4, ...SIZE });
+    const drawn = showsPill();
     if (!drawn) window.setClickThrough(true);
-    await window.load(pages.recorder);
+    await loaded;
     // The window itself stays visible: the system slows down what it takes for hidden, and the sound with it.
     if (!drawn) await window.page.insertStyle(INVISIBLE);
+    window.showInactive();
+  }
+
+  function close(): void {
+    destroy();
+    prepare();
+  }
+
+  function stop(): void {
+    destroy();
+    ready?.window.destroy();
+    ready = null;
   }
 
   /** Runs a script in the page as if a person had pressed something; null when there is no page or no answer. */
@@ -98,7 +132,7 @@ export function createRecorderWindow({
     }
   }
 
-  return { open, close, run, current: alive };
+  return { prepare, open, close, stop, run, current: alive };
 }
 
 export type RecorderWindow = ReturnType<typeof createRecorderWindow>;
@@ -120,5 +154,4 @@ function hear(messages: RecorderMessages, channel: string, args: unknown[]): voi
   } else if (channel === "m:tick") {
     if (Number.isFinite(first)) messages.tick(first as number);
   } else if (channel === "m:failed") messages.failed(String(first ?? ""));
-  else if (channel === "m:stopclick") messages.stopClick();
 }

@@ -6,11 +6,11 @@ export type StartFailureDeps = {
   flash(text: string, ms: number): void;
   notify(notification: { title: string; body: string }): unknown;
   /** The app window's banner, where there is one. */
-  windowNotice(text: string): void;
+  showNotice(notice: { kind: "error"; code: string; text: string }): void;
 };
 
 /** Says that a start produced no recording: aloud when a person asked for it, else only as a hint in the tray. */
-export function createStartFailure({ words, flash, notify, windowNotice }: StartFailureDeps) {
+export function createStartFailure({ words, flash, notify, showNotice }: StartFailureDeps) {
   let hint = "";
   return {
     /** Why the last automatic start failed; empty when it did not. */
@@ -27,7 +27,7 @@ export function createStartFailure({ words, flash, notify, windowNotice }: Start
       const body = failure.micOff ? micBlockedBody : captureFailedBody;
       attempt(() => flash(title, 8000));
       attempt(() => notify({ title, body }));
-      attempt(() => windowNotice(`${title}. ${body}`));
+      attempt(() => showNotice({ kind: "error", code: "capture_failed", text: `${title}. ${body}` }));
     },
   };
 }

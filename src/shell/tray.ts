@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { basename, dirname, join, sep } from "node:path";
+import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
@@ -20,8 +21,7 @@ export type TrayDeps = {
     cur: MeetingRecord | null;
     active(): boolean;
     busy(): boolean;
-    list(): { id: string; title: string; status: string; org?: string | null }[];
-    load(id: string): MeetingRecord;
+    list(): { id: string; title: string; status: string; startedAt?: number; org?: string | null }[];
     file(id: string, org: string, name?: string): unknown;
     reexportAll(): void;
   };
@@ -66,6 +66,7 @@ export function createTray(deps: TrayDeps) {
   const { desktop, store, clock, settings } = deps;
   let tray: Tray | null = null;
   let menu: MenuItem[] = [];
+  let shown = "";
   let pending: Timer | undefined;
 
   function make(): void {
@@ -78,10 +79,13 @@ export function createTray(deps: TrayDeps) {
     tray.on("right click", () => tray?.popUpMenu(menu));
   }
 
+  const recordingState = () => (!store.active() ? "" : store.cur?.paused ? "paused" : "recording");
+
   /** Reads everything afresh: the menu keeps nothing that could grow stale. */
   function buildMenu(): void {
     if (!tray) return;
     const T = labels(deps.lang());
+    shown = recordingState();
     deps.dress.setTitle(tray, store.active() ? `● ${deps.brand.letter}` : deps.brand.letter);
     showTip();
     menu = layout({
@@ -113,12 +117,17 @@ export function createTray(deps: TrayDeps) {
     else if (!deps.tooltipIsTitle) tray.setTooltip(deps.brand.display);
   }
 
-  /** Copying an account's meetings saves a thousand of them one by one: one rebuild serves many changes. */
+  /**
+   * Copying an account's meetings saves a thousand of them one by one: one rebuild serves many changes. But who
+   * presses Record or Pause sees at once that it took hold.
+   */
   function menuSoon(): void {
-    pending ??= clock.setTimeout(() => {
-      pending = undefined;
-      buildMenu();
-    }, REBUILD_MS);
+    if (recordingState() !== shown) buildMenu();
+    else
+      pending ??= clock.setTimeout(() => {
+        pending = undefined;
+        buildMenu();
+      }, REBUILD_MS);
   }
 
   function engineLines(): MenuItem[] {
@@ -144,7 +153,8 @@ export function createTray(deps: TrayDeps) {
   }
 
   function meetingsMenu(T: TrayWords): MenuItem[] {
-    const list = store.list().map((row) => ({ ...row, startedAt: startOf(row.id) }));
+    // Whatever is wrong with the meetings' folder: a recording can still be stopped.
+    const list = attempt(() => store.list()) ?? [];
     const groups = meetingGroups({
       list,
       orgs: deps.organisations(),
@@ -174,14 +184,6 @@ export function createTray(deps: TrayDeps) {
       { label: T.savedTo(underHome(meetingsDir, deps.home)), enabled: false },
       { label: T.chooseFolder, click: () => void chooseMeetingsDir() },
     ];
-  }
-
-  function startOf(id: string): number | undefined {
-    try {
-      return store.load(id).startedAt;
-    } catch {
-      return undefined;
-    }
   }
 
   async function chooseMeetingsDir(): Promise<void> {

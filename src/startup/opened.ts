@@ -30,6 +30,7 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
 
   /** Brings up what the application has to show; answers whether there was anything. */
   function showMainWindow(): boolean {
+    if (run.account.showWindow()) return true;
     if (!store.cur || !store.busy()) return false;
     meetingWindow.openCanvas(store.cur.id);
     return true;

@@ -3,24 +3,23 @@ import { attempt } from "../base/attempt.ts";
 import { token } from "../diagnostics/index.ts";
 import type { Meetings } from "../meetings/index.ts";
 import type { Engine } from "../platform/index.ts";
-import type { createNoticePill, createTray, Permissions, ShellNotifications } from "../shell/index.ts";
+import type { createNoticePill, createTray, ShellNotifications } from "../shell/index.ts";
 import type { Opened } from "./opened.ts";
 import type { Run } from "./run.ts";
 import type { makeSpeech } from "./speech.ts";
 
 type Needs = {
   run: Run;
-  /** The marker that the last run left. */
-  lastRun: Record<string, unknown> | null;
   store: Meetings;
   engine: Engine;
   speech: ReturnType<typeof makeSpeech>;
-  permissions: Permissions;
   pill: ReturnType<typeof createNoticePill>;
   tray: ReturnType<typeof createTray>;
   notifications: ShellNotifications;
   opened: Opened;
   finishInterrupted(): unknown;
+  /** Has a recorder page stand by. */
+  prepareRecorder(): void;
 };
 
 const MEDIA = ["media", "display-capture"];
@@ -48,20 +47,22 @@ export function onReady(needs: Needs): () => void {
   // The queue of the last run is read first, so that its crash joins what it had not sent.
   attempt(() => void diag.init().catch(() => {}));
   attempt(diag.startUploader);
-  const crash = attempt(() => crashReport(needs.lastRun, clock.now()));
+  const crash = attempt(() => crashReport(run.lastRun, clock.now()));
   if (crash) diag.emit("app.crash_report", crash, "error");
-  needs.permissions.status("screen");
-  void media.askForMicrophone().catch(() => false);
+  run.permissions.status("screen");
+  if (!run.account.isOn()) void media.askForMicrophone().catch(() => false);
 
   tray.make();
   const link = opened.openPending();
   pill.make();
   tray.buildMenu();
+  needs.prepareRecorder();
 
   const timers = [
     clock.setTimeout(() => {
       attempt(() => store.tidyInterrupted());
-      attempt(needs.finishInterrupted);
+      // With an account they are finished once it is known, so that their copies there end too.
+      if (!run.account.isOn()) attempt(needs.finishInterrupted);
     }, 5000),
     clock.setTimeout(() => {
       if (cfg.notifyAsked) return;
@@ -75,9 +76,9 @@ export function onReady(needs: Needs): () => void {
   ];
 
   guard.start("engine", () => {
-    if (env.KELOAPP_NOHELPER) return;
+    if (env.KELOAPP_NOHELPER) return undefined;
     engine.whenReady(() => log.log("engine.ready", { resumed: store.engineReady() }));
-    if (env.QUORVEL_ENGINE_DOWNLOAD !== "0") void engine.start();
+    return env.QUORVEL_ENGINE_DOWNLOAD === "0" ? undefined : engine.start();
   });
   log.log("startup.done", { unavailable: guard.list() });
 

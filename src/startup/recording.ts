@@ -8,6 +8,7 @@ import {
   type Meetings,
   type Recovery,
   type StartRequest,
+  type StartResult,
 } from "../meetings/index.ts";
 import type { Engine } from "../platform/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -32,6 +33,7 @@ import {
   createRecordingLimits,
   createStartContext,
   createStartFailure,
+  isOnScreen,
   type MeetingControl,
   type PageFiles,
   type ShellNotifications,
@@ -47,13 +49,13 @@ type RecordingNeeds = {
   notifications: ShellNotifications;
   openMeeting(id: string): void;
   closeMeetingPage(id: string): void;
-  rebuildTray(): void;
 };
 
 /** Everything around one recording: the page that hears, who starts and stops it, and what keeps it honest. */
 export function makeRecording(run: Run, needs: RecordingNeeds) {
-  const { desktop, platform, env, clock, cfg, log, diag, lang, words, say } = run;
-  const { store, engine, flash, notifications, rebuildTray } = needs;
+  const { desktop, platform, env, clock, cfg, log, diag, lang, words, say, account } = run;
+  const { store, engine, flash, notifications } = needs;
+  const rebuildTray = () => run.rebuildTray();
   const captureStartMs = Number(env.QUORVEL_CAPTURE_START_MS) || 60_000;
 
   const recorder = createRecorderWindow({
@@ -70,7 +72,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       },
       tick: (elapsed) => store.tick(elapsed),
       failed: (text) => control.captureFailed(text),
-      stopClick: () => void stopMeetingManual(),
       gone: () => void control.recorderGone(),
     },
   });
@@ -84,13 +85,12 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     words,
     flash,
     notify: notifications.notify,
-    windowNotice: () => {},
+    showNotice: (notice) => account.showNotice(notice),
   });
-  // Speakers are told apart on the maker's server, so only an account wants a whole recording.
   const wholeRecording = createRecorder({
     tap: pillTap(recorder.run),
     dirOf: (id) => store.dir(id),
-    wanted: () => false,
+    wanted: (meeting) => account.recordingWanted(meeting),
     note: diag.emit,
     clock,
   });
@@ -118,7 +118,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     captureStartMs,
     watchMs: Number(env.QUORVEL_CAPTURE_WATCH_MS) || undefined,
     engineState: () => engine.status().state,
-    hasSession: () => false,
+    hasSession: () => account.signedIn(),
     frontApp: platform.frontApp,
     resolveContext: startContext.ofFrontApp,
     clearAutoFail: startFailure.clear,
@@ -127,7 +127,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     begin: async () => (await recorder.run("begin()", captureStartMs)) === true,
     onStarted({ source, auto }) {
       if (store.cur) void wholeRecording.start(store.cur);
-      const label = source?.app;
+      const label = source?.short ?? source?.app;
       if (label) void recorder.run(`setSource(${JSON.stringify(auto ? `${label} · auto` : label)})`);
     },
     destroyPill() {
@@ -140,7 +140,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     },
     stopWarm() {},
     buildMenu: rebuildTray,
-    refresh() {},
+    refresh: () => account.refresh(),
     notify: startFailure.tell,
   });
 
@@ -149,7 +149,11 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     recorder,
     starter,
     goOn: (meeting, capture) => continueMeeting(store, meeting, { capture, captureStartMs, log: log.warn }),
-    account: { mayRecord: () => true, notePress() {}, recordingReady() {} },
+    account: {
+      mayRecord: () => account.mayRecord(),
+      recordingReady: (id) => account.recordingReady(id),
+    },
+    notePress: (press) => run.firstRun.startPressed({ ...press, guest: account.isGuest() }),
     wholeRecording,
     pauser,
     diagnostics: diag,
@@ -172,14 +176,17 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
   });
 
   /** One start at a time: a second press while the first waits must never make a second recorder. */
-  const startMeetingCore = singleFlight(control.startMeetingOnce, () => ({
-    ok: false as const,
-    reason: "already recording",
-  }));
-  async function startMeeting(via = "unknown", request: StartRequest = {}): Promise<boolean> {
-    const answer = await startMeetingCore({ ...request, via });
+  const gate = singleFlight((start: () => Promise<unknown>) => start());
+  async function startMeetingCore(request: StartRequest): Promise<StartResult> {
+    const started = await gate(() => control.startMeetingOnce(request));
+    return (started as StartResult | undefined) ?? { ok: false, reason: "already recording" };
+  }
+  async function startMeeting(via = "unknown"): Promise<boolean> {
+    const answer = await startMeetingCore({ via });
     return answer.ok || answer.reason !== "already recording";
   }
+  const continueRecording = async (meeting: MeetingRecord) =>
+    (await gate(() => control.continueMeeting(meeting))) === true;
   const stopMeetingManual = () => control.stopMeeting("manual");
 
   function noteEngineWait(): void {
@@ -196,11 +203,11 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     lang,
     log: log.log,
     report: diag.emit,
-    isGuest: () => false,
-    fetchWords: async () => undefined,
+    isGuest: () => account.isGuest(),
+    fetchWords: (language) => account.silenceWords(language),
     endMeeting: () => control.stopMeeting("silence"),
     notify: notifications.silenceNotify,
-    onChange() {},
+    onChange: () => account.refresh(),
   });
   const route = createAudioRoute({
     meetings: store,
@@ -208,15 +215,15 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     notify: notifications.audioNotify,
     report: diag.emit,
     lang,
-    isInBackground: () => true,
-    onChange() {},
+    isInBackground: () => !isOnScreen(account.window()),
+    onChange: () => account.refresh(),
     clock,
   });
   const limits = createRecordingLimits({
-    isGuest: () => false,
+    isGuest: () => account.isGuest(),
     wasKept: silence.kept,
     stopMeeting: control.stopMeeting,
-    showMinutes: needs.openMeeting,
+    showMinutes: (id) => account.openApp("meeting", id),
     meetingNote: notifications.meetingNote,
     words,
     log,
@@ -231,27 +238,29 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
   route.start();
 
   return {
+    prepare: recorder.prepare,
     startMeeting,
     stopMeetingManual,
+    continueRecording,
     control,
     pauser,
     silence,
-    retryMicrophone: () => void route.retryNow(),
     autoFailHint: startFailure.hint,
+    retryMicrophone: () => void route.retryNow(),
     /** Takes the interrupted meetings to their minutes, as far as none waits for the person's answer. */
-    finishInterrupted(recovery: Recovery, asksPerson: boolean): string[] {
+    finishInterrupted(recovery: Recovery): string[] {
       attempt(() => trimInterrupted(store));
       return finishAll(store, {
         now: clock.now(),
         log: log.log,
-        skip: (meeting: MeetingRecord) => asksPerson && recovery.holds(meeting),
+        skip: (meeting: MeetingRecord) => account.isOn() && recovery.holds(meeting),
       });
     },
     stop() {
       silence.stop();
       route.stop();
       pauser.stop();
-      recorder.close();
+      recorder.stop();
     },
   };
 }

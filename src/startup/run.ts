@@ -1,17 +1,43 @@
-import type {
-  AppConfig,
-  Brand,
+import { execFile } from "node:child_process";
+import { release as osRelease } from "node:os";
+import { isAbsolute, join } from "node:path";
+import {
+  type AppConfig,
+  type Brand,
+  type CompanionGuard,
+  createAppLog,
   createCompanionGuard,
+  createFirstRun,
   createRunState,
-  PackageMetadata,
+  language,
+  logFile,
+  openSettings,
+  type PackageMetadata,
+  readBrand,
+  readPackageMetadata,
+  settingsFolder,
 } from "../app/index.ts";
-import type { Clock } from "../base/clock.ts";
-import type { AppLog } from "../base/log.ts";
+import { attempt } from "../base/attempt.ts";
+import { type Clock, systemClock } from "../base/clock.ts";
+import { messageOf } from "../base/error-message.ts";
+import { freeBytes } from "../base/free-bytes.ts";
+import type { AppLog, LogEvent } from "../base/log.ts";
+import { chooseNotesStore, type NotesStore } from "../context/index.ts";
 import type { Desktop } from "../desktop/index.ts";
-import type { Diag } from "../diagnostics/index.ts";
-import type { Platform } from "../platform/index.ts";
-import type { DesktopWords } from "../words/desktop.ts";
+import { createDiag, type Diag } from "../diagnostics/index.ts";
+import { band } from "../meetings/index.ts";
+import { appFile, appFolder, type Platform, platform as thisPlatform } from "../platform/index.ts";
+import { createPermissions, type Permissions } from "../shell/index.ts";
+import { copy, type DesktopWords, say } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
+import { type Account, firstRunFlags, withoutAccount } from "./account.ts";
+
+export type RunOptions = {
+  desktop: Desktop;
+  platform?: Platform;
+  env?: NodeJS.ProcessEnv;
+  clock?: Clock;
+};
 
 /** What every part of the composition may ask for: the computer, the settings and the language of this run. */
 export type Run = {
@@ -30,6 +56,142 @@ export type Run = {
   words(): DesktopWords;
   /** An English sentence of another capability in that language. */
   say(sentence: string): string;
-  guard: ReturnType<typeof createCompanionGuard>;
+  permissions: Permissions;
+  firstRun: ReturnType<typeof createFirstRun>;
+  notes: NotesStore;
+  /** The folder of all meetings. */
+  meetingsRoot: string;
+  guard: CompanionGuard;
   marker: ReturnType<typeof createRunState>;
+  /** The marker that the last run left. */
+  lastRun: Record<string, unknown> | null;
+  /** Replaced as a whole or in part by what an account brings. */
+  account: Account;
+  /** Does nothing until there is a tray. */
+  rebuildTray(): void;
+  stop(): void;
 };
+
+/**
+ * Opens settings, log and diagnostics of a new run. Answers null in a second instance, which has handed its
+ * arguments to the first one and touches nothing more.
+ */
+export function openRun({
+  desktop,
+  platform = thisPlatform,
+  env = process.env,
+  clock = systemClock,
+}: RunOptions): Run | null {
+  // First of all: a release takes every developer's switch out of the environment.
+  platform.init();
+  const release = platform.release();
+  const brand = readBrand(appFile("brand"));
+  const metadata = readPackageMetadata(appFile("packageMetadata"));
+  const version = metadata.version ?? "0";
+
+  const facts = desktop.app.facts();
+  const folder = settingsFolder({ ...facts, env, release });
+  desktop.app.setSettingsFolder(folder);
+  desktop.app.setName(brand.name);
+  attempt(() => desktop.app.setWindowsId(brand.releaseBundleId));
+
+  const log = createAppLog({ file: logFile(platform.dataDir(), env), clock });
+  const { cfg, saveCfg } = openSettings({
+    folder,
+    meetingsDir: platform.meetingsDirDefault(),
+    logError: log.error,
+    rebuildMenu: () => run.rebuildTray(),
+    clock,
+  });
+  const lang = () => language.fromApp(desktop.app, cfg);
+
+  if (!desktop.app.lockSingleInstance()) {
+    desktop.app.quit();
+    return null;
+  }
+  desktop.app.setDockVisible(false);
+  const stop = logFaults(log.error);
+  log.log("app.start", { pid: process.pid, node: process.versions.node });
+
+  const dataDir = attempt(() => platform.dataDir()) ?? "";
+  const inDataDir = (name: string) => (isAbsolute(dataDir) ? join(dataDir, name) : undefined);
+  const marker = createRunState({ file: inDataDir("run-state.json"), version, build: () => "", clock });
+  const notes = chooseNotesStore({
+    env,
+    home: platform.home(),
+    repoDir: appFolder(),
+    argv: facts.arguments,
+    dataDir: () => platform.dataDir(),
+    complain: (line) => console.error(line),
+  });
+  const meetingsRoot = env.KELOAPP_MEETINGS || join(notes.DIR, "meetings");
+  const permissions = createPermissions({
+    desktop,
+    platformId: platform.id,
+    getWindow: () => run.account.window(),
+    log: log.log,
+    lang,
+    clock,
+  });
+  const diag = createDiag({
+    log,
+    clock,
+    version,
+    build: () => "",
+    release,
+    platformId: platform.id,
+    arch: process.arch,
+    osVersion: osRelease(),
+    execPath: facts.executable,
+    execFile,
+    perms: () => ({ microphone: permissions.status("microphone"), screen: permissions.status("screen") }),
+    queueFile: inDataDir("diagnostics-queue.json"),
+    upload: (events) => run.account.sendDiagnostics(events),
+    ownerOf: () => cfg.server.analytics?.acct ?? null,
+    disk: () => band(freeBytes(meetingsRoot)),
+    holdAnalyticsAtStart: true,
+  });
+
+  const run: Run = {
+    desktop,
+    platform,
+    env,
+    clock,
+    brand,
+    metadata,
+    cfg,
+    saveCfg,
+    log,
+    diag,
+    lang,
+    words: () => copy(lang()),
+    say: (sentence) => say(sentence, lang()),
+    permissions,
+    firstRun: createFirstRun({ store: firstRunFlags(cfg, saveCfg), emit: diag.emit }),
+    notes,
+    meetingsRoot,
+    guard: createCompanionGuard({ log, clock }),
+    marker,
+    lastRun: attempt(marker.launch) ?? null,
+    account: withoutAccount(!release),
+    rebuildTray() {},
+    stop,
+  };
+  return run;
+}
+
+/** What nobody caught is at least written down. */
+function logFaults(logError: LogEvent): () => void {
+  const fieldsOf = (fault: unknown) => ({
+    message: messageOf(fault, 300),
+    stack: fault instanceof Error ? (fault.stack ?? "").slice(0, 600) : "",
+  });
+  const rejected = (reason: unknown) => logError("proc.unhandled_rejection", fieldsOf(reason));
+  const thrown = (error: unknown) => logError("proc.uncaught", fieldsOf(error));
+  process.on("unhandledRejection", rejected);
+  process.on("uncaughtException", thrown);
+  return () => {
+    process.off("unhandledRejection", rejected);
+    process.off("uncaughtException", thrown);
+  };
+}

@@ -1,31 +1,23 @@
-import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Clock } from "../base/clock.ts";
 import { freeBytes } from "../base/free-bytes.ts";
-import type { NotesStore } from "../context/index.ts";
 import { Meetings, storageGuards } from "../meetings/index.ts";
-import { type Summarizer, speakerNames } from "../minutes/index.ts";
-import type { Platform } from "../platform/index.ts";
+import { createLayoutSwitch, exportBase, type Summarizer, speakerNames } from "../minutes/index.ts";
+import type { Run } from "./run.ts";
 import type { makeSpeech } from "./speech.ts";
 
-type StoreNeeds = {
-  platform: Platform;
-  env: NodeJS.ProcessEnv;
-  clock: Clock;
-  notes: NotesStore;
-  speech: ReturnType<typeof makeSpeech>;
-  summarizer: Summarizer;
-};
-
 /** The one store of meetings, with what other capabilities add to its operations. */
-export function makeStore({ platform, env, clock, notes, speech, summarizer }: StoreNeeds): Meetings {
+export function makeStore(
+  run: Run,
+  { speech, summarizer }: { speech: ReturnType<typeof makeSpeech>; summarizer: Summarizer },
+): Meetings {
+  const { platform, env, clock, notes, cfg } = run;
   const Store = class extends Meetings {};
   Store.around("speaker names", speakerNames);
   Store.around("storage guards", storageGuards({ freeBytes, clock, oweFailed: () => false }));
-  return new Store({
-    root: env.KELOAPP_MEETINGS || join(notes.DIR, "meetings"),
+  const store = new Store({
+    root: run.meetingsRoot,
     discarded: env.KELOAPP_DISCARDED || join(platform.dataDir(), "discarded"),
-    spool: join(tmpdir(), "quorvel-spool"),
+    spool: join(run.desktop.app.facts().temporary, "quorvel-spool"),
     // A store elsewhere is a trial: the owner's diary hears nothing of it.
     notes: env.KELOAPP_MEETINGS ? { DIR: notes.DIR, note() {} } : notes,
     clock,
@@ -36,4 +28,22 @@ export function makeStore({ platform, env, clock, notes, speech, summarizer }: S
     ...(platform.release() ? {} : { owner: speech.ownerSpeech }),
     summarizer,
   });
+
+  const flat = createLayoutSwitch();
+  flat.setFlat(cfg.flatMeetings !== false);
+  if (platform.release()) flat.lockFlat();
+  store.isFlat = flat.isFlat;
+  store.exportRoot = () => exportBase(cfg, env);
+  store.cloudAnswers = { ...cfg.cloudSummary };
+  store.on("cloud-answer", (org, allow) => {
+    cfg.cloudSummary = { ...cfg.cloudSummary, [org]: allow };
+    run.saveCfg();
+  });
+  // What happens to a piece belongs to the meeting that is being recorded.
+  speech.hooks.setDiagHook((event, fields, level) => {
+    const { id, server } = store.cur ?? {};
+    run.diag.emit(event, { id, ...(server?.id ? { serverId: server.id } : {}), ...fields }, level);
+  });
+  store.on("diag", run.diag.emit);
+  return store;
 }

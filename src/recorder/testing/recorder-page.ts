@@ -35,7 +35,6 @@ export async function recorderPage(t: { after(run: () => unknown): void }) {
       capture: () => void pauser.captureStarted(),
       tick: (elapsed) => store.tick(elapsed),
       failed() {},
-      stopClick() {},
       gone() {},
     },
   });

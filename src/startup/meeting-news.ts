@@ -1,0 +1,61 @@
+import type { Meetings } from "../meetings/index.ts";
+import type { Engine } from "../platform/index.ts";
+import {
+  createFinishedNotice,
+  type MeetingWindow,
+  type ShellNotifications,
+  type ShellTray,
+} from "../shell/index.ts";
+import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
+import type { Run } from "./run.ts";
+
+type Needs = {
+  store: Meetings;
+  engine: Engine;
+  tray: ShellTray;
+  notifications: ShellNotifications;
+  meetingWindow: MeetingWindow;
+  /** Short automatic recordings: their page opens only if they survive their end. */
+  pendingOpen: Set<string>;
+};
+
+/** Shows what happens to the meetings: on the meeting's page, in the tray and in notices. */
+export function showMeetingNews(
+  run: Run,
+  { store, engine, tray, notifications, meetingWindow, pendingOpen }: Needs,
+) {
+  const { meetingNote } = notifications;
+  const tellFinished = createFinishedNotice({ words: run.words, lang: run.lang, say: run.say, meetingNote });
+
+  store.on("update", (meeting) => {
+    meetingWindow.sendCanvas(meeting);
+    tray.menuSoon();
+    run.marker.setRecording(store.active());
+  });
+  store.on("tick", (meeting) => {
+    meetingWindow.sendCanvas(meeting);
+    tray.showTip();
+  });
+  store.on("waiting", (meeting) => {
+    tray.buildMenu();
+    const { savedBroken, savedWaiting } = run.words();
+    const title = meeting.error === BROKEN_TEXT ? savedBroken : savedWaiting;
+    meetingNote(title, `${meeting.title}. ${run.say(meeting.error || WAIT_TEXT)}`, meeting.id);
+  });
+  store.on("engine-problem", engine.report);
+  store.on("engine-ok", engine.clear);
+  store.on("done", (meeting) => {
+    run.diag.finished(meeting);
+    meetingWindow.sendCanvas(meeting);
+    tray.menuSoon();
+    tellFinished(meeting);
+    if (pendingOpen.delete(meeting.id)) meetingWindow.openCanvas(meeting.id);
+  });
+  store.on("discarded", (id) => {
+    const { discardedTitle, discardedBody } = run.words();
+    meetingNote(discardedTitle, discardedBody);
+    pendingOpen.delete(id);
+    meetingWindow.closeFor(id);
+    tray.buildMenu();
+  });
+}

@@ -1,0 +1,57 @@
+import assert from "node:assert/strict";
+import { existsSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { test } from "node:test";
+import { until } from "../src/base/testing/until.ts";
+import { deletionWords } from "../src/words/deletion.ts";
+import { copyFor, gapLabel } from "../src/words/safeguards.ts";
+import { openApplication, SAID, SPEECH, shows } from "./application.ts";
+
+for (const lang of ["en", "ar"] as const)
+  test(`a meeting goes from the tray to its minutes, is edited, and is deleted: ${lang}`, async (t) => {
+    const { store, hand, words, press, page, recorded, windows } = await openApplication(t, { lang });
+    const pauseWords = copyFor(lang);
+    await hand.hear(SPEECH);
+    assert.equal(hand.tray()?.title, "ك");
+    press(words.record);
+    await until(() => hand.tray()?.title === "● ك", "the tray's sign");
+    await recorded(2);
+    press(`Ⅱ ${pauseWords.pause}`);
+    press(`▶ ${pauseWords.resume}`);
+    await until(() => store.cur?.paused === undefined, "the end of the pause");
+    await recorded(store.cur!.elapsed + 2);
+    press(words.stop);
+    assert.equal(hand.tray()?.title, "ك");
+
+    const meeting = store.cur!;
+    const canvas = await page("meeting");
+    const [decision, task] = SAID[lang];
+    const shown = await shows(canvas, "Ready");
+    for (const text of [meeting.title, decision, task]) assert.ok(shown.includes(text), shown);
+    const read = (name: string) => readFileSync(join(meeting.exportDir!, name), "utf8");
+    for (const text of [decision, task]) assert.ok(read("Minutes.md").includes(text), read("Minutes.md"));
+    const gap = gapLabel({ seconds: 1, reason: "manual" }, lang);
+    assert.ok(read("Transcript.md").includes(gap), read("Transcript.md"));
+    await until(() => windows("recorder").length === 0, "the recorder's end");
+
+    const folder = meeting.exportDir!;
+    const title = "$& <b>خطة</b> `plan` \u202e1";
+    await canvas.run(`{
+      const title = document.getElementById("title");
+      title.focus();
+      title.textContent = ${JSON.stringify(title)};
+      title.blur();
+      document.querySelector(".todoline .tick").click();
+    }`);
+    await until(() => meeting.todo?.[0] === true && meeting.exportDir !== folder, "the edits");
+    assert.equal(meeting.title, title);
+    assert.match(read("Minutes.md"), /^- \[x\] /m);
+    assert.equal(existsSync(folder), false);
+
+    await canvas.run(`document.getElementById("delete").click()`);
+    const dialog = await hand.dialog();
+    assert.ok(dialog.message.includes(title), dialog.message);
+    dialog.press(deletionWords(lang).toTrash);
+    await until(() => store.list().length === 0, "the deletion");
+    assert.deepEqual([existsSync(dirname(meeting.exportDir!)), windows("meeting").length], [false, 0]);
+  });
