@@ -31,6 +31,7 @@ export function createApi(options: ApiOptions): Api {
   const { tokens, clock, clientVersion } = options;
   const baseUrl = checkUrl(options.baseUrl, options.allowHttpLocal);
   const exchange = createExchange(options);
+  const isSignedIn = () => tokens.get() !== null;
   const bodyOf = ({ response }: Answer) => readBody(response, clock, IDLE_MS);
 
   async function contentOf(answer: Answer): Promise<unknown> {
@@ -108,6 +109,7 @@ export function createApi(options: ApiOptions): Api {
     baseUrl,
     device: { ...options.device, appVersion: clientVersion.slice(0, 40) },
     session,
+    isSignedIn,
     send: requests.send,
     read: async (request) => contentOf(await ask(request)),
   });
@@ -120,7 +122,7 @@ export function createApi(options: ApiOptions): Api {
       return (attempt(() => options.liveUrl?.(baseUrl)) ?? baseUrl).replace(/\/+$/, "");
     },
     get signedIn() {
-      return tokens.get() !== null;
+      return isSignedIn();
     },
     get generation() {
       return session.generation();

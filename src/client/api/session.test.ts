@@ -119,6 +119,13 @@ test("signing out ends this session whatever the server says, and never a later 
   assert.equal(server.seen.length, 2);
 });
 
+test("signing out of a session that the server has ended is signing out", async (t) => {
+  const { api, server, signOuts } = await testApi(t, () => refused);
+  assert.deepEqual(await api.logout(), { signedOut: true });
+  assert.deepEqual(server.routes(), ["POST /v1/auth/logout", "POST /v1/auth/refresh"]);
+  assert.equal(signOuts.length, 1);
+});
+
 test("an account is deleted although the server doesn't know the reason", async (t) => {
   const { api, server, tokens } = await testApi(t, ({ body }) =>
     (body as { reason?: string }).reason ? new Reply(400) : { deleted: true },

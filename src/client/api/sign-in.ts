@@ -10,6 +10,7 @@ export type SignInDeps = {
   baseUrl: string;
   device: DeviceBody;
   session: Session;
+  isSignedIn(): boolean;
   send: Requests["send"];
   /** The answer's content; a broken answer fails. */
   read(request: ApiRequest): Promise<unknown>;
@@ -20,6 +21,7 @@ export function createSignIn({
   baseUrl,
   device,
   session,
+  isSignedIn,
   send,
   read,
 }: SignInDeps): Pick<Sessions, "guest" | "signInGoogle" | "exchange" | "logout" | "deleteAccount"> {
@@ -50,6 +52,8 @@ export function createSignIn({
       await send({ method: "POST", path: "/v1/auth/logout" }).catch((error) => {
         failed = error;
       });
+      // The server had ended the session before, which signed this computer out on the way.
+      if (!isSignedIn()) return { signedOut: true };
       if (!session.isStill(generation, "logout")) return changed;
       session.end();
       if (failed) throw failed;

@@ -89,7 +89,7 @@ export function combine(
 /** The account after the owner's answer, so that the next question already sees it. */
 export function withConsent<Given extends Account>(me: Given, slug: string, allow: boolean): Given {
   if (!me) return me;
-  const organisations = me.organisations.map((org) => {
+  const organisations = me.organisations?.map((org) => {
     if (org.slug !== slug) return org;
     const answered = { ...org, consent: allow };
     return { ...answered, ...computeOrgGate(answered) };

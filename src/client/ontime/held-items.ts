@@ -31,12 +31,14 @@ export function createHeldItems({ owed }: { owed(): readonly OwedWrite[] }) {
     set: (item: Commitment) => void items.set(item.id, item),
     delete: (id: string) => items.delete(id),
     clear: () => items.clear(),
-    /** Takes the server's whole list. What it doesn't name is gone, unless this computer still owes something for it. */
-    replaceAll(list: readonly unknown[]): void {
+    /**
+     * Takes the server's whole list. What it doesn't name is gone, unless this computer still owes something for it,
+     * or got it after asking: `asked` is what was held then.
+     */
+    replaceAll(list: readonly unknown[], asked: readonly Commitment[]): void {
       const named = new Set(list.map((item) => put(item)?.id));
       const owing = new Set(owed().map((write) => ("id" in write ? write.id : undefined)));
-      for (const { id, local } of items.values())
-        if (!named.has(id) && !local && !owing.has(id)) items.delete(id);
+      for (const { id, local } of asked) if (!named.has(id) && !local && !owing.has(id)) items.delete(id);
     },
   };
 }

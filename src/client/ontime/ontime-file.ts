@@ -5,7 +5,7 @@ import type { Clock } from "../../base/clock.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent, LogFields, LogLevel } from "../../base/log.ts";
 import type { Commitment } from "../api/commitment-shapes.ts";
-import { clean } from "./commitment.ts";
+import { clean, isId } from "./commitment.ts";
 import type { OwedWrite } from "./owed-writes.ts";
 import { configOf, type PersonSettings, type RemindersConfig, settingsOf } from "./reminder-rules.ts";
 
@@ -56,7 +56,8 @@ export function writeOnTime(file: string, content: OnTimeFile, log: LogEvent): v
   }
 }
 
-/** One with a broken body is refused by the server, and leaves the queue that way. */
 function isOwedWrite(entry: unknown): entry is OwedWrite {
-  return isRecord(entry) && typeof entry.opId === "string" && WRITES.includes(entry.kind as string);
+  if (!isRecord(entry) || typeof entry.opId !== "string" || !WRITES.includes(entry.kind as string))
+    return false;
+  return entry.kind === "confirm" ? Array.isArray(entry.ids) : isId(entry.id) && isRecord(entry.body);
 }

@@ -27,6 +27,7 @@ function aStore(t: TestContext, folder = tempFolder(t)) {
   const events: string[] = [];
   const server = {
     generation: 1,
+    signedIn: true,
     config: {} as object,
     items: [anItem()] as object[],
     settings: undefined as object | undefined,
@@ -46,6 +47,9 @@ function aStore(t: TestContext, folder = tempFolder(t)) {
   const api = {
     get generation() {
       return server.generation;
+    },
+    get signedIn() {
+      return server.signedIn;
     },
     getConfig: () => Promise.resolve({ reminders: server.config }),
     listCommitments: () => call("list", () => ({ items: server.items, rev: 9, settings: server.settings })),
@@ -214,6 +218,48 @@ test("what arrives after a sign-out belongs to nobody here", async (t) => {
   assert.deepEqual([store.list(), store.pending(), store.settings().digest], [[], 0, true]);
 });
 
+test("what a run left that was stopped while signing out is not for the next account", async (t) => {
+  const { server, store, start } = aStore(t);
+  server.fails = offline;
+  store.add({ text: "Call my lawyer" });
+  await settle();
+  store.stop();
+  server.signedIn = false;
+  const next = start();
+  server.signedIn = true;
+  assert.deepEqual([next.list(), next.pending(), await next.flush()], [[], 0, true]);
+});
+
+test("an answer that took long undoes nothing that came after the question", async (t) => {
+  const { server, store, clock } = aStore(t);
+  let answer = () => {};
+  server.holds = new Promise<void>((resolve) => (answer = resolve));
+  const refreshed = store.refresh();
+  await settle();
+  server.holds = Promise.resolve();
+  store.add({ text: "Mine" });
+  await clock.advance(0);
+  assert.equal(store.get("s1")?.text, "Mine");
+  answer();
+  await refreshed;
+  assert.deepEqual(
+    store.list().map(({ id }) => id),
+    ["s1", "i1"],
+  );
+
+  const updatedAt = (minute: number) => `2026-11-03T09:0${minute}:00Z`;
+  const settings = (digest: boolean, minute: number) => ({
+    reminders: { digest },
+    updatedAt: updatedAt(minute),
+  });
+  server.items = [];
+  server.settings = settings(false, 2);
+  await store.refresh();
+  server.settings = settings(true, 1);
+  await store.refresh();
+  assert.equal(store.settings().digest, false);
+});
+
 test("a snooze without a time moves the item here as the server will", async (t) => {
   const { store, clock, file } = aStore(t);
   store.merge([anItem()]);
@@ -272,6 +318,15 @@ test("a file that can't be read is set aside", async (t) => {
   assert.match(readdirSync(folder).join(), /^server-ontime\.json\.corrupt-\d+$/);
   await store.refresh();
   assert.equal(store.list().length, 1);
+});
+
+test("a damaged change in the file holds up no other", async (t) => {
+  const { events, store, file } = aStore(t);
+  const pin = { kind: "patch", id: "i1", opId: "o", body: { op: "pin", opId: "o" } };
+  const queue = [{ opId: "a", kind: "patch" }, { opId: "b", kind: "confirm" }, pin];
+  writeFileSync(file, JSON.stringify({ v: 1, queue }));
+  assert.equal(await store.flush(), true);
+  assert.deepEqual([events, store.pending()], [["0s pin i1"], 0]);
 });
 
 test("health is always private and always reminded of", (t) => {

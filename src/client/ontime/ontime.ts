@@ -31,7 +31,10 @@ import { snoozeDefault } from "./times.ts";
 
 export type OnTimeDeps = {
   api: SendingDeps["api"] &
-    Pick<Api, "getConfig" | "listCommitments" | "commitmentDraft" | "getSettings" | "patchSettings">;
+    Pick<
+      Api,
+      "signedIn" | "getConfig" | "listCommitments" | "commitmentDraft" | "getSettings" | "patchSettings"
+    >;
   file: string;
   clock: Clock;
   log: LogEvent;
@@ -46,6 +49,8 @@ export type Refreshed = { enabled: false } | { enabled: true; count: number };
  * at once and goes out in order. The store is tied to its account by being emptied at each sign-out.
  */
 export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps) {
+  /** Nobody was signed in: what a run left that was stopped while signing out is nobody's, and not the next one's. */
+  const isLeftOver = !api.signedIn;
   let isLoaded = false;
   let config = DEFAULT_CFG;
   /** Undefined until known; false for a server from before On Time. */
@@ -82,6 +87,7 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
   function load(): void {
     if (isLoaded) return;
     isLoaded = true;
+    if (isLeftOver) return;
     const saved = readOnTime(file, clock, diag);
     for (const item of saved.items ?? []) items.set(item);
     owed.restore(saved.queue ?? []);
@@ -111,6 +117,7 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
       changed();
       return { enabled: false };
     }
+    const asked = items.all();
     const list = await ask(() =>
       api.listCommitments({ status: ["proposed", "scheduled", "snoozed", "done"] }),
     ).catch((error: unknown) => {
@@ -121,7 +128,7 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
       throw error;
     });
     supported = true;
-    items.replaceAll(list.items);
+    items.replaceAll(list.items, asked);
     rev = Number.isFinite(list.rev) ? list.rev! : rev;
     if (list.settings) settings.take(list.settings);
     changed();

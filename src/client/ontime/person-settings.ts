@@ -34,8 +34,13 @@ export function createPersonSettings({ api, log, diag, save, changed, refresh }:
   const shown = (): PersonSettings => ({ ...confirmed, ...onTheWay });
 
   function take(given: unknown): void {
-    confirmed = settingsOf(given);
-    save();
+    const settings = settingsOf(given);
+    // A slow answer may tell of the time before a later change.
+    const isOld = Date.parse(settings.updatedAt ?? "") < Date.parse(confirmed.updatedAt ?? "");
+    if (!isOld) {
+      confirmed = settings;
+      save();
+    }
     changed();
   }
 

@@ -16,9 +16,13 @@ function clientOf(...says: Says[]) {
   const clock = movedClock();
   const started = clock.now();
   const requests: { seq: number; at: number; query: object; signal: AbortSignal | undefined }[] = [];
+  const session = { generation: 1 };
   const client = createPieceClient({
     clock,
     api: {
+      get generation() {
+        return session.generation;
+      },
       putSegmentAudio(_, seq, query, __, options) {
         requests.push({ seq, at: (clock.now() - started) / 1000, query, signal: options?.signal });
         const said = says.length > 1 ? says.shift()! : says[0]!;
@@ -43,7 +47,7 @@ function clientOf(...says: Says[]) {
     const ended = await outcome;
     return "ack" in ended ? "text" : ended.fallback;
   };
-  return { clock, started, client, requests, piece, send };
+  return { clock, started, session, client, requests, piece, send };
 }
 
 test("a failure is tried again only where a second attempt may help", async () => {
@@ -125,6 +129,20 @@ test("a piece is sent once for all who ask, two at a time", async () => {
   );
   assert.equal(await client.transcribe(piece(3)), ends[3]);
   assert.equal(requests.length, 3);
+});
+
+test("a piece that waits while somebody else signs in stays here", async () => {
+  const { clock, session, client, requests, piece } = clientOf(refused(503), "nothing", ACK);
+  const asked = [1, 2, 3].map((seq) => client.transcribe(piece(seq)));
+  await clock.advance(0);
+  session.generation++;
+  await clock.advance(seconds(10));
+  const ends = await Promise.all(asked);
+  assert.deepEqual(
+    ends.map((end) => "fallback" in end && end.fallback),
+    ["rejected", "timeout", "rejected"],
+  );
+  assert.equal(requests.length, 2);
 });
 
 test("a piece that the server would refuse is not sent", async () => {

@@ -3,6 +3,7 @@ import { SAMPLE_RATE } from "../../base/wav.ts";
 import { within } from "../../base/within.ts";
 import type { Api } from "../api/api.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
+import { thisSession } from "../api/this-session.ts";
 import { type FallbackReason, judgeFailure, type PieceFailure } from "./piece-failure.ts";
 
 const AT_ONCE = 2;
@@ -40,8 +41,9 @@ export type PieceOutcome =
 /** `secs` counts from the first attempt, pauses included. */
 type Effort = { secs: number; bytes: number; attempts: number };
 
-export type PieceClientDeps = { api: Pick<Api, "putSegmentAudio">; clock: Clock };
+export type PieceClientDeps = { api: Pick<Api, "generation" | "putSegmentAudio">; clock: Clock };
 export type PieceClient = ReturnType<typeof createPieceClient>;
+type InSession = ReturnType<typeof thisSession>;
 
 /**
  * Has the pieces of one meeting read by the maker's server. It never fails and never waits long: whatever the server
@@ -63,7 +65,9 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     if (asked) return asked;
     const refusal = refusalOf(piece, limits);
     if (refusal) return Promise.resolve(refusal);
-    const outcome = inSlot(() => perform(piece));
+    // It may wait for its turn while somebody else signs in: nobody's voice goes out under another's name.
+    const inSession = thisSession(api);
+    const outcome = inSlot(() => perform(piece, inSession));
     known.set(piece.seq, outcome);
     outcome.then((result) => {
       if (!("ack" in result)) known.delete(piece.seq);
@@ -84,7 +88,7 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     return bytes < 2 ? { fallback: "rejected", bytes } : undefined;
   }
 
-  async function perform(piece: PieceRequest): Promise<PieceOutcome> {
+  async function perform(piece: PieceRequest, inSession: InSession): Promise<PieceOutcome> {
     const startedAt = clock.now();
     const effort = (attempts: number): Effort => ({
       secs: (clock.now() - startedAt) / 1000,
@@ -93,7 +97,7 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     });
     for (let attempts = 1; ; attempts++) {
       try {
-        const ack = await send(piece);
+        const ack = await send(piece, inSession);
         unwell = rests = restsUntil = 0;
         return { ack, status: 200, ...effort(attempts) };
       } catch (error) {
@@ -108,7 +112,10 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     }
   }
 
-  async function send({ serverId, seq, lang, auto, langHint, t0, dur, elapsed, pcm }: PieceRequest) {
+  async function send(
+    { serverId, seq, lang, auto, langHint, t0, dur, elapsed, pcm }: PieceRequest,
+    inSession: InSession,
+  ): Promise<SegmentAck> {
     const line = new AbortController();
     const query = {
       ...(auto ? { langHint } : { lang: isLanguage(lang) ? lang : undefined }),
@@ -120,7 +127,7 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     try {
       return await within(
         clock,
-        api.putSegmentAudio(serverId, seq, query, pcm, options),
+        inSession(() => api.putSegmentAudio(serverId, seq, query, pcm, options)),
         ATTEMPT_MS,
         "a piece",
       );

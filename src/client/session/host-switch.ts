@@ -1,3 +1,4 @@
+import { attempt } from "../../base/attempt.ts";
 import type { LogEvent, LogLevel } from "../../base/log.ts";
 import type { Fetch } from "../api/exchange.ts";
 import { type HostPair, pairOf, withHost } from "./hosts.ts";
@@ -24,7 +25,7 @@ export function createHostSwitch({ log, diag }: HostSwitchDeps) {
     onLegacy.add(pair);
     const fields = { reason, env: pair.env };
     log("host-fallback", fields);
-    diag?.("network.host_fallback", fields, "warn");
+    attempt(() => diag?.("network.host_fallback", fields, "warn"));
   }
 
   return {

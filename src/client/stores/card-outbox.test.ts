@@ -166,6 +166,18 @@ test("an account that becomes known late still gives what it owed before", async
   assert.deepEqual(events, ["00s a ok", "00s b ok", "00s a done", "00s b done"]);
 });
 
+test("an answer that came due while nobody was signed in goes at the return", async (t) => {
+  const { clock, events, world, outbox } = anOutbox(t);
+  outbox.commit(leaving("a"));
+  world.account = null;
+  await clock.advance(seconds(10));
+  assert.deepEqual(events, []);
+  world.account = SARA;
+  outbox.restore();
+  await settle();
+  assert.deepEqual(events, ["10s a ok", "10s a done"]);
+});
+
 test("what is on its way at sign-out is left to the account's return", async (t) => {
   const { events, world, outbox, kept } = anOutbox(t);
   let reply = () => {};

@@ -144,14 +144,14 @@ export function createCardOutbox(deps: CardOutboxDeps) {
     const { serverMeetingId, cardId, action, option, undo, key } = entry;
     let settle: () => void;
     try {
-      const card =
-        (await sendVia?.(entry)) ??
-        (await api.answerCard(serverMeetingId, cardId, { action, option, undo, key }));
+      const sent = await sendVia?.(entry);
+      // Signed out meanwhile: the file keeps the answer for its account.
+      if (!entries.includes(entry)) return;
+      const card = sent ?? (await api.answerCard(serverMeetingId, cardId, { action, option, undo, key }));
       settle = () => end(entry, () => deps.onDone(entry, card, false));
     } catch (error) {
       settle = () => fail(entry, error);
     }
-    // Signed out meanwhile: the file keeps the answer for its account.
     if (!entries.includes(entry)) return;
     settle();
     changed();
@@ -269,10 +269,9 @@ export function createCardOutbox(deps: CardOutboxDeps) {
       if (!who) return 0;
       const woken = send ? wake("waiting", who) : 0;
       const count = woken + load(who, send ? "ready" : "waiting");
-      if (count > 0) {
-        if (send) sendReady();
-        changed();
-      }
+      // Also what became ready while nobody was signed in.
+      if (send) sendReady();
+      if (count > 0) changed();
       return count;
     },
     /** Signed out: the file keeps what is owed until the account returns. False when it couldn't be written. */

@@ -1,15 +1,19 @@
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
 import type { MeetingRecord, Segment, TranscriptLine } from "../../record/index.ts";
-import type { Api } from "../api/api.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
 import { atLeast0, records, seqOf } from "../mapping/field-rules.ts";
-import { createPieceClient, type PieceClient, type PieceOutcome } from "../pieces/piece-client.ts";
+import {
+  createPieceClient,
+  type PieceClient,
+  type PieceClientDeps,
+  type PieceOutcome,
+} from "../pieces/piece-client.ts";
 import { hintOf, majorityOf, type SttLang, settledLang, sttLang } from "./piece-language.ts";
 import type { createServerInfo } from "./server-info.ts";
 
 export type PieceReaderDeps = {
-  api: Pick<Api, "putSegmentAudio">;
+  api: PieceClientDeps["api"];
   clock: Clock;
   log: LogEvent;
   info: Pick<ReturnType<typeof createServerInfo>, "get">;

@@ -132,7 +132,7 @@ test("what was read here before the server could is read there later, and nowher
     ["heard here", "whisper-warm", undefined],
     [undefined, "whisper-warm", true],
   ]);
-  assert.deepEqual(acked, [0, 1]);
+  assert.deepEqual(acked.sort(), [0, 1]);
   assert.deepEqual(pieces[1]!.lines, [{ t: 4.5, text: "heard there" }]);
   store.cache.clear();
   assert.equal(store.load(meeting.id).segments[0]?.engine, "server");
