@@ -10,7 +10,7 @@ import { createServerInfo } from "./server-info.ts";
 import type { SttSwitch } from "./stt-switch.ts";
 
 export type ServerTranscriptionDeps = Omit<PieceReaderDeps, "api" | "info" | "save"> & {
-  api: Pick<Api, "getConfig" | "putSegmentAudio">;
+  api: Pick<Api, "generation" | "getConfig" | "putSegmentAudio">;
   meetings: Pick<Meetings, "cur" | "load" | "save">;
   stt: SttSwitch;
 };
