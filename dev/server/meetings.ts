@@ -1,11 +1,10 @@
+import { UUID } from "../../src/base/uuid.ts";
 import type { MeetingCreateBody, MeetingImportBody, MeetingPatch } from "../../src/client/index.ts";
 import type { Changes } from "./changes.ts";
 import type { Access } from "./meeting-access.ts";
 import { type PersonCall, Refusal, type Routes } from "./route.ts";
 import type { Store, StoredMeeting } from "./store.ts";
 import type { Views } from "./views.ts";
-
-const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 type MeetingDeps = { store: Store; access: Access; changes: Changes; views: Views; now: () => number };
 

@@ -1,4 +1,5 @@
 import { isRecord } from "../base/is-record.ts";
+import { UUID } from "../base/uuid.ts";
 import type { CardText, Pair } from "./card-shape.ts";
 
 /** How the fields of a card are read. What can't be used is undefined, and its owner decides what that costs. */
@@ -7,7 +8,6 @@ export const ID = /^[A-Za-z0-9][A-Za-z0-9._:-]{0,63}$/;
 export const TYPE = /^[a-z][a-z0-9_]{1,39}$/;
 export const MARK = /^\d{1,3}:[0-5]\d$/;
 export const DATE = /^\d{4}-\d{2}-\d{2}$/;
-const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const OPTION = /^[a-z0-9][a-z0-9_-]{0,31}$/;
 /** The answers that open a collapsed card and fold it again. */
 const RESERVED = ["expand", "collapse"];
@@ -30,12 +30,8 @@ export function matching(pattern: RegExp, value: unknown): string | undefined {
   return typeof value === "string" && pattern.test(value) ? value : undefined;
 }
 
-export function word<Word extends string>(words: readonly Word[], value: unknown): Word | undefined {
-  return words.find((known) => known === value);
-}
-
 export const uuid = (value: unknown): string | undefined => matching(UUID, value)?.toLowerCase();
-export const optionId = (value: unknown): string | undefined => matching(OPTION, value);
+const optionId = (value: unknown): string | undefined => matching(OPTION, value);
 
 /** The id of an action or of a block of choices. */
 export function actionId(value: unknown): string | undefined {

@@ -1,5 +1,6 @@
 import { isRecord } from "../base/is-record.ts";
-import { first, ID, line, MARK, MAX, matching, pair, TYPE, word } from "./card-fields.ts";
+import { oneOf } from "../base/one-of.ts";
+import { first, ID, line, MARK, MAX, matching, pair, TYPE } from "./card-fields.ts";
 import {
   CARD_ICONS,
   type CardAction,
@@ -79,7 +80,7 @@ export function parseCard(entry: unknown): ParsedCard {
     tag: pair(given.tag, MAX.tag) ?? { ar: "", en: "" },
     style,
     at: matching(MARK, given.at) ?? "",
-    state: word(STATES, given.state) ?? "live",
+    state: oneOf(STATES, given.state) ?? "live",
     collapsed: given.collapsed === true,
     blocks,
     actions,
@@ -97,8 +98,8 @@ function miss(fault: CardFault, reasons: Set<CardFault>): never[] {
 
 function styleOf(given: unknown, reasons: Set<CardFault>): ServerCard["style"] {
   const style = isRecord(given) ? given : {};
-  const [tone, icon] = [word(TONES, style.tone), word(CARD_ICONS, style.icon)];
-  const emphasis = style.emphasis === undefined ? "normal" : word(EMPHASIS, style.emphasis);
+  const [tone, icon] = [oneOf(TONES, style.tone), oneOf(CARD_ICONS, style.icon)];
+  const emphasis = style.emphasis === undefined ? "normal" : oneOf(EMPHASIS, style.emphasis);
   if (!tone || !icon || !emphasis) reasons.add("style");
   return { tone: tone ?? "neutral", icon: icon ?? "info", emphasis: emphasis ?? "normal" };
 }

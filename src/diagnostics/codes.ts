@@ -1,3 +1,5 @@
+import { oneOf } from "../base/one-of.ts";
+
 /** Any text as a code: lower case, without blanks, of bounded length. */
 export function token(value: unknown, max = 40): string {
   return String(value ?? "")
@@ -44,4 +46,4 @@ export const TRIGGERS = [
 ] as const;
 export type Trigger = (typeof TRIGGERS)[number];
 
-export const trigger = (value: unknown): Trigger => TRIGGERS.find((known) => known === value) ?? "unknown";
+export const trigger = (value: unknown): Trigger => oneOf(TRIGGERS, value) ?? "unknown";

@@ -1,3 +1,4 @@
+import { oneOf } from "../../base/one-of.ts";
 import type {
   AccountSettings,
   Device,
@@ -11,10 +12,10 @@ import type {
   RewriteAnswer,
   Writing,
 } from "./account-shapes.ts";
-import { oneOf, path, type Requests } from "./requests.ts";
+import { path, type Requests } from "./requests.ts";
 
 /** Where a person answered the question about the server. */
-export const CONSENT_VIA = ["onboarding", "settings", "recording", "minutes", "keyboard"] as const;
+const CONSENT_VIA = ["onboarding", "settings", "recording", "minutes", "keyboard"] as const;
 export type ConsentVia = (typeof CONSENT_VIA)[number];
 
 export function accountEndpoints({ send, record }: Requests) {

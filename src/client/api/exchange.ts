@@ -29,8 +29,6 @@ export type ExchangeDeps = {
 /** An answer of any status. The request id is the server's, where it gave one. */
 export type Answer = { response: Response; requestId: string };
 
-export type Exchange = ReturnType<typeof createExchange>;
-
 /** Sends a request once, and fails only when no answer came. */
 export function createExchange({ fetch, clock, log, device, clientVersion, testRequests }: ExchangeDeps) {
   return async (

@@ -1,5 +1,6 @@
+import { oneOf } from "../../base/one-of.ts";
 import type { LinkRelation } from "../../record/index.ts";
-import { oneOf, path, type Requests, whole } from "./requests.ts";
+import { path, type Requests, whole } from "./requests.ts";
 
 /** The form of an idempotency key. */
 export const CARD_KEY = /^[A-Za-z0-9_-]{16,64}$/;

@@ -1,3 +1,4 @@
+import { oneOf } from "../../base/one-of.ts";
 import type {
   AudioQuery,
   EndBody,
@@ -22,7 +23,7 @@ import type {
   SharedToo,
   Weave,
 } from "./meeting-shapes.ts";
-import { longPollMs, oneOf, path, type Requests, whole } from "./requests.ts";
+import { longPollMs, path, type Requests, whole } from "./requests.ts";
 
 const SHARED: readonly SharedToo[] = ["me", "include"];
 

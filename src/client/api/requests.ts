@@ -39,11 +39,6 @@ export function whole(value: number): number {
   return Math.trunc(value) || 0;
 }
 
-/** The value when it is one of the words, so that nothing else is sent. */
-export function oneOf<Word extends string>(words: readonly Word[], value: unknown): Word | undefined {
-  return words.find((word) => word === value);
-}
-
 /** How long a call may take whose answer the server holds back until there is news. */
 export function longPollMs(waitS: number | undefined): number | undefined {
   return waitS ? (waitS + 15) * 1000 : undefined;

@@ -1,6 +1,8 @@
 import type { Api } from "./api.ts";
 import { failure } from "./api-error.ts";
 
+export type InSession = ReturnType<typeof thisSession>;
+
 /**
  * Calls that belong to the session of now. An answer that arrives under another one, good or bad, belongs to
  * somebody else: the call has failed, and the next one isn't sent.

@@ -4,10 +4,10 @@ import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
+import { thisSession } from "../api/this-session.ts";
 import { toCreate, toImport } from "../mapping/to-server.ts";
 import { choose, sentOf } from "./create-on-server.ts";
 import { allMeetings } from "./find-meeting.ts";
-import { oneSession } from "./one-session.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
@@ -34,7 +34,7 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
     const counts = { done: 0, skipped: 0, failed: 0 };
     const me = getMe();
     if (!me) return counts;
-    const inSession = oneSession(api);
+    const inSession = thisSession(api);
     const since = days === undefined ? 0 : clock.now() - days * DAY_MS;
     const meetings = allMeetings(store)
       .filter(({ status, summary, server }) => status === "done" && summary && !server?.id)

@@ -3,8 +3,8 @@ import type { Meetings } from "../../meetings/index.ts";
 import type { ConsentVia } from "../api/account-endpoints.ts";
 import type { Me, Organisation } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
+import { thisSession } from "../api/this-session.ts";
 import { orgBySlug, withConsent } from "../mapping/consent-gates.ts";
-import { oneSession } from "./one-session.ts";
 import { codeOf } from "./passing-failure.ts";
 import { createTurns } from "./works.ts";
 
@@ -23,7 +23,7 @@ export function createConsent({ api, getMe, setMe, log }: ConsentDeps) {
   let hint: { slug: string; via: ConsentVia } | undefined;
 
   async function tell(org: Organisation, allow: boolean, via?: ConsentVia): Promise<void> {
-    const inSession = oneSession(api);
+    const inSession = thisSession(api);
     const answered = await inTurn(() => inSession(() => api.setConsent(org.id, allow, via)));
     const me = getMe();
     // The owner may have answered otherwise since: an old yes must not open the gate again.

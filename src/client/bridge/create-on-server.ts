@@ -5,9 +5,9 @@ import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { MeetingCreateBody } from "../api/meeting-shapes.ts";
+import { thisSession } from "../api/this-session.ts";
 import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
 import { toCreate } from "../mapping/to-server.ts";
-import { oneSession } from "./one-session.ts";
 import type { Rules } from "./rules.ts";
 
 export type CreationDeps = {
@@ -25,7 +25,7 @@ export function createCreation({ api, getMe, setMe, rules }: CreationDeps) {
   const flights = new Map<MeetingRecord, Promise<void>>();
 
   async function create(store: Meetings, record: MeetingRecord, { status, override }: CreateOptions) {
-    const inSession = oneSession(api);
+    const inSession = thisSession(api);
     const id = choose(store, record, getMe());
     const body = { ...toCreate(record, getMe(), status), ...(override && { override }) } as MeetingCreateBody;
     const meeting = await inSession(() => api.createMeeting(body)).catch((error) => {

@@ -7,6 +7,7 @@ import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { Meeting, MinutesBody } from "../api/meeting-shapes.ts";
+import { type InSession, thisSession } from "../api/this-session.ts";
 import { lang } from "../mapping/field-rules.ts";
 import { guestLeft, isGuest, sampleKept } from "../mapping/guest-quota.ts";
 import type { MinutesMapping } from "../mapping/minutes.ts";
@@ -15,7 +16,6 @@ import type { Creation } from "./create-on-server.ts";
 import { failText, T } from "./end-texts.ts";
 import type { FilingAndTitle } from "./filing-and-title.ts";
 import { localIds } from "./find-meeting.ts";
-import { type InSession, oneSession } from "./one-session.ts";
 import { codeOf, isPassing } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 import { elapsedOf, finishedPieces, markAcked, unsentPieces } from "./sent-pieces.ts";
@@ -114,7 +114,7 @@ export function createEnd(deps: EndDeps) {
     record: MeetingRecord,
     override: boolean,
   ): Promise<Meeting | undefined> {
-    const inSession = oneSession(api);
+    const inSession = thisSession(api);
     const ask: InSession = (call) => again(() => inSession(call));
     await again(() => creation.ensureCreated(store, record, { status: "transcribing", override }));
     await ask(() => deps.sendPatch(store, record));
@@ -202,7 +202,7 @@ export function createEnd(deps: EndDeps) {
     const before = getMe();
     if (!isGuest(before)) return;
     try {
-      const after = await oneSession(api)(() => api.getMe());
+      const after = await thisSession(api)(() => api.getMe());
       const isSame = [after, getMe()].every((me) => isGuest(me) && me?.user.id === before?.user.id);
       if (!isSame) return;
       deps.setMe(after);

@@ -4,9 +4,9 @@ import type { MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import type { MeetingPatch } from "../api/meeting-shapes.ts";
+import { thisSession } from "../api/this-session.ts";
 import { toCreate } from "../mapping/to-server.ts";
 import { sentOf } from "./create-on-server.ts";
-import { oneSession } from "./one-session.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 import { createTurns } from "./works.ts";
@@ -38,7 +38,7 @@ export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleD
       ...(!isFilingOnly && title && now.title !== before?.title && { title }),
     };
     if (Object.keys(changes).length === 0) return;
-    await oneSession(api)(() => api.updateMeeting(id, changes));
+    await thisSession(api)(() => api.updateMeeting(id, changes));
     const sent = { ...now, context: before?.context ?? "", title: before?.title ?? "" };
     if (changes.context) sent.context = now.context;
     if (changes.title) sent.title = now.title;

@@ -3,9 +3,9 @@ import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
+import { thisSession } from "../api/this-session.ts";
 import { applyLive } from "../mapping/live-state.ts";
 import { localIds } from "./find-meeting.ts";
-import { oneSession } from "./one-session.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 import { elapsedOf } from "./sent-pieces.ts";
@@ -101,7 +101,7 @@ export function createKeepLive({ api, clock, log, rules, track }: KeepLiveDeps) 
     if (!id || record.status === "summarizing" || !rules.sendable(store, record)) return;
     const rev = record.live?.rev;
     try {
-      const state = await oneSession(api)(() => api.getLive(id, rev === undefined ? {} : { rev }));
+      const state = await thisSession(api)(() => api.getLive(id, rev === undefined ? {} : { rev }));
       if (state.rev < (record.live?.rev ?? 0)) return;
       applyLive(record, state, localIds(store));
       store.save(record);

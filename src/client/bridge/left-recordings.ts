@@ -4,8 +4,8 @@ import type { MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import type { MeetingRow } from "../api/meeting-shapes.ts";
+import { type InSession, thisSession } from "../api/this-session.ts";
 import { allMeetings, byServerId } from "./find-meeting.ts";
-import { type InSession, oneSession } from "./one-session.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
@@ -45,7 +45,7 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
     /** The interrupted meetings that this computer knows of. */
     async markInterrupted(store: Meetings) {
       const counts = { done: 0, failed: 0 };
-      const inSession = oneSession(api);
+      const inSession = thisSession(api);
       for (const record of allMeetings(store)) {
         const id = rules.serverId(record);
         if (!id || record.status !== "interrupted" || record.server?.status !== "recording") continue;
@@ -70,7 +70,7 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
     async endOrphans(store: Meetings, { deviceId }: { deviceId: string | undefined }) {
       const counts = { done: 0, skipped: 0, failed: 0 };
       if (!deviceId || !getMe()) return counts;
-      const inSession = oneSession(api);
+      const inSession = thisSession(api);
       try {
         const { items } = await inSession(() => api.listMeetings({ status: "recording", limit: 50 }));
         allMeetings(store);

@@ -12,12 +12,12 @@ import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { MeetingRow } from "../api/meeting-shapes.ts";
+import { type InSession, thisSession } from "../api/this-session.ts";
 import { localIdFor } from "../mapping/account-meeting.ts";
 import type { MinutesMapping } from "../mapping/minutes.ts";
 import { copiedMeeting } from "./copied-meeting.ts";
 import { T } from "./end-texts.ts";
 import { allMeetings, byServerId, localIds } from "./find-meeting.ts";
-import { type InSession, oneSession } from "./one-session.ts";
 import { codeOf, isPassing } from "./passing-failure.ts";
 import { persistQuietly } from "./quiet.ts";
 import type { Replay, SmallChanges } from "./small-changes.ts";
@@ -65,7 +65,7 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
     const counts: Counts = { added: 0, updated: 0, skipped: 0, tombstones: 0 };
     const me = getMe();
     if (!me) return { ...counts, outbox: { sent: 0, dropped: 0, left: 0 } };
-    const inSession = oneSession(api);
+    const inSession = thisSession(api);
     const outbox = await changes.flush();
     const position = positionOf(me);
     // From here on, every meeting of this computer is found by its server id.

@@ -1,8 +1,8 @@
+import { oneOf } from "../../base/one-of.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
-import { oneOf } from "../api/requests.ts";
-import { oneSession } from "./one-session.ts";
+import { thisSession } from "../api/this-session.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
@@ -39,7 +39,7 @@ export function createRecap({
       ...(regenerate === true && { regenerate: true as const }),
     };
     try {
-      const draft = await oneSession(api)(() => api.draftRecap(record.server!.id!, body));
+      const draft = await thisSession(api)(() => api.draftRecap(record.server!.id!, body));
       const [language, standard] = [draft.lang, draft.defaultLang].map((one) => oneOf(["ar", "en"], one));
       return {
         ok: true,

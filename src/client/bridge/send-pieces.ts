@@ -4,11 +4,11 @@ import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
 import type { SegmentAnswer } from "../api/meeting-shapes.ts";
+import { thisSession } from "../api/this-session.ts";
 import { segmentBody } from "../mapping/segment-body.ts";
 import { backoff } from "../waits.ts";
 import type { Creation } from "./create-on-server.ts";
 import type { KeepLive } from "./keep-live.ts";
-import { oneSession } from "./one-session.ts";
 import { codeOf, isPassing } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 import { elapsedOf, markAcked, unsentPieces } from "./sent-pieces.ts";
@@ -61,7 +61,7 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
     } catch (error) {
       return retryLater(store, record, error);
     }
-    const inSession = oneSession(api);
+    const inSession = thisSession(api);
     let last: SegmentAnswer | undefined;
     try {
       for (const { piece, seq } of unsentPieces(record)) {

@@ -8,7 +8,7 @@ import type { LinkRelation } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
-import { oneSession } from "./one-session.ts";
+import { thisSession } from "../api/this-session.ts";
 import { codeOf, isPassing } from "./passing-failure.ts";
 import { createTurns } from "./works.ts";
 
@@ -103,14 +103,14 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
     if (isBehind()) await flush();
     if (isBehind()) return keep(row);
     try {
-      return { ok: true, item: await oneSession(api)(() => send(row)) };
+      return { ok: true, item: await thisSession(api)(() => send(row)) };
     } catch (error) {
       return mayGoLater(row, error) ? keep(row) : { ok: false, error: codeOf(error) };
     }
   }
 
   async function replay(): Promise<Replay> {
-    const inSession = oneSession(api);
+    const inSession = thisSession(api);
     const counts = { sent: 0, dropped: 0 };
     for (;;) {
       const waiting = rows();

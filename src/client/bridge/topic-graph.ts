@@ -4,9 +4,9 @@ import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
 import type { Weave } from "../api/meeting-shapes.ts";
+import { thisSession } from "../api/this-session.ts";
 import { str } from "../mapping/field-rules.ts";
 import { summaryOf } from "../mapping/summary.ts";
-import { oneSession } from "./one-session.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
@@ -36,7 +36,7 @@ export function createTopicGraph({ api, log, rules, applyWeave }: TopicGraphDeps
   async function weave(store: Meetings, record: MeetingRecord): Promise<boolean> {
     try {
       const body = { known: knownTopics(store, record), people: [] };
-      apply(record, await oneSession(api)(() => api.weaveMeeting(record.server!.id!, body)));
+      apply(record, await thisSession(api)(() => api.weaveMeeting(record.server!.id!, body)));
       return true;
     } catch (error) {
       log("weave-failed", { code: codeOf(error) });

@@ -1,6 +1,6 @@
+import { oneOf } from "../../base/one-of.ts";
 import type { GateVerdict, WorkContext } from "../../record/index.ts";
 import type { Gate, Me, Organisation } from "../api/account-shapes.ts";
-import { oneOf } from "../api/requests.ts";
 
 /**
  * May a meeting's text go to the server, and may the server write its minutes? The server decides the same way;
@@ -10,7 +10,7 @@ import { oneOf } from "../api/requests.ts";
  * - local: the meeting stays on this computer
  * - unsorted: it must first be filed under an organisation
  */
-export const GATES = ["open", "cloud", "local"] as const satisfies readonly Gate[];
+const GATES = ["open", "cloud", "local"] as const satisfies readonly Gate[];
 
 export type OrgGate = { gate: Gate; overridable: boolean };
 export type MeetingGate = { gate: Gate | "unsorted"; overridable: boolean; orgId: string | null };

@@ -1,7 +1,7 @@
 import { cutText } from "../../base/cut-text.ts";
 import { isRecord } from "../../base/is-record.ts";
+import { oneOf } from "../../base/one-of.ts";
 import type { Segment } from "../../record/index.ts";
-import { oneOf } from "../api/requests.ts";
 
 /** The same rules hold in both directions: the server keeps what it is given, and other devices draw it. */
 

@@ -1,7 +1,7 @@
 import { isRecord } from "../../base/is-record.ts";
+import { oneOf } from "../../base/one-of.ts";
 import { type FollowupCard, KINDS, type LiveView, type MeetingRecord } from "../../record/index.ts";
 import type { LiveCard, LiveState } from "../api/meeting-shapes.ts";
-import { oneOf } from "../api/requests.ts";
 import { atLeast0, type IdMap, lookup, records, str } from "./field-rules.ts";
 
 const VIEW_LENSES = [
@@ -43,7 +43,7 @@ export function applyCard(record: MeetingRecord, given: Given, ids: IdMap): void
 }
 
 /** The follow-up card with every list in its place, and with this computer's ids of earlier meetings. */
-export function mapCard(card: NonNullable<LiveCard["followup"]>, ids: IdMap): FollowupCard {
+function mapCard(card: NonNullable<LiveCard["followup"]>, ids: IdMap): FollowupCard {
   const given: Given = card;
   const localId = lookup(ids);
   return {
@@ -57,7 +57,7 @@ export function mapCard(card: NonNullable<LiveCard["followup"]>, ids: IdMap): Fo
 }
 
 /** The owner's answers about earlier meetings, by this computer's ids where it has them. */
-export function mapLinks(links: unknown, ids: IdMap): NonNullable<MeetingRecord["memoryLinks"]> {
+function mapLinks(links: unknown, ids: IdMap): NonNullable<MeetingRecord["memoryLinks"]> {
   const localId = lookup(ids);
   const given = isRecord(links) ? (links as NonNullable<MeetingRecord["memoryLinks"]>) : {};
   return Object.fromEntries(Object.entries(given).map(([id, link]) => [localId(id) ?? id, link]));

@@ -1,14 +1,12 @@
 import { records } from "./field-rules.ts";
 import { cardsOf } from "./live-state.ts";
 
+type Given = Record<string, unknown>;
+
 /**
  * What the server says about finished meetings that names other meetings of the account: earlier decisions, and
  * cards. It is kept in memory only: a meeting's own files, which people pass on, must not tell of others.
  */
-export type Remembered = ReturnType<typeof createRemembered>;
-
-type Given = Record<string, unknown>;
-
 export function createRemembered() {
   const history = byMeeting<Given>(500);
   const cards = byMeeting<unknown>(200);

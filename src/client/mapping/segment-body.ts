@@ -1,6 +1,6 @@
+import { oneOf } from "../../base/one-of.ts";
 import type { GapPause, Segment } from "../../record/index.ts";
 import type { SegmentBody } from "../api/meeting-shapes.ts";
-import { oneOf } from "../api/requests.ts";
 import { atLeast0, records, str, within } from "./field-rules.ts";
 
 /** The server takes no more in one piece. */

@@ -1,8 +1,8 @@
 import { isRecord } from "../../base/is-record.ts";
+import { oneOf } from "../../base/one-of.ts";
 import type { MeetingRecord, Segment, Speaker, SpeakersState } from "../../record/index.ts";
 import { isKey } from "../../words/speakers.ts";
 import type { Meeting, TranscriptGroup } from "../api/meeting-shapes.ts";
-import { oneOf } from "../api/requests.ts";
 import { atLeast0, records, seqOf, str } from "./field-rules.ts";
 import { pauseOf } from "./segment-body.ts";
 
@@ -29,9 +29,7 @@ export function speakersOf(
 }
 
 /** The transcript as the server labelled it, as pieces; undefined when nobody says anything in it. */
-export function serverTranscriptOf(
-  groups: readonly TranscriptGroup[] | undefined,
-): SpeakersState["transcript"] {
+function serverTranscriptOf(groups: readonly TranscriptGroup[] | undefined): SpeakersState["transcript"] {
   let left = MAX_SERVER_LINES;
   const pieces = numbered(groups)
     .sort((a, b) => a.seq - b.seq)

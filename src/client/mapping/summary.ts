@@ -1,7 +1,7 @@
 import { isRecord } from "../../base/is-record.ts";
+import { oneOf } from "../../base/one-of.ts";
 import { topicsOf } from "../../minutes/index.ts";
 import type { ActionItem, MeetingSummary } from "../../record/index.ts";
-import { oneOf } from "../api/requests.ts";
 import { records, str } from "./field-rules.ts";
 import { speakerKey } from "./speakers.ts";
 

@@ -1,3 +1,4 @@
+import { oneOf } from "../../base/one-of.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type {
   Filing,
@@ -6,7 +7,6 @@ import type {
   MeetingImportBody,
   MeetingSource,
 } from "../api/meeting-shapes.ts";
-import { oneOf } from "../api/requests.ts";
 import { type Account, orgBySlug, orgOf } from "./consent-gates.ts";
 import { atLeast0, type IdMap, iso, lang, lookup, records, str, within } from "./field-rules.ts";
 import { summaryOf } from "./summary.ts";

@@ -1,6 +1,6 @@
 import { isRecord } from "../../base/is-record.ts";
+import { oneOf } from "../../base/one-of.ts";
 import type { Commitment, CommitmentWindow } from "../api/commitment-shapes.ts";
-import { oneOf } from "../api/requests.ts";
 import { textOrNull } from "../mapping/field-rules.ts";
 
 export const OPEN: readonly Commitment["status"][] = ["proposed", "scheduled", "snoozed"];

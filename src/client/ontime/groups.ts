@@ -5,7 +5,7 @@ import { dueMs, startOfDay } from "./times.ts";
 const GROUPS = ["overdue", "today", "tomorrow", "week", "later", "nodate"] as const;
 export type Group = (typeof GROUPS)[number];
 
-export function groupOf(item: Commitment, now: number): Group {
+function groupOf(item: Commitment, now: number): Group {
   const due = dueMs(item);
   if (due === null) return "nodate";
   // An hour of today that has passed is not overdue yet.

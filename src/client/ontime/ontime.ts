@@ -3,11 +3,11 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import { cutText } from "../../base/cut-text.ts";
 import type { LogEvent } from "../../base/log.ts";
+import { oneOf } from "../../base/one-of.ts";
 import type { ReminderSettings } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { Commitment, CommitmentOp, CommitmentPatch } from "../api/commitment-shapes.ts";
-import { oneOf } from "../api/requests.ts";
 import { thisSession } from "../api/this-session.ts";
 import { str } from "../mapping/field-rules.ts";
 import {

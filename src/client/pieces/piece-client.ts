@@ -3,7 +3,7 @@ import { SAMPLE_RATE } from "../../base/wav.ts";
 import { within } from "../../base/within.ts";
 import type { Api } from "../api/api.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
-import { thisSession } from "../api/this-session.ts";
+import { type InSession, thisSession } from "../api/this-session.ts";
 import { type FallbackReason, judgeFailure, type PieceFailure } from "./piece-failure.ts";
 
 const AT_ONCE = 2;
@@ -43,7 +43,6 @@ type Effort = { secs: number; bytes: number; attempts: number };
 
 export type PieceClientDeps = { api: Pick<Api, "generation" | "putSegmentAudio">; clock: Clock };
 export type PieceClient = ReturnType<typeof createPieceClient>;
-type InSession = ReturnType<typeof thisSession>;
 
 /**
  * Has the pieces of one meeting read by the maker's server. It never fails and never waits long: whatever the server

@@ -26,8 +26,6 @@ export type OAuthDeps = {
   google?: { authorize: string; token: string };
 };
 
-export type OAuth = ReturnType<typeof createOAuth>;
-
 /**
  * Signing in through the system's browser, which hands a one-time code back to this computer. Neither way holds a
  * token: what it answers goes to the maker's server.

@@ -1,10 +1,10 @@
 import { isRecord } from "../../base/is-record.ts";
+import { oneOf } from "../../base/one-of.ts";
+import { UUID } from "../../base/uuid.ts";
 import { CARD_KEY } from "../api/followup-endpoints.ts";
-import { oneOf } from "../api/requests.ts";
 import { within } from "../mapping/field-rules.ts";
 import { ACCOUNT_HASH } from "./account-hash.ts";
 import { createRowFile, MAX_ROWS } from "./row-file.ts";
-import { UUID } from "./unlink-store.ts";
 
 /**
  * An answer to a card that the server has not taken yet. Its phase:

@@ -50,8 +50,6 @@ export type CardOutboxDeps = {
   log: LogEvent;
 };
 
-export type CardOutbox = ReturnType<typeof createCardOutbox>;
-
 /**
  * The answers to cards that are still owed to the server. Each belongs to the account that gave it and never goes
  * under another; the answers to one card go one after the other.

@@ -1,4 +1,5 @@
 import { isRecord } from "../../base/is-record.ts";
+import { UUID } from "../../base/uuid.ts";
 import { ACCOUNT_HASH } from "./account-hash.ts";
 import { createRowFile, MAX_ROWS } from "./row-file.ts";
 
@@ -13,7 +14,6 @@ export type UnlinkRow = {
   at: number;
 };
 
-export const UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const PATTERNS = {
   accountId: ACCOUNT_HASH,
   meetingId: UUID,
@@ -21,7 +21,7 @@ const PATTERNS = {
   priorKey: /^[0-9a-f]{16}$/,
 } as const;
 
-export function unlinkRow(given: unknown): UnlinkRow | undefined {
+function unlinkRow(given: unknown): UnlinkRow | undefined {
   if (!isRecord(given)) return undefined;
   const row = given as UnlinkRow;
   const isSound = Object.entries(PATTERNS).every(

@@ -1,5 +1,5 @@
+import { oneOf } from "../../base/one-of.ts";
 import { type MeetingRecord, piecesOf } from "../../record/index.ts";
-import { oneOf } from "../api/requests.ts";
 
 /** The languages that the server transcribes. */
 export type SttLang = "ar" | "en";
