@@ -3,6 +3,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { test } from "node:test";
 import { seconds, settle } from "../base/testing/moved-clock.ts";
 import { unsortedContext } from "../record/index.ts";
+import { reopen } from "./continue-meeting.ts";
 import { createStarter, type StarterDeps, type StartResult } from "./meeting-starter.ts";
 import { sound, testStore } from "./testing/test-store.ts";
 
@@ -135,4 +136,15 @@ test("a recorder that never reports in is a failed start; its pieces are kept fo
   assert.ok(events.includes("failed app_window watchdog_no_capture"));
   assert.equal(existsSync(store.dir(id)), false);
   assert.equal(readdirSync(store.options.discarded).length, 1);
+});
+
+test("a blocked microphone doesn't throw away a meeting that was to go on", async (t) => {
+  const { store, clock, starter, events } = starterOver(t);
+  const meeting = store.start();
+  store.segment(0, sound(3), 0, false, 3);
+  meeting.status = "interrupted";
+  reopen(store, meeting, { now: clock.now() });
+  assert.equal(starter.abort(store.cur, { kind: "mic_blocked" }), false);
+  assert.deepEqual([store.cur, events], [meeting, []]);
+  assert.ok(existsSync(store.dir(meeting.id)));
 });

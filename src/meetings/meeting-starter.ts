@@ -143,6 +143,8 @@ export function createStarter(deps: StarterDeps) {
   function abort(meeting: MeetingRecord | null, { kind, msg = "", via, afterMs }: AbortFacts): boolean {
     // A start that was thrown away by hand meanwhile has not failed.
     if (!meeting || meeting.dropped || aborted.has(meeting)) return false;
+    // Not a start: whoever goes on with a meeting puts it back, and it holds all that was recorded before.
+    if (meeting.recovery) return false;
     aborted.add(meeting);
     const auto = isAuto(meeting);
     const code = errorCode(msg);
