@@ -96,7 +96,7 @@ export const AR: Readonly<Record<string, string>> = {
   earlier: "سابقة",
   "Needs action": "يتطلب إجراءً",
   "Decisions, tasks and links show up here when you need to confirm them. Nothing to do yet.":
-    "تظهر هنا القرارات والمهام والروابط التي تتطلب تأكيدك. لا يوجد ما يتطلب إجراءً بعد.",
+    "تظهر هنا القرارات والمهام والروابط التي تتطلب تأكيدك. لا يوجد ما يتطلب إجراءً حاليًا.",
   "Not useful": "غير مفيد",
   Asked: "طُرح",
   Undo: "تراجع",
@@ -252,7 +252,7 @@ export const AR: Readonly<Record<string, string>> = {
   "No due date": "دون تاريخ استحقاق",
   "Who spoke": "المتحدثون",
   Outcome: "النتيجة",
-  "Nothing more was noted on this topic.": "لم يُدوَّن المزيد حول هذا الموضوع.",
+  "Nothing more was noted on this topic.": "لم يُدوَّن شيء آخر حول هذا الموضوع.",
   "Not enough speech for minutes": "لا يتوفر كلام كافٍ لإعداد المحضر",
   "No speech was detected in this recording.": "لم يُرصد أي كلام في هذا التسجيل.",
   "Kavo was closed while this meeting was being recorded. The recording is saved on this computer.":
@@ -275,9 +275,9 @@ export const AR: Readonly<Record<string, string>> = {
   "Speech package still downloading. The recording is kept and transcribed when it finishes.":
     "لا تزال حزمة تحويل الكلام إلى نص قيد التحميل. يُحفظ التسجيل ويُحوّل الكلام إلى نص عند اكتمال التحميل.",
   "The speech engine is missing from this copy of Kavo. Reinstall the app to get it back.":
-    "محرّك التعرّف على الكلام مفقود من هذه النسخة من «كافو». أعد تثبيت التطبيق لاستعادته.",
+    "محرّك التعرّف على الكلام غير موجود في هذه النسخة من «كافو». أعد تثبيت التطبيق لاستعادته.",
   "The speech engine could not start on this computer. The recording is kept and transcribed as soon as it starts.":
-    "تعذّر تشغيل محرّك التعرّف على الكلام على هذا الحاسب. التسجيل محفوظ، وسيُحوّل إلى نص عند تشغيل المحرّك.",
+    "تعذّر تشغيل محرّك التعرّف على الكلام على هذا الحاسب. يُحفظ التسجيل ويُحوّل الكلام إلى نص فور تشغيل المحرّك.",
   // Settings: writing style and deleting the account.
   "Sign in to set your writing style.": "سجّل الدخول لتحديد أسلوبك في الكتابة.",
   "Saving…": "جارٍ الحفظ…",
