@@ -78,7 +78,7 @@ export function openSettings({
     try {
       if (isOnlyCopy) renameSync(file, aside());
       isOnlyCopy = false;
-      atomicWrite(file, JSON.stringify(cfg), { mode: 0o600 });
+      atomicWrite(file, JSON.stringify(cfg), { mode: 0o600, flush: true });
     } catch (error) {
       logError("config.save_failed", { msg: messageOf(error, 100) });
     }

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
-import { chmodSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
+import fs, { chmodSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
 import { test } from "node:test";
 import { atomicWrite } from "./atomic-write.ts";
@@ -22,4 +23,27 @@ test("a target that cannot be replaced throws, keeps what was there and removes 
   chmodSync(target, 0o755);
   assert.throws(() => atomicWrite(target, "text"));
   assert.deepEqual(readdirSync(folder), ["taken"]);
+});
+
+test("a file that another program holds for a moment is replaced all the same", (t) => {
+  const file = join(tempFolder(t), "meeting.json");
+  atomicWrite(file, "old");
+  // Only Windows lets a reader hold a file so.
+  const { renameSync } = fs;
+  let refusals = 2;
+  t.mock.method(fs, "renameSync", (from: string, to: string) => {
+    if (refusals-- > 0) throw Object.assign(new Error("held"), { code: "EPERM" });
+    renameSync(from, to);
+  });
+  syncBuiltinESMExports();
+  t.after(() => {
+    t.mock.restoreAll();
+    syncBuiltinESMExports();
+  });
+  atomicWrite(file, "new");
+  assert.equal(readFileSync(file, "utf8"), "new");
+  assert.equal(refusals, -1);
+  refusals = 100;
+  assert.throws(() => atomicWrite(file, "lost"), { code: "EPERM" });
+  assert.equal(readFileSync(file, "utf8"), "new");
 });

@@ -6,17 +6,38 @@ export type AtomicWriteOptions = {
   mode?: number;
   /** The temporary file's name; its folder must be the target's, so that the rename stays on one volume. */
   temporary?: string;
+  /** Waits until the bytes are on the disk, so that a power cut can't take them: for what nobody could make again. */
+  flush?: boolean;
 };
 
 /** Replaces a file whole: a crash or a full disk leaves the old file or the new one, never half of one. */
-export function atomicWrite(file: string, data: string | Uint8Array, options: AtomicWriteOptions = {}): void {
-  const temporary = options.temporary ?? `${file}.${process.pid}.tmp`;
+export function atomicWrite(
+  file: string,
+  data: string | Uint8Array,
+  { mode, flush = false, temporary = `${file}.${process.pid}.tmp` }: AtomicWriteOptions = {},
+): void {
   mkdirSync(dirname(file), { recursive: true });
   try {
-    writeFileSync(temporary, data, options.mode === undefined ? {} : { mode: options.mode });
-    renameSync(temporary, file);
+    writeFileSync(temporary, data, mode === undefined ? { flush } : { flush, mode });
+    replace(temporary, file);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
+  }
+}
+
+const HELD = ["EPERM", "EACCES", "EBUSY"];
+const TRIES = 5;
+
+/** Windows refuses to replace a file that a virus scanner or the search index is reading, which takes a moment. */
+function replace(temporary: string, file: string): void {
+  for (let tries = 1; ; tries++) {
+    try {
+      renameSync(temporary, file);
+      return;
+    } catch (error) {
+      if (tries === TRIES || !HELD.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10 * tries);
+    }
   }
 }

@@ -30,7 +30,7 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
   try {
     // A deleted meeting must not come back because somebody still held its record.
     if (!existsSync(dirname(file))) throw new Error("the meeting's folder is gone");
-    atomicWrite(file, JSON.stringify(meeting));
+    atomicWrite(file, JSON.stringify(meeting), { flush: true });
   } catch (error) {
     saved = false;
     store.options.log({ ev: "meeting-save-failed", id: meeting.id, error: messageOf(error, 120) });
