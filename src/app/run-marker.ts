@@ -2,6 +2,7 @@ import { atomicWrite } from "../base/atomic-write.ts";
 import { type Clock, systemClock } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
+import { token } from "../base/token.ts";
 
 /**
  * A small file that says "running" while the application runs and "stopped" once it ended in an orderly way: a launch
@@ -99,12 +100,4 @@ export function rendererReport(
     code: token(reason, 24),
     ...(typeof exitCode === "number" ? { status: exitCode } : {}),
   };
-}
-
-function token(text: unknown, atMost: number): string {
-  return String(text ?? "")
-    .toLowerCase()
-    .replace(/[^a-z0-9_.-]+/g, "_")
-    .replace(/^_+|_+$/g, "")
-    .slice(0, atMost);
 }

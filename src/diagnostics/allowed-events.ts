@@ -224,7 +224,7 @@ export function uploadable(event: {
 }
 
 /** A record of the app log as the exported file may show it; null when it stays here. */
-export function exportable(record: unknown): ExportRecord | null {
+export function exportable(record: unknown, homes?: string[]): ExportRecord | null {
   if (typeof record !== "object" || record === null) return null;
   const { ts, lvl, ev, n: _n, ...fields } = record as LogFields;
   if (typeof ev !== "string" || !MAY_LEAVE.test(ev)) return null;
@@ -236,7 +236,7 @@ export function exportable(record: unknown): ExportRecord | null {
   for (const [name, value] of Object.entries(fields)) {
     if (!EXPORTED_FIELD.test(name) || isDenied(name)) continue;
     if (typeof value === "boolean" || Number.isFinite(value)) shown[name] = value;
-    else if (typeof value === "string") shown[name] = scrub(value);
+    else if (typeof value === "string") shown[name] = scrub(value, 120, homes);
   }
   return shown;
 }

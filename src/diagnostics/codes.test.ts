@@ -1,6 +1,8 @@
 import assert from "node:assert/strict";
+import { homedir } from "node:os";
 import { test } from "node:test";
-import { errorCode, reasonCode, token } from "./codes.ts";
+import { token } from "../base/token.ts";
+import { errorCode, reasonCode } from "./codes.ts";
 import { scrub } from "./scrub.ts";
 import { parseCodesign, readSignature } from "./signature.ts";
 
@@ -27,11 +29,15 @@ test("texts become codes", () => {
 });
 
 test("a scrubbed text names nobody", () => {
-  table(scrub, {
+  table((text) => scrub(text), {
+    [`${homedir()}/Meetings`]: "~/Meetings",
     "open /Users/layla/Meetings/a.json failed": "open /Users/~/Meetings/a.json failed",
     "c:\\users\\Omar\\x": "C:\\Users\\~\\x",
     "mail\t\nnora.h@example.com now": "mail [email] now",
+    "a@b.c@d.e f@g": "[email]@d.e f@g",
   });
+  const long = `x@${"y".repeat(200_000)}`;
+  assert.equal(scrub(long), long.slice(0, 120), "within the time of a click");
 });
 
 test("a signature is read on macOS only, and a failure is an answer too", async () => {

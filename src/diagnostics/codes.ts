@@ -1,13 +1,5 @@
 import { oneOf } from "../base/one-of.ts";
-
-/** Any text as a code: lower case, without blanks, of bounded length. */
-export function token(value: unknown, max = 40): string {
-  return String(value ?? "")
-    .toLowerCase()
-    .replace(/[^a-z0-9_.-]+/g, "_")
-    .replace(/^_+|_+$/g, "")
-    .slice(0, max);
-}
+import { token } from "../base/token.ts";
 
 const ERROR_CODES: readonly [code: string, pattern: RegExp][] = [
   ["permission", /permission (denied|dismissed)|not ?allowed|blocked|denied/i],

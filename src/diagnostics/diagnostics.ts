@@ -1,7 +1,7 @@
 import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import type { AppLog, LogFields, LogLevel } from "../base/log.ts";
-import { token } from "./codes.ts";
+import { token } from "../base/token.ts";
 import { createEnvironment, type EnvironmentDeps } from "./environment.ts";
 import { createDiagExporter } from "./export-file.ts";
 import { createMeetingEvents } from "./meeting-events.ts";

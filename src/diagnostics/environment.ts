@@ -1,5 +1,5 @@
 import { attempt } from "../base/attempt.ts";
-import { token } from "./codes.ts";
+import { token } from "../base/token.ts";
 import type { Signature } from "./signature.ts";
 
 /** The running build, as events and the exported file describe it. */

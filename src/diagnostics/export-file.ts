@@ -4,7 +4,7 @@ import { atomicWrite } from "../base/atomic-write.ts";
 import type { AppLog, LogFields, LogLevel } from "../base/log.ts";
 import { type ExportRecord, exportable } from "./allowed-events.ts";
 import type { AppEnv, PermissionPair } from "./environment.ts";
-import { scrub } from "./scrub.ts";
+import { homeFolders, scrub } from "./scrub.ts";
 
 const EXPORTED_EVENTS = 1500;
 const READ_BYTES = 1024 * 1024;
@@ -35,8 +35,9 @@ export function createDiagExporter({ log, now, env, perm, emit }: DiagExporterDe
     const fromFile = readLogEnd(log.FILE);
     // Right after a rotation, or with an unreadable file, the run's own memory still knows what happened.
     const records = fromFile.length > 0 ? fromFile : log.recent();
+    const homes = homeFolders();
     const events = records
-      .map(exportable)
+      .map((record) => exportable(record, homes))
       .filter((event) => event !== null)
       .slice(-EXPORTED_EVENTS);
     const at = (level: LogLevel) => events.filter((event) => event.lvl === level).length;

@@ -1,6 +1,7 @@
 import type { LogFields, LogLevel } from "../base/log.ts";
+import { token } from "../base/token.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { reasonCode, token, trigger } from "./codes.ts";
+import { reasonCode, trigger } from "./codes.ts";
 import type { DiagContext } from "./environment.ts";
 
 /** What is read of a meeting; a start may fail before there is one. `quiet` marks a copy from the account. */

@@ -2,14 +2,8 @@ import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { AppLog } from "../base/log.ts";
-import {
-  createCaptureWatchdog,
-  type Diag,
-  errorCode,
-  TRIGGERS,
-  type Trigger,
-  token,
-} from "../diagnostics/index.ts";
+import { token } from "../base/token.ts";
+import { createCaptureWatchdog, type Diag, errorCode, TRIGGERS, type Trigger } from "../diagnostics/index.ts";
 import type { DetectRecord, MeetingRecord, WorkContext } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
 import type { Meetings } from "./meetings.ts";

@@ -1,6 +1,6 @@
 import { applicationMenu, crashReport } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
-import { token } from "../diagnostics/index.ts";
+import { token } from "../base/token.ts";
 import type { Meetings } from "../meetings/index.ts";
 import type { Engine } from "../platform/index.ts";
 import type { createNoticePill, createTray, ShellNotifications } from "../shell/index.ts";
