@@ -1,5 +1,6 @@
 import type { ChildProcess } from "node:child_process";
 import { existsSync } from "node:fs";
+import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import { wavOf } from "../base/wav.ts";
 import { NoAnswer, within } from "../base/within.ts";
@@ -68,7 +69,8 @@ export function whisperEngine({ paths, guardedSpawn, clock, log }: WhisperEngine
       throw new NoAnswer(`whisper did not answer: ${why.slice(0, 80)}`);
     }
     try {
-      const answer = parseWhisper(JSON.parse(text));
+      // A broken answer may hold what was said, and the error of its parsing would quote it in the log.
+      const answer = parseWhisper(attempt(() => JSON.parse(text)));
       resident.ok(generation);
       return answer;
     } catch (error) {
