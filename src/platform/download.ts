@@ -9,11 +9,9 @@ import {
   configured,
   engineFile,
   entryOf,
-  KINDS,
   type Kind,
   type ManifestEntry,
   maxBytes,
-  platformKey,
   urlsOf,
 } from "./speech-package.ts";
 
@@ -131,7 +129,6 @@ export function createAssets(deps: AssetsDeps) {
   }
 
   return {
-    key: platformKey(deps),
     pathOf,
     ensure,
     /** What lies on the disk; reads a whole file to be sure of it. */
@@ -149,11 +146,6 @@ export function createAssets(deps: AssetsDeps) {
                 ? "partial"
                 : "missing";
       return { kind, state, file } as const;
-    },
-    async ensureAll(options?: EnsureOptions): Promise<AssetResult[]> {
-      const results: AssetResult[] = [];
-      for (const kind of KINDS) results.push(await ensure(kind, options));
-      return results;
     },
   };
 }

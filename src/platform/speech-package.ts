@@ -4,7 +4,7 @@ import { appFile } from "./app-files.ts";
 
 /** What local transcription needs on the computer, for each system. */
 export type AssetManifest = { version: number; platforms: Record<string, ManifestEntries> };
-export type Kind = (typeof KINDS)[number];
+export type Kind = "whisper-server" | "model" | "vad" | "ffmpeg";
 type ManifestEntries = Partial<Record<Kind, ManifestEntry>>;
 
 export type ManifestEntry = {
@@ -20,13 +20,11 @@ export type ManifestEntry = {
   optional?: boolean;
 };
 
-export const KINDS = ["whisper-server", "model", "vad", "ffmpeg"] as const;
-
 /** The most bytes taken for a file whose size nobody recorded. */
 export const HARD_MAX = 4 * 1024 ** 3;
 
 /** A name that never exists: a caller that got no path at all would look for an ffmpeg of its own. */
-export const NO_FFMPEG = "ffmpeg-not-shipped";
+const NO_FFMPEG = "ffmpeg-not-shipped";
 
 export type LookUp = { manifest: AssetManifest; system: string; arch: string };
 

@@ -15,7 +15,7 @@ export function wholeLoop(lines: readonly SpeechLine[]): number {
 }
 
 /** A sentence without what may differ between its copies: marks, case, punctuation. */
-export function loopKey(text: string): string {
+function loopKey(text: string): string {
   return text
     .normalize("NFC")
     .replace(/\p{M}/gu, "")
