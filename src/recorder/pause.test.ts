@@ -102,7 +102,9 @@ test("a pause stands when the page refuses, and takes hold once the page capture
   page.answers = true;
   await pauser.captureStarted();
   assert.deepEqual(happened(), ["page suspended"]);
-  await pauser.resume();
+  const resuming = pauser.resume();
+  await pauser.captureStarted();
+  await resuming;
   await pauser.captureStarted();
   assert.equal(happened().includes("page suspended"), false);
   assert.equal(meeting.segments.length, 1);
@@ -152,7 +154,7 @@ test("a personal call pauses the recording, and its end resumes it", async (t) =
 });
 
 test("only applications whose calls are never recorded pause a meeting", async (t) => {
-  const { meeting, config, calls, audio } = await recording(t);
+  const { clock, meeting, config, calls, audio } = await recording(t);
   for (const bundle of ["com.example.meet", "com.quorvane.desktop", "com.apple.callservicesdx", "unknown"]) {
     await audio(bundle, 1, true);
     assert.equal(meeting.paused, undefined, bundle);
@@ -163,6 +165,10 @@ test("only applications whose calls are never recorded pause a meeting", async (
   assert.equal(meeting.paused, undefined, "the person has it recorded");
   await audio("com.example.meet", 1, true);
   assert.match(JSON.stringify(meeting.paused), /"app":"Meet"/);
+  config.callPolicy = {};
+  await audio("com.example.meet", 1, false);
+  await clock.advance(seconds(2));
+  assert.equal(meeting.paused, undefined, "a call that may be recorded now still ends its pause");
 });
 
 test("a telephone call that the computer takes over pauses as well", async (t) => {

@@ -73,7 +73,8 @@ export function createPauser(deps: PauserDeps) {
   /** A pause that was pressed before the recorder page captured takes hold of it now. */
   async function captureStarted(): Promise<void> {
     const meeting = current();
-    if (meeting?.paused) await suspend(meeting);
+    // The page has already been told to go on, and would not hear of it a second time.
+    if (meeting?.paused && !meeting.resuming) await suspend(meeting);
   }
 
   async function resume(by: ResumedBy = "manual"): Promise<boolean> {

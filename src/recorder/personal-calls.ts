@@ -91,6 +91,10 @@ export function createPersonalCalls({ rules, config, clock, onStart, onEnd }: Pe
     }
   }
 
+  function letGo(pid: number): void {
+    for (const family of families.values()) if (family.pids.delete(pid)) recompute(family);
+  }
+
   function hear(line: Record<string, unknown>): void {
     const { t, pid, bundle, input } = line;
     const isProcess = typeof pid === "number" && Number.isFinite(pid);
@@ -102,13 +106,17 @@ export function createPersonalCalls({ rules, config, clock, onStart, onEnd }: Pe
         recompute(family);
       }
     } else if ((t === "proc" || t === "exit") && isProcess) {
-      for (const family of families.values()) if (family.pids.delete(pid)) recompute(family);
+      letGo(pid);
     } else if (t === "audio" && isProcess && typeof bundle === "string") {
       const app = appOf(bundle);
-      if (!app) return;
-      const family = familyOf(app);
-      family.pids.set(pid, Boolean(input));
-      recompute(family);
+      if (app) {
+        const family = familyOf(app);
+        family.pids.set(pid, Boolean(input));
+        recompute(family);
+      } else {
+        // The person may have it recorded since the call began; nothing else would end that pause.
+        letGo(pid);
+      }
     }
   }
 
