@@ -17,7 +17,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
   const events: string[] = [];
   const say = (text: string) => events.push(`${mmss((clock.now() - start) / 1000)} ${text}`);
   const reports: Record<string, Record<string, unknown>> = {};
-  const shell = { lang: "en" as Language, guest: false, words: undefined as unknown, changes: 0 };
+  const shell = { lang: "en" as Language, guest: false, words: undefined as unknown, changes: 0, ends: true };
   const watch = createSilenceWatch({
     meetings: store,
     clock,
@@ -25,6 +25,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
     fetchWords: async () => shell.words,
     endMeeting({ automatic }) {
       say(automatic ? "ended by itself" : "ended by the person");
+      if (!shell.ends) return;
       meeting.status = "transcribing";
       store.save(meeting);
     },
@@ -187,6 +188,28 @@ test("a pause closes the question, and paused time is no silence", async (t) => 
   delete meeting.paused;
   await pass(minutes(5) + seconds(1));
   assert.deepEqual(events, [`05:00 ${ASKED}`, "05:30 close", `40:30 ${ASKED}`]);
+});
+
+test("a meeting that goes on after hours is not asked at once", async (t) => {
+  const { clock, meeting, events, pass } = watching(t);
+  const continuedAt = clock.now();
+  meeting.startedAt = continuedAt - minutes(120);
+  meeting.segments.push(aPiece({ at: meeting.startedAt, lines: [{ t: 0, text: "Let us break." }] }));
+  meeting.recovery = { continuedAt };
+  await pass(minutes(5));
+  assert.deepEqual(events, [`05:00 ${ASKED}`]);
+});
+
+test("an end that fails leaves a recording that nothing cuts back, and is tried again", async (t) => {
+  const { store, meeting, events, shell, pass } = watching(t);
+  shell.ends = false;
+  await pass(minutes(6));
+  assert.deepEqual(events.splice(0), [`05:00 ${ASKED}`, "06:00 close", "06:00 ended by itself"]);
+  meeting.mic = { activeS: 1, quietS: 0 };
+  await pass(minutes(4));
+  meeting.status = "transcribing";
+  store.save(meeting);
+  assert.equal(meeting.elapsed, 600);
 });
 
 test("a guest is stopped by the five minutes, not by a question", async (t) => {

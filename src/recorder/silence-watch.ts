@@ -106,10 +106,13 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     meeting.elapsed >= LIMITS.guestMaxSeconds - 1 && attempt(deps.isGuest) === true;
 
   function begin(meeting: MeetingRecord, now: number): Watched {
+    const check = createSilenceCheck(Math.min(meeting.startedAt || now, now));
+    // Nobody could be heard between an interruption and Continue.
+    if (meeting.recovery) check.resume(meeting.recovery.continuedAt);
     const fresh: Watched = {
       meeting,
       lang: deps.lang(),
-      check: createSilenceCheck(Math.min(meeting.startedAt || now, now)),
+      check,
       seen: new Set(),
       lastSpeechSec: 0,
       micSeen: 0,
@@ -192,6 +195,11 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     } catch (error) {
       attempt(() => deps.log("silence.end_failed", { id: meeting.id, message: messageOf(error, 120) }));
     }
+    if (recordingNow(meetings) !== meeting) return;
+    // It goes on after all, and its real end must not cut it back to here.
+    delete meeting.silenceEnd;
+    save(meeting);
+    watched = undefined;
   }
 
   /** The watch of the current meeting, for an answer to its question. */
