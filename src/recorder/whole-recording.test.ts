@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import nodeFs, { appendFileSync, readdirSync, statSync, writeFileSync } from "node:fs";
+import nodeFs, { appendFileSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { type TestContext, test } from "node:test";
 import { minutes, seconds, settle } from "../base/testing/moved-clock.ts";
 import type { TapChunk, TapStart } from "./aac-tap.ts";
@@ -88,6 +88,19 @@ test("killed in the middle it misses two seconds at most, and goes on after Cont
     "info meeting.recording started 10",
     "info meeting.recording ready 15",
   ]);
+});
+
+test("a recorder page that dies takes nothing along of what the next one goes on with", async (t) => {
+  const { clock, meeting, files, page, recorder } = recording(t);
+  const whole = recorder();
+  await whole.start(meeting);
+  await clock.advance(seconds(4));
+  const before = readFileSync(files.aac);
+  whole.pageGone();
+  page.start = async () => ({ ok: true, rate: RATE, startSec: 5 });
+  assert.equal(await whole.start(meeting), true);
+  assert.ok(before.length > 10_000 && readFileSync(files.aac).subarray(0, before.length).equals(before));
+  assert.equal(scan(files.aac).frames, framesIn(5));
 });
 
 test("a disk that fills up after a minute ends the whole recording there, and keeps what was written", async (t) => {

@@ -49,7 +49,7 @@ type Collection = {
 export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }: RecorderDeps) {
   let cur: Collection | undefined;
   /** The meeting whose tap is being put in; a stop or a cancel meanwhile takes it back. */
-  let starting: string | undefined;
+  let starting: { id: string } | undefined;
   let stopping: Promise<unknown> = Promise.resolve();
 
   const tell = (fields: LogFields, level: LogLevel = fields.state === "failed" ? "warn" : "info") =>
@@ -59,24 +59,26 @@ export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }:
   async function start(meeting: MeetingRecord): Promise<boolean> {
     const { id } = meeting;
     if (!id || cur || starting) return false;
-    starting = id;
+    const mine = { id };
+    starting = mine;
     try {
-      return await begin(id, meeting);
+      return await begin(meeting, () => starting === mine);
     } catch {
       return false;
     } finally {
-      if (starting === id) starting = undefined;
+      if (starting === mine) starting = undefined;
     }
   }
 
-  async function begin(id: string, meeting: MeetingRecord): Promise<boolean> {
+  async function begin(meeting: MeetingRecord, isStillWanted: () => boolean): Promise<boolean> {
+    const { id } = meeting;
     const { aac, m4a } = filesOf(dirOf(id));
     if (!attempt(() => wanted(meeting))) {
       remove(aac);
       return false;
     }
     const tapped = await tap.start();
-    if (starting !== id) return false;
+    if (!isStillWanted()) return false;
     if (!tapped.ok || !RATES.includes(tapped.rate)) {
       remove(aac);
       tell({ state: "off", code: tapped.ok ? "no_recorder" : String(tapped.code).slice(0, 24) });
@@ -130,7 +132,7 @@ export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }:
 
   /** Takes the collection out of service; what was begun with it goes on. */
   function retire(id: string | undefined): Collection | undefined {
-    if (starting === id || id === undefined) starting = undefined;
+    if (starting?.id === id || id === undefined) starting = undefined;
     const of = cur;
     if (!of || (id !== undefined && id !== of.id)) return undefined;
     cur = undefined;
@@ -197,6 +199,8 @@ export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }:
     start,
     stop,
     cancel,
+    /** The recorder page died. Its stream stays as it is, for the next start to go on with. */
+    pageGone: () => void retire(undefined),
     active: (): string | undefined => cur?.id,
     /** When the last stop has finished; until then the recorder page is needed. */
     settled: () => stopping,

@@ -22,8 +22,9 @@ test("the next meeting waits for the last piece and for the whole recording", as
   void next();
   await clock.advance(seconds(3));
   closing.arrived();
+  closing.lost();
   await settle();
-  assert.deepEqual(events, []);
+  assert.deepEqual(events, [], "a page that dies with nothing more to say costs nothing");
   finishRecording();
   await settle();
   assert.deepEqual(events, ["next meeting"]);

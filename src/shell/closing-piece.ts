@@ -1,4 +1,4 @@
-import type { Clock } from "../base/clock.ts";
+import type { Clock, Timer } from "../base/clock.ts";
 
 export type ClosingPieceDeps = {
   clock: Clock;
@@ -15,44 +15,43 @@ const PATIENCE_MS = 10_000;
  * not be made in that time: it would take the page away before its last words, and the last piece with it.
  */
 export function createClosingPiece({ clock, closeWithoutSound, recordingSettled }: ClosingPieceDeps) {
-  let waiting: { arrived(): void; settled: Promise<void> } | null = null;
+  let awaited: { patience: Timer; came(): void } | undefined;
+  let settled: Promise<void> | undefined;
+
+  function arrived(): void {
+    const piece = awaited;
+    awaited = undefined;
+    clock.clearTimeout(piece?.patience);
+    piece?.came();
+  }
+
+  function lost(): void {
+    if (!awaited) return;
+    closeWithoutSound();
+    arrived();
+  }
 
   return {
     /** End was pressed: the page has been asked for its last piece. */
     expect(): void {
-      let arrived = () => {};
-      const piece = new Promise<void>((resolve) => {
-        arrived = resolve;
+      const piece = new Promise<void>((came) => {
+        awaited = { patience: clock.setTimeout(lost, PATIENCE_MS), came };
       });
-      const timer = clock.setTimeout(() => {
-        closeWithoutSound();
-        arrived();
-      }, PATIENCE_MS);
-      const mine = {
-        arrived,
-        settled: piece
-          .then(() => clock.clearTimeout(timer))
-          .then(() => recordingSettled())
-          .then(
-            () => {},
-            () => {},
-          ),
-      };
-      waiting = mine;
-      void mine.settled.then(() => {
-        if (waiting === mine) waiting = null;
+      const mine = piece.then(recordingSettled).then(
+        () => {},
+        () => {},
+      );
+      settled = mine;
+      void mine.then(() => {
+        if (settled === mine) settled = undefined;
       });
     },
     /** The store has the last piece. */
-    arrived: () => waiting?.arrived(),
+    arrived,
     /** The page died after End: nothing more will come from it. */
-    lost(): void {
-      if (!waiting) return;
-      closeWithoutSound();
-      waiting.arrived();
-    },
-    isExpected: () => waiting !== null,
+    lost,
+    isExpected: () => settled !== undefined,
     /** Resolves when a next meeting may be made. */
-    settled: (): Promise<void> => waiting?.settled ?? Promise.resolve(),
+    settled: (): Promise<void> => settled ?? Promise.resolve(),
   };
 }

@@ -45,6 +45,7 @@ export type MeetingControlDeps = {
     start(meeting: MeetingRecord): unknown;
     stop(meeting: MeetingRecord): Promise<{ ok: boolean }>;
     cancel(meeting: MeetingRecord): void;
+    pageGone(): void;
     settled(): Promise<unknown>;
   };
   pauser: {
@@ -130,7 +131,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     }
     const opensLater = meeting.detect?.auto === true && meeting.elapsed < 180;
     if (opensLater) pendingOpen.add(meeting.id);
-    sayEnded(meeting);
+    attempt(() => sayEnded(meeting));
     const written = deps.wholeRecording.stop(meeting);
     void written.then(({ ok }) => ok && deps.account.recordingReady(meeting.id)).catch(() => {});
     store.stopping();
@@ -198,7 +199,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       deps.rebuildTray();
       return (await recorder.run(deps.scripts.continueAt(from), deps.captureStartMs)) === true;
     });
-    if (isCapturing) void deps.wholeRecording.settled().then(() => deps.wholeRecording.start(meeting));
+    if (isCapturing) void deps.wholeRecording.start(meeting);
     else recorder.close();
     deps.rebuildTray();
     return isCapturing;
@@ -214,8 +215,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     if (!meeting || !store.active()) return;
     log.warn("meeting.recorder_gone", { id: meeting.id, elapsed: meeting.elapsed });
     const pause = meeting.paused;
-    // What it had collected is closed: the new page goes on in the same file.
-    void deps.wholeRecording.stop(meeting);
+    deps.wholeRecording.pageGone();
     meeting.status = "interrupted";
     const again = captureAgain(meeting);
     // The person still means the pause: it takes hold as soon as the new page captures.

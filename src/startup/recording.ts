@@ -131,7 +131,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       if (label) void recorder.run(`setSource(${JSON.stringify(auto ? `${label} · auto` : label)})`);
     },
     destroyPill() {
-      if (store.cur) wholeRecording.cancel(store.cur);
+      wholeRecording.cancel();
       recorder.close();
     },
     closeMeetingWindow(id) {
