@@ -3,7 +3,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { madeOnce } from "./made-once.ts";
 
-export type ModelLanguage = "en" | "ar";
+type ModelLanguage = "en" | "ar";
 
 /**
  * A speech model of 7 MB with which the real speech server hears one and the same sentence in whatever sound it

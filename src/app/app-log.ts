@@ -7,7 +7,7 @@ import type { AppLog, LogEvent, LogRecord } from "../base/log.ts";
 /** The file is set aside once it has grown past this many bytes. */
 export const MAX = 4 * 1024 * 1024;
 /** The records kept in memory: recent events survive a rotation and a log file that can't be written. */
-export const RING_MAX = 500;
+const RING_MAX = 500;
 
 /** Where the log lies; a developer's run may name another file. */
 export function logFile(dataDir: string, env: NodeJS.ProcessEnv): string {

@@ -10,7 +10,7 @@ import { token } from "../base/token.ts";
  */
 type Marker = Record<string, unknown>;
 
-export type RunStateDeps = {
+type RunStateDeps = {
   /** Absent: nothing is written. */
   file?: string;
   version: string;

@@ -23,7 +23,7 @@ export function settingsFolder(run: {
   return own ? resolve(own) : join(run.applicationData, "kelo-app");
 }
 
-export type SettingsDeps = {
+type SettingsDeps = {
   folder: string;
   meetingsDir: string;
   /** Writes at level error. */

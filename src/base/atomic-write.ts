@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 
-export type AtomicWriteOptions = {
+type AtomicWriteOptions = {
   /** File mode of the new file; 0o600 keeps a file to its owner. */
   mode?: number;
   /** The temporary file's name; its folder must be the target's, so that the rename stays on one volume. */

@@ -4,7 +4,7 @@ import type { MeetingRecord } from "../record/index.ts";
 type Watched = Pick<MeetingRecord, "id" | "status" | "paused" | "sys" | "segments">;
 type Finding<Kind, Meeting> = { kind: Kind; m: Meeting; afterMs: number };
 
-export type CaptureWatchdogDeps<Meeting extends Watched> = {
+type CaptureWatchdogDeps<Meeting extends Watched> = {
   meetings: { readonly cur: Meeting | null };
   clock: Clock;
   /** How long a recording may take to show that it captures. */

@@ -11,7 +11,7 @@ const READ_BYTES = 1024 * 1024;
 const KEPT_FILES = 10;
 
 /** The file that a person can send to support. */
-export type DiagExport = {
+type DiagExport = {
   format: "quorvel-diagnostics";
   formatVersion: 1;
   createdAt: string;
@@ -22,7 +22,7 @@ export type DiagExport = {
   events: ExportRecord[];
 };
 
-export type DiagExporterDeps = {
+type DiagExporterDeps = {
   log: Pick<AppLog, "FILE" | "recent" | "warn">;
   now: () => number;
   env: () => AppEnv;

@@ -16,13 +16,13 @@ export type ReportedMeeting =
   | undefined;
 
 /** What a start was asked with. */
-export type StartFacts = {
+type StartFacts = {
   auto?: boolean;
   detect?: { auto?: boolean; countdown?: unknown } | null;
   source?: { app?: string; bundle?: string; surface?: string } | null;
 };
 
-export type MeetingEventsDeps = {
+type MeetingEventsDeps = {
   emit: (ev: string, fields: LogFields, level?: LogLevel) => void;
   ctx: () => DiagContext;
   now: () => number;

@@ -1,5 +1,5 @@
 /** How the running application is signed: "pending" until it has been read. */
-export type SignatureKind =
+type SignatureKind =
   "pending" | "n/a" | "unsigned" | "adhoc" | "developer-id" | "store" | "development" | "other" | "unknown";
 
 export type Signature = { kind: SignatureKind; team: string | null };
@@ -31,8 +31,7 @@ export function parseCodesign(output: unknown): Signature {
   return { kind: known ?? (text ? "other" : "unknown"), team };
 }
 
-export const appBundleOf = (execPath: string): string | null =>
-  /^.*?\.app(?=\/|$)/s.exec(execPath)?.[0] ?? null;
+const appBundleOf = (execPath: string): string | null => /^.*?\.app(?=\/|$)/s.exec(execPath)?.[0] ?? null;
 
 /** Only describes the signature, and only on macOS; never rejects. */
 export function readSignature({

@@ -12,7 +12,7 @@ const FLUSH_MS = 30_000;
 const LARGEST_FILE = 512 * 1024;
 
 export type DiagUploadBody = { client: DiagClient; events: DiagUploadRecord[] };
-export type DiagClient = {
+type DiagClient = {
   appVersion: string;
   build: string;
   os: string;
@@ -21,7 +21,7 @@ export type DiagClient = {
   dist: string;
 };
 
-export type UploadQueueDeps = {
+type UploadQueueDeps = {
   clock: Clock;
   /** Sends one body; a rejection's `status` tells whether the server refused the body itself. */
   upload: ((body: DiagUploadBody) => Promise<unknown>) | undefined;
@@ -34,8 +34,6 @@ export type UploadQueueDeps = {
   holdAnalyticsAtStart: boolean;
   onSaveFailed: () => void;
 };
-
-export type UploadQueue = ReturnType<typeof createUploadQueue>;
 
 /**
  * The events that wait for the maker's server, in memory and in a file, so that the crash report of the last run

@@ -1,7 +1,7 @@
 import type { LogLevel } from "../base/log.ts";
 
 /** A rewrite as diagnostics tell it: how it went and in which buckets, never the text or where it was written. */
-export type WritingDiag = {
+type WritingDiag = {
   ev: "keyboard.rewrite";
   level: LogLevel;
   fields: {

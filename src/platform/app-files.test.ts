@@ -6,7 +6,14 @@ import { create } from "./create.ts";
 
 test("the files that every start reads lie where the code looks for them", () => {
   const rules = (["darwin", "win32", "linux"] as const).map((id) => create(id).callRulesFile());
-  const files = [appFile("brand"), appFile("packageMetadata"), appFile("speechPackage"), ...rules];
+  const { file: trayOfWindows = "" } = create("win32").tray.icon();
+  const files = [
+    appFile("brand"),
+    appFile("packageMetadata"),
+    appFile("speechPackage"),
+    trayOfWindows,
+    ...rules,
+  ];
   assert.deepEqual(
     files.filter((file) => !existsSync(file)),
     [],

@@ -18,17 +18,17 @@ import {
 /** A connection that brings nothing for so long is given up; the next attempt goes on where it stopped. */
 const IDLE_MS = 60_000;
 
-export type AssetResult =
+type AssetResult =
   | { ok: true; state: "present" | "downloaded"; file: string }
   | { ok: false; state: Refusal; kind: Kind }
   | { ok: false; state: "interrupted"; kind: Kind; resumable: true };
 type Refusal =
   "unsupported" | "not configured" | "network" | `http ${number}` | "too large" | "hash mismatch";
 
-export type Progress = { kind: Kind; bytes: number; total: number | null };
-export type EnsureOptions = { onProgress?: (progress: Progress) => void };
+type Progress = { kind: Kind; bytes: number; total: number | null };
+type EnsureOptions = { onProgress?: (progress: Progress) => void };
 
-export type AssetsDeps = {
+type AssetsDeps = {
   engineDir: string;
   manifest: AssetManifest;
   system: string;

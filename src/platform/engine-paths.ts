@@ -17,25 +17,32 @@ const KIND_OF = { bin: "whisper-server", model: "model", vad: "vad" } as const s
 
 /**
  * Asks `find` for each of the engine's files, with the copy that ships inside the app if there is one, and names
- * the download location where nothing was found.
+ * the download location where nothing was found. A release asks nobody: it runs the program that ships inside it and
+ * the verified models, whatever else the computer offers.
  */
 export function enginePaths(
   facts: SystemFacts,
   engineDir: string,
   find: (field: keyof EnginePaths, bundled: string | null) => string | null | undefined,
 ): EnginePaths {
+  const isRelease = facts.release();
   const path = (field: keyof EnginePaths) => {
     const kind = KIND_OF[field];
-    return (
-      find(field, facts.bundled(kind)) || facts.downloaded(kind, engineDir) || facts.joinPath(engineDir, kind)
-    );
+    const bundled = facts.bundled(kind);
+    const found = isRelease ? bundled : find(field, bundled);
+    return found || facts.downloaded(kind, engineDir) || facts.joinPath(engineDir, kind);
   };
   return { bin: path("bin"), model: path("model"), vad: path("vad") };
 }
 
-/** A release runs the program that ships inside it and the verified models, whatever else the computer offers. */
-export function releaseEngine(facts: SystemFacts, engineDir: string): EnginePaths {
-  return enginePaths(facts, engineDir, (_, bundled) => bundled);
+/**
+ * The first of these places that holds an ffmpeg. A release runs none but one of its own: it names that, there or
+ * not, since a caller that got no path at all would look for one itself.
+ */
+export function ffmpegPath(facts: SystemFacts, places: (string | null | undefined)[]): string | null {
+  if (facts.release())
+    return facts.bundled("ffmpeg") ?? facts.joinPath(facts.appFolder, "engine", "ffmpeg-not-shipped");
+  return places.find((file) => file && facts.exists(file)) ?? null;
 }
 
 /** Frees a release of the developers' switches, and tells the speech pipeline where its files are. */

@@ -11,18 +11,18 @@ import type { EnginePaths, Platform } from "./platform.ts";
 import { type AssetManifest, configured, defaultManifest, entryOf, type Kind } from "./speech-package.ts";
 
 /** What the engine needs, in the order in which it is fetched: the small file first. */
-export const NEED: readonly { kind: Kind; path: keyof EnginePaths }[] = [
+const NEED: readonly { kind: Kind; path: keyof EnginePaths }[] = [
   { kind: "vad", path: "vad" },
   { kind: "model", path: "model" },
   { kind: "whisper-server", path: "bin" },
 ];
 /** The pauses before the next attempt; the last one repeats. */
-export const BACKOFF = [5_000, 30_000, 120_000, 600_000];
+const BACKOFF = [5_000, 30_000, 120_000, 600_000];
 /** Kept free on top of what a download still needs. */
-export const MARGIN = 200 * 1024 * 1024;
+const MARGIN = 200 * 1024 * 1024;
 const PROGRESS_MS = 1000;
 
-export type EngineDeps = {
+type EngineDeps = {
   platform: Pick<Platform, "id" | "whisper" | "engineDir">;
   manifest?: AssetManifest;
   fetch?: typeof fetch;
@@ -34,9 +34,9 @@ export type EngineDeps = {
 };
 
 type Missing = { kind: Kind; file: string; size: number; have: number };
-export type DownloadPlan = { todo: Missing[]; unfixable: Kind[] };
+type DownloadPlan = { todo: Missing[]; unfixable: Kind[] };
 /** "retry": a later attempt is scheduled. */
-export type Outcome = "ready" | "missing" | "retry" | "stopped";
+type Outcome = "ready" | "missing" | "retry" | "stopped";
 
 /**
  * Sees to it that this computer can transcribe: fetches what is missing, again and again until it is there, and

@@ -1,18 +1,16 @@
 import { delimiter, posix } from "node:path";
 import { appFile } from "./app-files.ts";
-import { ENGINE_VARIABLES, enginePaths, releaseEngine, settleEnvironment } from "./engine-paths.ts";
+import { ENGINE_VARIABLES, enginePaths, ffmpegPath, settleEnvironment } from "./engine-paths.ts";
 import { spawnWatched } from "./guarded-child.ts";
+import { homeFolders } from "./home-folders.ts";
 import { menuBarTray } from "./menu-bar-tray.ts";
 import type { Platform } from "./platform.ts";
-import { releaseFfmpeg } from "./speech-package.ts";
 import type { SystemFacts } from "./system-facts.ts";
 
 /** Developers' machines: programs from the environment or the PATH, no companions, no front application. */
 export function linuxPlatform(facts: SystemFacts): Platform {
   const { join } = posix;
-  const home = () => facts.env("HOME") ?? facts.systemHome();
-  const dataDir = () => join(home(), ".quorvel");
-  const engineDir = () => join(dataDir(), "engine");
+  const { home, dataDir, engineDir } = homeFolders(facts);
   const onPath = (program: string) =>
     (facts.env("PATH") ?? "")
       .split(delimiter)
@@ -35,18 +33,13 @@ export function linuxPlatform(facts: SystemFacts): Platform {
     spawnShiftHelper: () => null,
     spawnCallHelper: () => null,
     guardedSpawn: (command, args) => spawnWatched(facts.process.pid, command, args),
-    whisper() {
-      if (facts.release()) return releaseEngine(facts, engineDir());
-      return enginePaths(
+    whisper: () =>
+      enginePaths(
         facts,
         engineDir(),
         (field) => facts.env(ENGINE_VARIABLES[field]) ?? (field === "bin" ? onPath("whisper-server") : null),
-      );
-    },
-    ffmpeg() {
-      if (facts.release()) return releaseFfmpeg(facts.bundled("ffmpeg"), facts.appFolder, join);
-      return facts.env("QUORVEL_FFMPEG") ?? onPath("ffmpeg");
-    },
+      ),
+    ffmpeg: () => ffmpegPath(facts, [onPath("ffmpeg")]),
     tray: menuBarTray(facts.appFolder),
     packaged: facts.packaged,
     release: facts.release,

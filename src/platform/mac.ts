@@ -2,11 +2,11 @@ import { execFile, spawn } from "node:child_process";
 import { posix } from "node:path";
 import { promisify } from "node:util";
 import { appFile } from "./app-files.ts";
-import { ENGINE_VARIABLES, enginePaths, releaseEngine, settleEnvironment } from "./engine-paths.ts";
+import { ENGINE_VARIABLES, enginePaths, ffmpegPath, settleEnvironment } from "./engine-paths.ts";
 import { spawnWatched } from "./guarded-child.ts";
+import { homeFolders } from "./home-folders.ts";
 import { menuBarTray } from "./menu-bar-tray.ts";
 import type { EnginePaths, Platform } from "./platform.ts";
-import { releaseFfmpeg } from "./speech-package.ts";
 import type { SystemFacts } from "./system-facts.ts";
 
 const HOMEBREW = "/opt/homebrew/bin";
@@ -15,9 +15,7 @@ const FRONT_APP = '/usr/bin/lsappinfo info -only name "$(/usr/bin/lsappinfo fron
 
 export function macPlatform(facts: SystemFacts): Platform {
   const { join } = posix;
-  const home = () => facts.env("HOME") ?? facts.systemHome();
-  const dataDir = () => join(home(), ".quorvel");
-  const engineDir = () => join(dataDir(), "engine");
+  const { home, dataDir, engineDir } = homeFolders(facts);
   const companion = (name: string) => join(facts.unpacked, "helper", name);
   const models = () => join(home(), ".tarvenkit/models");
   /** Where the owner's own setup keeps the engine's files. */
@@ -50,21 +48,15 @@ export function macPlatform(facts: SystemFacts): Platform {
     spawnCallHelper: (rulesFile) =>
       spawn(companion("calldetect"), [rulesFile], { stdio: ["pipe", "pipe", "ignore"] }),
     guardedSpawn: (command, args) => spawnWatched(facts.process.pid, command, args),
-    whisper() {
-      if (facts.release()) return releaseEngine(facts, engineDir());
-      return enginePaths(
+    whisper: () =>
+      enginePaths(
         facts,
         engineDir(),
         (field, bundled) =>
           facts.env(ENGINE_VARIABLES[field]) ??
           [owners()[field], bundled].find((file) => file && facts.exists(file)),
-      );
-    },
-    ffmpeg() {
-      if (facts.release()) return releaseFfmpeg(facts.bundled("ffmpeg"), facts.appFolder, join);
-      const places = [join(HOMEBREW, "ffmpeg"), facts.downloaded("ffmpeg", engineDir())];
-      return places.find((file) => file && facts.exists(file)) ?? null;
-    },
+      ),
+    ffmpeg: () => ffmpegPath(facts, [join(HOMEBREW, "ffmpeg"), facts.downloaded("ffmpeg", engineDir())]),
     tray: menuBarTray(facts.appFolder),
     packaged: facts.packaged,
     release: facts.release,

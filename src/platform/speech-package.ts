@@ -23,10 +23,7 @@ export type ManifestEntry = {
 /** The most bytes taken for a file whose size nobody recorded. */
 export const HARD_MAX = 4 * 1024 ** 3;
 
-/** A name that never exists: a caller that got no path at all would look for an ffmpeg of its own. */
-const NO_FFMPEG = "ffmpeg-not-shipped";
-
-export type LookUp = { manifest: AssetManifest; system: string; arch: string };
+type LookUp = { manifest: AssetManifest; system: string; arch: string };
 
 /** The path rules of a system, so that its paths can be built and compared on any other. */
 export function pathRules(system: string) {
@@ -74,15 +71,6 @@ export function configured({ url, sha256 }: ManifestEntry): boolean {
 
 export function maxBytes({ size }: ManifestEntry): number {
   return Number.isInteger(size) && size! > 0 ? size! : HARD_MAX;
-}
-
-/** The answer for a release, which runs no ffmpeg but one of its own. */
-export function releaseFfmpeg(
-  shipped: string | null,
-  appFolder: string,
-  join: (...parts: string[]) => string,
-): string {
-  return shipped ?? join(appFolder, "engine", NO_FFMPEG);
 }
 
 function isHttps(url: unknown): url is string {

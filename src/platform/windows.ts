@@ -2,10 +2,9 @@ import { spawn } from "node:child_process";
 import { tmpdir } from "node:os";
 import { join, win32 } from "node:path";
 import { appFile } from "./app-files.ts";
-import { enginePaths, releaseEngine, settleEnvironment } from "./engine-paths.ts";
+import { enginePaths, ffmpegPath, settleEnvironment } from "./engine-paths.ts";
 import type { Platform } from "./platform.ts";
 import { SCRUB } from "./release.ts";
-import { releaseFfmpeg } from "./speech-package.ts";
 import type { SystemFacts } from "./system-facts.ts";
 import { createVerifiedScripts } from "./verified-script.ts";
 
@@ -60,17 +59,9 @@ export function windowsPlatform(facts: SystemFacts): Platform {
       child.once("error", forget);
       return child;
     },
-    whisper() {
-      if (facts.release()) return releaseEngine(facts, engineDir());
-      return enginePaths(facts, engineDir(), (_, bundled) =>
-        bundled && facts.exists(bundled) ? bundled : null,
-      );
-    },
-    ffmpeg() {
-      if (facts.release()) return releaseFfmpeg(facts.bundled("ffmpeg"), facts.appFolder, win32.join);
-      const downloaded = facts.downloaded("ffmpeg", engineDir());
-      return downloaded && facts.exists(downloaded) ? downloaded : null;
-    },
+    whisper: () =>
+      enginePaths(facts, engineDir(), (_, bundled) => (bundled && facts.exists(bundled) ? bundled : null)),
+    ffmpeg: () => ffmpegPath(facts, [facts.downloaded("ffmpeg", engineDir())]),
     tray: {
       icon: () => ({ file: appFile("trayWindows", facts.appFolder) }),
       setTitle: (tray, text) => tray.setTooltip(text),

@@ -11,7 +11,7 @@ import type {
   WhisperAnswer,
 } from "./types.ts";
 
-export type CohereStep = {
+type CohereStep = {
   engines: Record<string, LanguageEngine>;
   accepted: readonly string[];
   log: SpeechLog;

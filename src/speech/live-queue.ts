@@ -5,7 +5,7 @@ import type { SpeechLog } from "./types.ts";
 /** How a job came to run: after how long, in one pass only because it waited, or set aside for newer speech. */
 export type JobTiming = { fast: boolean; wait: number; shed: boolean };
 
-export type LiveQueueOptions<Job> = {
+type LiveQueueOptions<Job> = {
   run: (job: Job, timing: JobTiming) => unknown;
   clock: Clock;
   log: SpeechLog;

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { COHERE_LANGS, type LanguageRules } from "./language-rules.ts";
 import type { SpeechLog } from "./types.ts";
 
-export type OwnerToolsDeps = {
+type OwnerToolsDeps = {
   rules: Pick<LanguageRules, "accepted" | "fixedLang" | "primaryLang">;
   env: NodeJS.ProcessEnv;
   home: string;

@@ -3,7 +3,7 @@ import type { Clock } from "../base/clock.ts";
 import { freePort } from "./free-port.ts";
 import type { SpeechLog } from "./types.ts";
 
-export type ResidentOptions = {
+type ResidentOptions = {
   name: string;
   launch: (port: number) => ChildProcess;
   /** Completes when the server answers on this port, fails while it does not. */

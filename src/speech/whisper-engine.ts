@@ -9,7 +9,7 @@ import { parseWhisper } from "./parse-whisper.ts";
 import { Resident } from "./resident.ts";
 import type { SpeechLog, SpeechPiece, WhisperAnswer } from "./types.ts";
 
-export type WhisperEngineDeps = {
+type WhisperEngineDeps = {
   paths: EnginePaths;
   /** Starts a child that ends with this application. */
   guardedSpawn: (command: string, args: readonly (string | number)[]) => ChildProcess;
