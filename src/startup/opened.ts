@@ -23,6 +23,7 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
   function openMeetingFile(path: string): void {
     try {
       meetingWindow.openCanvas(store.importFile(path).id);
+      run.rebuildTray();
     } catch (error) {
       pill.flash(run.words().badFile(messageOf(error, 80)), 5000);
     }

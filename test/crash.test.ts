@@ -1,0 +1,68 @@
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { tempFolder } from "../src/base/testing/temp-folder.ts";
+import { until } from "../src/base/testing/until.ts";
+import { audioPieces, piecesOf } from "../src/record/index.ts";
+import { copyFor } from "../src/words/safeguards.ts";
+import { labels } from "../src/words/tray.ts";
+import { openApplication, SAID, SPEECH, shows } from "./application.ts";
+import { startProgram } from "./start-program.ts";
+
+const [decision, task] = SAID.en;
+
+test("killed while recording, the next run reports the crash once and finishes the meeting", async (t) => {
+  const home = tempFolder(t);
+  const program = await startProgram(t, home);
+  program.press(labels("en").record);
+  await until(
+    () => program.meeting()?.segments.some((piece) => piece?.status === "done") === true,
+    "a piece",
+  );
+  await program.kill();
+  const { id, status } = program.meeting()!;
+  assert.equal(status, "recording");
+
+  const { store, log, told } = await openApplication(t, { home });
+  const meeting = store.load(id);
+  assert.equal(meeting.status, "interrupted");
+  await until(() => meeting.status === "done", "the end of the interrupted meeting");
+  const minutes = readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8");
+  for (const text of [decision, task]) assert.ok(minutes.includes(text), minutes);
+  assert.equal(told(meeting.title).length, 1);
+
+  const reports = readFileSync(log.FILE, "utf8")
+    .split("\n")
+    .filter((line) => line.includes("app.crash_report"));
+  assert.equal(reports.length, 1);
+  const { recording, code } = JSON.parse(reports[0]!);
+  assert.deepEqual([recording, code], [true, "unclean_exit"]);
+  const queued = readFileSync(join(home, ".quorvel/diagnostics-queue.json"), "utf8");
+  assert.ok(queued.includes("app.crash_report"));
+  for (const text of [meeting.title, "launch", "Sarah"]) assert.ok(!queued.includes(text), text);
+});
+
+test("a recorder page that dies is replaced; when it can't be, the meeting ends with what it has", async (t) => {
+  const { store, hand, words, press, recorded, windows, page, told } = await openApplication(t);
+  await hand.hear(SPEECH);
+  press(words.record);
+  await recorded(2);
+  const meeting = store.cur!;
+  hand.crash(windows("recorder")[0]!.window);
+  await until(() => piecesOf(meeting).some((piece) => piece.pause?.reason === "interruption"), "the gap");
+  await shows(await page("notice"), copyFor("en").resumed);
+  await recorded(meeting.elapsed + 4);
+  assert.equal(meeting.status, "recording");
+
+  await until(() => audioPieces(meeting).length > 0, "a piece of the new page");
+  hand.refuse("microphone");
+  hand.crash(windows("recorder")[0]!.window);
+  await until(() => meeting.status === "done", "the end");
+  assert.ok(meeting.summary?.decisions?.includes(decision), JSON.stringify(meeting.summary));
+  assert.equal(told(copyFor("en").stoppedTitle).length, 1);
+
+  hand.refuse("microphone", false);
+  press(words.record);
+  await until(() => store.cur !== meeting && store.cur?.sys === true, "the next recording");
+});

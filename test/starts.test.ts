@@ -1,0 +1,80 @@
+import assert from "node:assert/strict";
+import { readdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { until } from "../src/base/testing/until.ts";
+import { audioPieces } from "../src/record/index.ts";
+import { copy } from "../src/words/desktop.ts";
+import { RECORDING_TEXT } from "../src/words/safeguards.ts";
+import { openApplication, SPEECH, shows } from "./application.ts";
+import { startProgram } from "./start-program.ts";
+
+test("what can't be recorded, or was ended at once, leaves no meeting and is told", async (t) => {
+  const { store, hand, words, press, page, recorded, told, windows } = await openApplication(t);
+  const { captureFailedTitle, micBlockedBody } = copy("en");
+  const folders = () => readdirSync(store.options.root);
+  press(words.record);
+  await recorded(2);
+  press(words.stop);
+  await shows(await page("notice"), RECORDING_TEXT.tooShort.en);
+  assert.deepEqual([folders(), store.cur, windows("meeting").length], [[], null, 0]);
+
+  hand.refuse("microphone");
+  press(words.record);
+  await until(() => told(captureFailedTitle).length > 0, "the refusal");
+  assert.deepEqual([told(captureFailedTitle)[0]?.body, folders(), store.cur], [micBlockedBody, [], null]);
+});
+
+test("two presses make one recording, without the computer's sound where it is refused", async (t) => {
+  const { store, hand, words, press, recorded, windows } = await openApplication(t);
+  await hand.hear(SPEECH);
+  hand.refuse("screen");
+  press(words.record);
+  press(words.record);
+  await recorded(5);
+  assert.deepEqual([store.list().length, windows("recorder").length], [1, 1]);
+  const first = store.cur!;
+  assert.deepEqual([first.sys, first.sysError], [false, "Permission denied"]);
+
+  // The next call begins while the first meeting's last words are on their way.
+  press(words.stop);
+  press(words.record);
+  await until(() => store.cur !== first && store.active(), "the second recording");
+  await until(() => first.status === "done", "the first meeting's end");
+  assert.ok(first.lastSeg && audioPieces(first).length > 0 && first.words > 0, JSON.stringify(first));
+  await recorded(2);
+  assert.deepEqual([store.list().length, windows("recorder").length], [2, 1]);
+});
+
+test("a second launch opens its document in the first; whatever people wrote stays text", async (t) => {
+  const { home, page, hand } = await openApplication(t);
+  const hostile = (name: string) =>
+    `${name} <img src=x onerror="globalThis.ran = 1">"'\`$&</script><script>globalThis.ran = 1</script>\u202e`;
+  const file = join(home, "mailed.meeting");
+  const meeting = {
+    id: "2026-11-03-2136",
+    title: hostile("Title"),
+    status: "done",
+    date: "Tuesday, November 3, 2026",
+    startedAt: Date.UTC(2026, 10, 3),
+    elapsed: 60,
+    words: 20,
+    segments: [{ i: 0, t0: 0, dur: 5, status: "done", lines: [{ t: 0, text: hostile("Line") }] }],
+    summary: {
+      title: hostile("Title"),
+      summary: hostile("Summary"),
+      attendees: [hostile("Speaker")],
+      actionItems: [{ task: hostile("Task"), owner: hostile("Owner") }],
+    },
+  };
+  writeFileSync(file, JSON.stringify({ format: "quorvel-meeting", version: 2, meeting }));
+  const second = await startProgram(t, home, file);
+  assert.equal(await second.ended, 0);
+  const canvas = await page("meeting");
+  const shown = await shows(canvas, "Ready");
+  for (const name of ["Title", "Line", "Summary", "Speaker", "Task", "Owner"])
+    assert.ok(shown.includes(hostile(name).slice(0, -1)), `${name} in ${shown}`);
+  const nothing = "[typeof ran, document.querySelectorAll('img, #page script').length].join()";
+  assert.equal(await canvas.run(nothing), "undefined,0");
+  assert.ok(hand.tray()?.menu.some(({ submenu }) => JSON.stringify(submenu ?? "").includes("Title")));
+});
