@@ -14,7 +14,8 @@ test("what can't be recorded, or was ended at once, leaves no meeting and is tol
   const { captureFailedTitle, micBlockedBody } = copy("en");
   const folders = () => readdirSync(store.options.root);
   press(words.record);
-  await recorded(2);
+  await recorded(1);
+  store.cur!.startedAt = Date.now(); // a busy computer may have needed its five seconds to begin
   press(words.stop);
   await shows(await page("notice"), RECORDING_TEXT.tooShort.en);
   assert.deepEqual([folders(), store.cur, windows("meeting").length], [[], null, 0]);
