@@ -8,11 +8,11 @@ import { buildPages } from "./pages.ts";
  * The application as a packaged shell runs it: the main process in one file, and the pages and all files that are
  * read at run time at the places they have beside the sources.
  */
-export async function buildRelease(root: string, into: string): Promise<void> {
+export async function buildRelease(root: string, into: string, main = "src/main.ts"): Promise<void> {
   rmSync(into, { recursive: true, force: true });
   mkdirSync(into, { recursive: true });
   await build({
-    entryPoints: [join(root, "src/main.ts")],
+    entryPoints: [join(root, main)],
     outfile: join(into, "src/main.js"),
     bundle: true,
     platform: "node",
