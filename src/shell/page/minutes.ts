@@ -22,7 +22,7 @@ export function summaryPart(meeting: MeetingRecord): string {
     return (
       callout(bars(92, 84, 60)) + part("Decisions", bars(70, 58)) + part("Action Items", bars(66, 74, 50))
     );
-  if (status === "done" && !meeting.error) return '<p class="dim quiet">Nothing to summarize.</p>';
+  if (status === "done" && !meeting.error) return part("", '<p class="dim">Nothing to summarize.</p>');
   return "";
 }
 
@@ -30,17 +30,24 @@ export function summaryPart(meeting: MeetingRecord): string {
 export function minutesParts(meeting: MeetingRecord): string {
   const { summary } = meeting;
   if (!summary) return "";
-  const bullets = (heading: string, id: string, texts: string[] | undefined, look = "bul") =>
+  const bullets = (heading: string, id: string, texts: string[] | undefined) =>
     texts?.length
       ? part(
           heading,
-          `<ul class="${look}">${texts.map((text) => `<li dir="${directionOf(text)}">${esc(text)}</li>`).join("")}</ul>`,
+          `<ul class="bul">${texts.map((text) => `<li dir="${directionOf(text)}">${esc(text)}</li>`).join("")}</ul>`,
           id,
         )
       : "";
   const items = summary.actionItems ?? [];
   return [
-    bullets("Attendees", "attendees", summary.attendees, "bul names"),
+    // Names stand side by side, so their marks keep to one side whatever their script.
+    summary.attendees?.length
+      ? part(
+          "Attendees",
+          `<ul class="bul names">${summary.attendees.map((name) => `<li>${own(name)}</li>`).join("")}</ul>`,
+          "attendees",
+        )
+      : "",
     bullets("Topics Discussed", "topics", summary.topicsDiscussed),
     bullets("Decisions", "decisions", summary.decisions),
     items.length > 0
@@ -76,6 +83,6 @@ export function transcriptLines(meeting: MeetingRecord): { count: string; html: 
   );
   return {
     count: lines.length === 1 ? "1 line" : `${lines.length} lines`,
-    html: html.join("") || '<p class="dim">Waiting for speech…</p>',
+    html: html.join("") || '<div class="line"><span></span><p class="dim">Waiting for speech…</p></div>',
   };
 }

@@ -1,5 +1,6 @@
 import { esc } from "../../base/escape-html.ts";
 import { api } from "../../recorder/page/api.ts";
+import { directionOf } from "./texts.ts";
 import { tib } from "./tib.ts";
 
 const $ = (id: string) => document.getElementById(id)!;
@@ -34,5 +35,7 @@ api.on("view", (view) => {
         $("tib").innerHTML = tib("joy");
       }, JOY_MS);
   } else $("label").textContent = view.error;
+  // A meeting's title may begin the line in the other script.
+  pill.dir = directionOf($("label").textContent ?? "");
   pill.hidden = false;
 });
