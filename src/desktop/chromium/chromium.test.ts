@@ -75,9 +75,12 @@ test("scripts reach the page in the order sent, also when nobody waits and the p
   window.page.send("anything");
   assert.deepEqual(await window.page.run("order.push('third'); order"), ["first", "second", "third"]);
   await Promise.all([loading, slow]);
-  const waiting = window.page.run("new Promise(() => {})");
-  window.destroy();
-  await assert.rejects(waiting, /gone/);
+
+  const hasty = desktop.windows.create({ width: 300, height: 200, page });
+  hasty.page.send("anything");
+  const waiting = [window.page.run("new Promise(() => {})"), hasty.load(file), hasty.page.run("1")];
+  for (const one of [window, hasty]) one.destroy();
+  await Promise.all(waiting.map((one) => assert.rejects(one, /gone/)));
 });
 
 test("a page is printed, pictured, styled, and kept from leaving", async (t) => {
@@ -138,6 +141,9 @@ test("windows tell what happens to them", async (t) => {
   window.hide();
   desktop.hand.crash(window);
   assert.equal(await gone, "crashed");
+  await assert.rejects(window.page.run("1"), /process is gone/);
+  await window.load(file);
+  assert.equal(await window.page.run("document.title"), "Page", "a new process takes over");
   window.close();
   keeps = false;
   window.close();

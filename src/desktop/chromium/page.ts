@@ -48,6 +48,8 @@ export function createPage(deps: PageDeps) {
   let address = BLANK;
   let loaded = false;
   let destroyed = false;
+  /** Why nothing can be asked of the page any more. */
+  let gone = "";
   /** What waits for the page to load, in order. */
   let held: (() => void)[] = [];
 
@@ -110,13 +112,23 @@ export function createPage(deps: PageDeps) {
     if (event.session === session && session) happened(event);
     else if (event.method === "Target.targetCrashed" && event.params.targetId === target) {
       const { status, errorCode } = event.params as { status: string; errorCode: number };
-      browser?.protocol.giveUp(session, "The page's process is gone.");
+      fail("The page's process is gone.");
       for (const run of whenGone) run({ reason: status, exitCode: errorCode });
     }
   }
 
+  /** Whoever awaits something of this page hears that it won't come. */
+  function fail(why: string): void {
+    gone = why;
+    browser?.protocol.giveUp(session, why);
+    const waiting = held;
+    held = [];
+    for (const run of waiting) run();
+    stopLoading(new Error(why));
+  }
+
   function happened({ method, params }: BrowserEvent): void {
-    if (method === "Runtime.bindingCalled") arrived(unpack(params.payload as string) as unknown[]);
+    if (method === "Runtime.bindingCalled") heardFromPage(unpack(params.payload as string) as unknown[]);
     else if (method === "Page.frameNavigated") {
       const frame = params.frame as { parentId?: string; url: string };
       if (frame.parentId) return;
@@ -129,7 +141,8 @@ export function createPage(deps: PageDeps) {
       const waiting = held;
       held = [];
       for (const run of waiting) run();
-      for (const run of [...whenLoaded]) run();
+      for (const run of whenLoaded) run();
+      arrived();
     } else if (method === "Fetch.requestPaused") {
       const { requestId, request } = params as { requestId: string; request: { url: string } };
       const allowed = request.url === goingTo || rules.every((rule) => rule(request.url));
@@ -141,7 +154,7 @@ export function createPage(deps: PageDeps) {
       deps.complain(`${address}: ${textOf(params.exceptionDetails as ScriptError)}`);
   }
 
-  function arrived([kind, ...rest]: unknown[]): void {
+  function heardFromPage([kind, ...rest]: unknown[]): void {
     if (kind === "message") {
       const [channel, ...args] = rest;
       for (const run of hear) run(String(channel), args);
@@ -156,6 +169,7 @@ export function createPage(deps: PageDeps) {
 
   /** The page may go while something is on its way to it. */
   function post(...message: unknown[]): void {
+    if (gone) return;
     const expression = `globalThis[${JSON.stringify(receiver)}]?.(${JSON.stringify(pack(message))})`;
     command("Runtime.evaluate", { expression }).catch(() => {});
   }
@@ -168,9 +182,9 @@ export function createPage(deps: PageDeps) {
 
   const evaluate = (expression: string) =>
     new Promise<unknown>((resolve, reject) => {
-      if (destroyed) return reject(new Error("The page is gone."));
+      if (gone) return reject(new Error(gone));
       onceLoaded(() => {
-        if (destroyed) return reject(new Error("The page is gone."));
+        if (gone) return reject(new Error(gone));
         command<Evaluated>("Runtime.evaluate", {
           expression,
           awaitPromise: true,
@@ -184,18 +198,21 @@ export function createPage(deps: PageDeps) {
     });
 
   let goingTo = "";
+  let arrived = () => {};
+  let stopLoading = (_why: Error) => {};
   async function load(file: string, query: Record<string, string> = {}): Promise<void> {
     await opened;
     const url = pathToFileURL(file);
     for (const [key, value] of Object.entries(query)) url.searchParams.set(key, value);
     goingTo = url.href;
-    const arrival = new Promise<void>((resolve) => {
-      const run = () => {
-        whenLoaded.splice(whenLoaded.indexOf(run), 1);
-        resolve();
-      };
-      whenLoaded.push(run);
+    if (destroyed) throw new Error(gone);
+    gone = "";
+    const arrival = new Promise<void>((resolve, reject) => {
+      arrived = resolve;
+      stopLoading = reject;
     });
+    // The answer to the command may already say why nothing comes.
+    arrival.catch(() => {});
     const { errorText } = await command<{ errorText?: string }>("Page.navigate", { url: url.href });
     if (errorText) throw new Error(`${file} could not be loaded: ${errorText}`);
     await arrival;
@@ -254,13 +271,11 @@ export function createPage(deps: PageDeps) {
       if (destroyed) return;
       destroyed = true;
       stopListening();
+      fail("The page is gone.");
       opened
-        .then(() => browser?.protocol.send("Target.closeTarget", { targetId: target }))
         .catch(() => {})
-        .finally(() => browser?.protocol.giveUp(session, "The page is gone."));
-      const waiting = held;
-      held = [];
-      for (const run of waiting) run();
+        .then(() => target && browser?.protocol.send("Target.closeTarget", { targetId: target }))
+        .catch(() => {});
     },
   };
 }
