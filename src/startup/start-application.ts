@@ -199,5 +199,5 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     store.stopLive();
     run.stop();
   });
-  return { ...run, store };
+  return { ...run, store, recording };
 }

@@ -1,0 +1,33 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { until } from "../src/base/testing/until.ts";
+import { copyFor } from "../src/words/safeguards.ts";
+import { openApplication, SPEECH, shows } from "./application.ts";
+
+test("a lost microphone is told and opened again by a click; the question after a silence ends the meeting", async (t) => {
+  const { store, hand, words, press, page, recorded, told, recording } = await openApplication(t);
+  const { stoppedTitle, resumed } = copyFor("en");
+  await hand.hear(SPEECH);
+  press(words.record);
+  await recorded(2);
+  const meeting = store.cur!;
+  const recorder = await page("recorder");
+
+  hand.refuse("microphone");
+  await recorder.run("void mic.getAudioTracks()[0].stop()");
+  await until(() => told(stoppedTitle).length > 0, "the notification");
+  assert.equal(meeting.audioStopped?.red, true);
+  hand.refuse("microphone", false);
+  told(stoppedTitle)[0]!.click();
+  await shows(await page("notice"), resumed);
+  assert.equal(meeting.audioStopped, undefined);
+  const canvas = await page("meeting");
+  await until(() => meeting.segments.some((piece) => piece?.status === "done"), "words after the loss");
+
+  assert.equal(recording.silence.simulate(), true);
+  const question = hand.notifications().find(({ buttons }) => buttons.length === 2);
+  question!.press(question!.buttons[1]!);
+  assert.equal(store.active(), false);
+  await shows(canvas, "Ready");
+  assert.ok(meeting.summary && meeting.silenceEnd?.auto === false, JSON.stringify(meeting.silenceEnd));
+});
