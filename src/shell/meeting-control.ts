@@ -87,6 +87,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   const { store, recorder, log, clock, pauser } = deps;
   /** Short automatic recordings: their page opens only if they survive their end. */
   const pendingOpen = new Set<string>();
+  /** A new page is about to go on with a meeting. */
+  let isReopening = false;
 
   const closing = createClosingPiece({
     clock,
@@ -194,11 +196,13 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   }
 
   async function captureAgain(meeting: MeetingRecord): Promise<boolean> {
+    isReopening = true;
     const isCapturing = await deps.goOn(meeting, async (from) => {
       await recorder.open();
       deps.rebuildTray();
       return (await recorder.run(deps.scripts.continueAt(from), deps.captureStartMs)) === true;
     });
+    isReopening = false;
     if (isCapturing) void deps.wholeRecording.start(meeting);
     else recorder.close();
     deps.rebuildTray();
@@ -212,7 +216,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       closing.lost();
       return;
     }
-    if (!meeting || !store.active()) return;
+    // A page that dies while it begins fails that attempt; another one would die as well.
+    if (!meeting || !store.active() || isReopening) return;
     log.warn("meeting.recorder_gone", { id: meeting.id, elapsed: meeting.elapsed });
     const pause = meeting.paused;
     deps.wholeRecording.pageGone();
@@ -222,7 +227,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     if (pause) void pauser.pause(pause.reason, pause.app ? { app: pause.app } : {});
     const words = copyFor(deps.lang());
     if (await again) {
-      deps.flash(words.resumed);
+      if (!meeting.paused) deps.flash(words.resumed);
       return;
     }
     if (meeting.status !== "interrupted") return;
