@@ -10,6 +10,7 @@ export { createPermissions, type Permissions } from "./permissions.ts";
 export { createRecorderWindow } from "./recorder-window.ts";
 export { createRecordingLimits } from "./recording-limits.ts";
 export { noLocalModel } from "./release-guard.ts";
+export { createScreenRestart } from "./screen-restart.ts";
 export { createStartContext } from "./start-context.ts";
 export { createStartFailure } from "./start-failure.ts";
 export { createTray, type Organisation, type ShellTray } from "./tray.ts";

@@ -2,7 +2,6 @@ import { applicationMenu, crashReport } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import { token } from "../base/token.ts";
 import type { Meetings } from "../meetings/index.ts";
-import type { Engine } from "../platform/index.ts";
 import type { createNoticePill, createTray, ShellNotifications } from "../shell/index.ts";
 import type { Opened } from "./opened.ts";
 import type { Run } from "./run.ts";
@@ -11,7 +10,8 @@ import type { makeSpeech } from "./speech.ts";
 type Needs = {
   run: Run;
   store: Meetings;
-  engine: Engine;
+  /** Has waiting meetings go on once the speech package is there; answers how to bring it. */
+  awaitEngine(): () => Promise<unknown>;
   speech: ReturnType<typeof makeSpeech>;
   pill: ReturnType<typeof createNoticePill>;
   tray: ReturnType<typeof createTray>;
@@ -26,7 +26,7 @@ const MEDIA = ["media", "display-capture"];
 
 /** Opens what the person sees and starts the work in the background, once and in order. Answers how to stop it. */
 export function onReady(needs: Needs): () => void {
-  const { run, store, engine, speech, pill, tray, opened } = needs;
+  const { run, store, speech, pill, tray, opened } = needs;
   const { desktop, platform, env, clock, brand, cfg, diag, guard, log, marker } = run;
   const { app, media } = desktop;
 
@@ -77,8 +77,8 @@ export function onReady(needs: Needs): () => void {
 
   guard.start("engine", () => {
     if (env.KELOAPP_NOHELPER) return undefined;
-    engine.whenReady(() => log.log("engine.ready", { resumed: store.engineReady() }));
-    return env.QUORVEL_ENGINE_DOWNLOAD === "0" ? undefined : engine.start();
+    const start = needs.awaitEngine();
+    return env.QUORVEL_ENGINE_DOWNLOAD === "0" ? undefined : start();
   });
   log.log("startup.done", { unavailable: guard.list() });
 

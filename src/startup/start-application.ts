@@ -12,6 +12,7 @@ import {
   createMeetingWindow,
   createNoticePill,
   createNotifications,
+  createScreenRestart,
   createTray,
   noLocalModel,
   pageFilesIn,
@@ -58,6 +59,12 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     clock,
   });
   store.setEngineWait(() => !engine.ready());
+  let awaitsEngine = false;
+  function awaitEngine() {
+    if (!awaitsEngine) engine.whenReady(() => log.log("engine.ready", { resumed: store.engineReady() }));
+    awaitsEngine = true;
+    return engine.start;
+  }
 
   const pill = createNoticePill({ desktop, clock, pages });
   const notifications = createNotifications({
@@ -171,7 +178,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     stopTimers = onReady({
       run,
       store,
-      engine,
+      awaitEngine,
       speech,
       pill,
       tray,
@@ -199,5 +206,19 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     store.stopLive();
     run.stop();
   });
-  return { ...run, store, recording };
+  return {
+    ...run,
+    store,
+    recording,
+    /** The person asks for the speech package now. */
+    startEngineNow: () => awaitEngine()(),
+    restartForScreen: createScreenRestart({
+      app: desktop.app,
+      permissions: run.permissions,
+      isBusy: () => store.busy(),
+      markClean: run.marker.clean,
+      warn: log.warn,
+      clock,
+    }),
+  };
 }
