@@ -4,6 +4,7 @@ import { fileURLToPath } from "node:url";
 import { languageModel } from "../dev/language-model/program.ts";
 import { testSpeech } from "../dev/speech/for-tests.ts";
 import { sentenceModel } from "../dev/speech/sentence-model.ts";
+import { type Clock, systemClock } from "../src/base/clock.ts";
 import type { Desktop } from "../src/desktop/index.ts";
 import { createPlatform } from "../src/platform/index.ts";
 import { startApplication } from "../src/startup/index.ts";
@@ -30,6 +31,7 @@ export type Given = {
   home?: string;
   lang?: Language;
   env?: NodeJS.ProcessEnv;
+  clock?: Clock;
 };
 
 /** Settings and all that the application leaves lie in the home folder: the next run finds them. */
@@ -41,7 +43,11 @@ export const foldersIn = (home: string) => ({
 });
 
 /** Starts the application on this desktop, with a home folder and programs of its own. */
-export async function startIn(home: string, desktop: Desktop, { lang = "en", env: more = {} }: Given = {}) {
+export async function startIn(
+  home: string,
+  desktop: Desktop,
+  { lang = "en", env: more = {}, clock = systemClock }: Given = {},
+) {
   const { server, vad } = await testSpeech();
   const env: NodeJS.ProcessEnv = {
     PATH: process.env.PATH,
@@ -59,7 +65,14 @@ export async function startIn(home: string, desktop: Desktop, { lang = "en", env
   }
   const platform = createPlatform("linux", { process: Object.create(process, { env: { value: env } }) });
   const ready = new Promise<void>((done) => desktop.app.on("ready", done));
-  const application = startApplication({ desktop, pages, platform, languageModel: languageModel(), env });
+  const application = startApplication({
+    desktop,
+    pages,
+    platform,
+    languageModel: languageModel(),
+    env,
+    clock,
+  });
   if (application) await ready;
   return application;
 }

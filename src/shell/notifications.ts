@@ -12,7 +12,7 @@ export type NotificationsDeps = {
   /** The app window, where there is one. */
   appWindow(): DesktopWindow | null;
   /** Shows the app window on a view; false when there is none to show. */
-  openApp(view: string, id?: string): boolean;
+  openApp(view: "live" | "meeting", id?: string): boolean;
   isBusy(): boolean;
   shareWords(sharer: string): { title: string; body: string };
   answerSilence: { keep(origin: "notification"): void; end(): void };

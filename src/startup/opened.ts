@@ -37,7 +37,8 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
     return true;
   }
 
-  const openLink = (link: deepLinks.DeepLink | null) => deepLinks.openDeepLink(link, { showMainWindow });
+  const openLink = (link: deepLinks.DeepLink | null) =>
+    deepLinks.openDeepLink(link, { openHome: () => run.account.openApp("home"), showMainWindow });
 
   app.on("file opened", (path) => {
     if (!path.endsWith(".meeting")) return;

@@ -18,6 +18,7 @@ type Needs = {
   notifications: ShellNotifications;
   opened: Opened;
   finishInterrupted(): unknown;
+  startAccount(): void;
   /** Has a recorder page stand by. */
   prepareRecorder(): void;
 };
@@ -80,6 +81,7 @@ export function onReady(needs: Needs): () => void {
     const start = needs.awaitEngine();
     return env.QUORVEL_ENGINE_DOWNLOAD === "0" ? undefined : start();
   });
+  if (run.account.isOn()) needs.startAccount();
   log.log("startup.done", { unavailable: guard.list() });
 
   return () => {

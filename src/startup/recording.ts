@@ -90,7 +90,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
   const wholeRecording = createRecorder({
     tap: pillTap(recorder.run),
     dirOf: (id) => store.dir(id),
-    wanted: (meeting) => account.recordingWanted(meeting),
+    wanted: account.recordingWanted,
     note: diag.emit,
     clock,
   });
@@ -149,10 +149,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     recorder,
     starter,
     goOn: (meeting, capture) => continueMeeting(store, meeting, { capture, captureStartMs, log: log.warn }),
-    account: {
-      mayRecord: () => account.mayRecord(),
-      recordingReady: (id) => account.recordingReady(id),
-    },
+    account,
     notePress: (press) => run.firstRun.startPressed({ ...press, guest: account.isGuest() }),
     wholeRecording,
     pauser,
@@ -223,7 +220,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     isGuest: () => account.isGuest(),
     wasKept: silence.kept,
     stopMeeting: control.stopMeeting,
-    showMinutes: (id) => account.openApp("meeting", id),
+    showMinutes: (id) => account.openApp("meeting", id) || needs.openMeeting(id),
     meetingNote: notifications.meetingNote,
     words,
     log,
@@ -253,7 +250,8 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       return finishAll(store, {
         now: clock.now(),
         log: log.log,
-        skip: (meeting: MeetingRecord) => account.isOn() && recovery.holds(meeting),
+        // Only the window can ask.
+        skip: (meeting: MeetingRecord) => account.window() !== null && recovery.holds(meeting),
       });
     },
     stop() {

@@ -1,6 +1,7 @@
 import { execFile } from "node:child_process";
 import { release as osRelease } from "node:os";
 import { isAbsolute, join } from "node:path";
+import { createServerMode, type ServerMode } from "../account/index.ts";
 import {
   type AppConfig,
   type Brand,
@@ -22,6 +23,7 @@ import { type Clock, systemClock } from "../base/clock.ts";
 import { messageOf } from "../base/error-message.ts";
 import { freeBytes } from "../base/free-bytes.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
+import { createHostSwitch } from "../client/index.ts";
 import { chooseNotesStore, type NotesStore } from "../context/index.ts";
 import type { Desktop } from "../desktop/index.ts";
 import { createDiag, type Diag } from "../diagnostics/index.ts";
@@ -30,7 +32,7 @@ import { appFile, appFolder, type Platform, platform as thisPlatform } from "../
 import { createPermissions, type Permissions } from "../shell/index.ts";
 import { copy, type DesktopWords, say } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
-import { type Account, firstRunFlags, withoutAccount } from "./account.ts";
+import { firstRunFlags } from "./first-run-flags.ts";
 
 export type RunOptions = {
   desktop: Desktop;
@@ -65,8 +67,7 @@ export type Run = {
   marker: ReturnType<typeof createRunState>;
   /** The marker that the last run left. */
   lastRun: Record<string, unknown> | null;
-  /** Replaced as a whole or in part by what an account brings. */
-  account: Account;
+  account: ServerMode;
   /** Does nothing until there is a tray. */
   rebuildTray(): void;
   stop(): void;
@@ -152,6 +153,7 @@ export function openRun({
     holdAnalyticsAtStart: true,
   });
 
+  const guard = createCompanionGuard({ log, clock });
   const run: Run = {
     desktop,
     platform,
@@ -170,10 +172,25 @@ export function openRun({
     firstRun: createFirstRun({ store: firstRunFlags(cfg, saveCfg), emit: diag.emit }),
     notes,
     meetingsRoot,
-    guard: createCompanionGuard({ log, clock }),
+    guard,
     marker,
     lastRun: attempt(marker.launch) ?? null,
-    account: withoutAccount(!release),
+    account: createServerMode({
+      desktop,
+      platform,
+      env,
+      clock,
+      metadata,
+      folder,
+      cfg,
+      saveCfg,
+      log,
+      diag,
+      guard,
+      notes,
+      hostSwitch: createHostSwitch({ log: log.log, diag: diag.emit }),
+      rebuildTray: () => run.rebuildTray(),
+    }),
     rebuildTray() {},
     stop,
   };

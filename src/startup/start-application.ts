@@ -120,6 +120,8 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
       run.rebuildTray();
     },
   });
+  const finishInterrupted = () => recording.finishInterrupted(recovery);
+  const meetingsSide = { store, recovery, finishInterrupted, setServerHook: speech.hooks.setServerHook };
   const tray = createTray({
     desktop,
     clock,
@@ -133,12 +135,15 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     tooltipIsTitle: platform.id === "win32",
     release,
     engineStatus: engine.status,
-    organisations: () => account.organisations(),
+    organisations: () => (release ? account.organisations() : OWNER_ORGANISATIONS),
     parts: {
-      top: (T) => account.trayTop(T),
-      account: (T) => account.trayAccount(T),
+      top: account.trayTop,
+      account: account.trayAccount,
       pause: (of) => menuItem(recording.pauser, of),
-      dev: () => [{ label: "Open the log", click: () => void desktop.files.openPath(log.FILE) }],
+      dev: () => [
+        account.devSwitch(meetingsSide, () => pill.flash(words().restartServerOff, 5000)),
+        { label: "Open the log", click: () => void desktop.files.openPath(log.FILE) },
+      ],
     },
     settings: cfg,
     saveSettings: run.saveCfg,
@@ -185,7 +190,8 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
       notifications,
       opened,
       prepareRecorder: recording.prepare,
-      finishInterrupted: () => recording.finishInterrupted(recovery),
+      finishInterrupted,
+      startAccount: () => account.start(meetingsSide),
     });
   });
   desktop.app.on("about to quit", () => {
@@ -201,6 +207,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     attempt(() => run.marker.clean("quit"));
     stopTimers();
     recording.stop();
+    account.stop();
     tray.stop();
     engine.stop();
     store.stopLive();
@@ -222,3 +229,10 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     }),
   };
 }
+
+/** The owner's setup has its own three, whoever is signed in. */
+const OWNER_ORGANISATIONS = [
+  { slug: "orrin", name: "Orrin" },
+  { slug: "quorvan", name: "Quorvan" },
+  { slug: "personal", name: "Personal" },
+];

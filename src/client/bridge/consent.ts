@@ -1,4 +1,5 @@
 import type { LogEvent } from "../../base/log.ts";
+import { createTurns } from "../../base/turns.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import type { ConsentVia } from "../api/account-endpoints.ts";
 import type { Me, Organisation } from "../api/account-shapes.ts";
@@ -6,7 +7,6 @@ import type { Api } from "../api/api.ts";
 import { thisSession } from "../api/this-session.ts";
 import { orgBySlug, withConsent } from "../mapping/consent-gates.ts";
 import { codeOf } from "./passing-failure.ts";
-import { createTurns } from "./works.ts";
 
 export type ConsentDeps = {
   api: Pick<Api, "generation" | "setConsent">;

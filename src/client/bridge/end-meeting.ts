@@ -23,7 +23,10 @@ import type { Speakers } from "./speakers.ts";
 import { knownTopics, type TopicGraph } from "./topic-graph.ts";
 
 export type EndDeps = {
-  api: Pick<Api, "generation" | "putSegments" | "endMeeting" | "regenerateMinutes" | "getMeeting" | "getMe">;
+  api: Pick<
+    Api,
+    "generation" | "signedIn" | "putSegments" | "endMeeting" | "regenerateMinutes" | "getMeeting" | "getMe"
+  >;
   getMe(): Me | null;
   setMe(me: Me): void;
   clock: Clock;
@@ -66,6 +69,23 @@ export function createEnd(deps: EndDeps) {
       Object.assign(record, { status: "done", error });
       store.persist(record);
     };
+    /** Finished later, where only the connection was missing. */
+    const fail = (error: unknown) => {
+      const code = codeOf(error);
+      log("summarize-failed", { code, status: error instanceof ApiError ? error.status : 0 });
+      const n = (record.finishRetry?.n ?? 0) + 1;
+      delete record.finishRetry;
+      if (code === "network" || code === "timeout") record.finishRetry = { code, n, at: clock.now() };
+      rest(failText(code));
+    };
+
+    // The application started without a connection: it has tokens, but nobody knows yet whose.
+    if (!getMe() && api.signedIn)
+      try {
+        deps.setMe(await thisSession(api)(() => api.getMe()));
+      } catch (error) {
+        return codeOf(error) === "session_changed" ? summarize(store, record, { override }) : fail(error);
+      }
     if (!getMe()) return rest(T.SIGNED_OUT);
     if (rules.isForeign(record)) {
       delete record.finishRetry;
@@ -97,14 +117,9 @@ export function createEnd(deps: EndDeps) {
       record.status = "done";
       store.persist(record);
     } catch (error) {
-      const code = codeOf(error);
       // Somebody signed in or out meanwhile. Whose the meeting is now decides how it goes on.
-      if (code === "session_changed") return summarize(store, record, { override });
-      log("summarize-failed", { code, status: error instanceof ApiError ? error.status : 0 });
-      const n = (record.finishRetry?.n ?? 0) + 1;
-      delete record.finishRetry;
-      if (code === "network" || code === "timeout") record.finishRetry = { code, n, at: clock.now() };
-      rest(failText(code));
+      if (codeOf(error) === "session_changed") return summarize(store, record, { override });
+      fail(error);
     }
   }
 

@@ -1,4 +1,5 @@
 import type { LogEvent } from "../../base/log.ts";
+import { createTurns } from "../../base/turns.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
@@ -9,7 +10,6 @@ import { toCreate } from "../mapping/to-server.ts";
 import { sentOf } from "./create-on-server.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
-import { createTurns } from "./works.ts";
 
 export type FilingAndTitleDeps = {
   api: Pick<Api, "generation" | "updateMeeting">;

@@ -4,13 +4,13 @@ import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { readJson } from "../../base/read-json.ts";
 import { singleFlight } from "../../base/single-flight.ts";
+import { createTurns } from "../../base/turns.ts";
 import type { LinkRelation } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
 import { thisSession } from "../api/this-session.ts";
 import { codeOf, isPassing } from "./passing-failure.ts";
-import { createTurns } from "./works.ts";
 
 /** What a person does to a meeting with one tap, and what each change carries. */
 export type Changes = {

@@ -1,0 +1,46 @@
+import type { SigninReason } from "../client/index.ts";
+import type { DesktopWindow } from "../desktop/index.ts";
+
+export type View = "home" | "signin" | "settings" | "live" | "meeting";
+
+/**
+ * Why the sign-in shows: the guest's free meeting is used, this device gets no guest any more, or the server has no
+ * guests at all.
+ */
+export type SigninAsk = "quota" | "device" | "account";
+
+/** A line in the window's banner. */
+export type Notice = { kind: "info" | "error"; code: string; text: string };
+
+/** What the account, and the rest of the application through it, says to the application's own window. */
+export type AppWindow = {
+  /** Null while it is closed. */
+  current(): DesktopWindow | null;
+  /** Shows the window on a view; false when there is none to show. */
+  open(view: View, id?: string): boolean;
+  /** Draws what is now. */
+  push(): void;
+  askSignin(reason: SigninAsk, why?: SigninReason): void;
+  /** The server makes no guest for a while, or does again. */
+  guestLimited(isLimited: boolean, retryAfterS?: number): void;
+  /** The account has left this computer. */
+  sessionEnded(): void;
+  showNotice(notice: Notice): void;
+  /** Whoever was at home before the question about the server existed has answered it by that. */
+  autoAiConsent(): Promise<unknown>;
+  /** Sends the answers that are still held for an undo. */
+  flushCards(): void;
+};
+
+/** The application without a window of its own: it lives in the tray, and each meeting has a page. */
+export const noWindow: AppWindow = {
+  current: () => null,
+  open: () => false,
+  push() {},
+  askSignin() {},
+  guestLimited() {},
+  sessionEnded() {},
+  showNotice() {},
+  autoAiConsent: async () => {},
+  flushCards() {},
+};

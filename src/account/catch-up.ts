@@ -1,0 +1,92 @@
+import { attempt } from "../base/attempt.ts";
+import type { LogEvent } from "../base/log.ts";
+import { type Client, isGuest, T } from "../client/index.ts";
+import type { Meetings, Recovery } from "../meetings/index.ts";
+import type { ServerRecord } from "./server-settings.ts";
+import { codeOf } from "./session.ts";
+
+export type CatchUpDeps = {
+  client: Pick<Client, "bridge" | "speakers" | "getMe">;
+  store: Meetings;
+  recovery: Pick<Recovery, "retryFinishes">;
+  settings: ServerRecord;
+  deviceId: string;
+  /** Takes interrupted meetings to their minutes. */
+  finishInterrupted(): unknown;
+  claimMeetings(): Promise<void>;
+  autoAiConsent(): Promise<unknown>;
+  log: LogEvent;
+};
+
+/** Brings this computer and the account to the same state. No step's failure keeps the next one back. */
+export function createCatchUp(deps: CatchUpDeps) {
+  const { client, store, settings, log } = deps;
+  const { bridge, speakers } = client;
+
+  async function step(name: string, run: () => unknown): Promise<void> {
+    try {
+      await run();
+    } catch (error) {
+      log(`${name}-failed`, { code: codeOf(error) });
+    }
+  }
+
+  const kickRecordings = (): void => {
+    if (client.getMe()) void speakers.kick();
+  };
+
+  /** Tries the ends again that failed only for want of a connection. */
+  function retryFinishes(): void {
+    kickRecordings();
+    if (client.getMe()) void step("finish-retry", deps.recovery.retryFinishes);
+  }
+
+  const pull = () => step("pull", () => bridge.pull(store));
+
+  /** Meetings from before the account go up to it once, so that each device shows the same list. */
+  async function backfillOnce(): Promise<void> {
+    const me = client.getMe();
+    if (!me || isGuest(me) || settings.get().backfilledFor === me.user.id) return;
+    await step("backfill-auto", async () => {
+      const counts = await bridge.backfill(store);
+      log("backfill-auto", counts);
+      if (counts.failed === 0) settings.set("backfilledFor", me.user.id);
+    });
+  }
+
+  /** The minutes that only waited for somebody to sign in. Another account's meeting waits on. */
+  function writeWaitingMinutes(): void {
+    const me = client.getMe();
+    if (!me || isGuest(me)) return;
+    for (const { id, status } of store.list()) {
+      const meeting = status === "done" ? attempt(() => store.load(id)) : undefined;
+      if (!meeting || meeting.summary) continue;
+      const { error, server } = meeting;
+      const isOwn = server?.id !== undefined && server.user === me.user.id;
+      if (error !== T.SIGNIN && !(error === T.SIGNED_OUT && isOwn)) continue;
+      log("regen-after-signin", { id });
+      void step("regen", () => store.regen(id));
+    }
+  }
+
+  return {
+    pull,
+    kickRecordings,
+    retryFinishes,
+    /** What is due once for each session. */
+    async all(): Promise<void> {
+      await step("claim", deps.claimMeetings);
+      await step("consent", deps.autoAiConsent);
+      await step("consent-sync", () => bridge.syncConsent(store));
+      await step("interrupted", () => bridge.markInterrupted(store));
+      await step("orphans", () => bridge.endOrphans(store, { deviceId: deps.deviceId }));
+      await step("finish-interrupted", deps.finishInterrupted);
+      await step("waiting-minutes", writeWaitingMinutes);
+      await step("speakers", speakers.refresh);
+      kickRecordings();
+      await pull();
+      retryFinishes();
+      void backfillOnce();
+    },
+  };
+}

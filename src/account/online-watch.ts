@@ -1,0 +1,15 @@
+import { attempt } from "../base/attempt.ts";
+import type { Clock } from "../base/clock.ts";
+
+const LOOK_MS = 20_000;
+
+/** Tells when the network has come back. Answers how to stop looking. */
+export function watchOnline(clock: Clock, isOnline: () => boolean, onReturn: () => void): () => void {
+  let wasOnline = true;
+  const looks = clock.setInterval(() => {
+    const isBack = attempt(isOnline) ?? true;
+    if (isBack && !wasOnline) onReturn();
+    wasOnline = isBack;
+  }, LOOK_MS);
+  return () => clock.clearInterval(looks);
+}

@@ -1,0 +1,100 @@
+import type { PackageMetadata } from "../app/index.ts";
+import type { Clock } from "../base/clock.ts";
+import type { LogEvent } from "../base/log.ts";
+import { createClient, createOAuth, type HostSwitch, loadGoogleSecret } from "../client/index.ts";
+import type { Desktop } from "../desktop/index.ts";
+import type { Diag } from "../diagnostics/index.ts";
+import type { Meetings, Recovery } from "../meetings/index.ts";
+import type { Platform } from "../platform/index.ts";
+import type { AppWindow } from "./app-window.ts";
+import { createCatchUp } from "./catch-up.ts";
+import type { ServerRecord } from "./server-settings.ts";
+import { serverTarget } from "./server-target.ts";
+import { createSession } from "./session.ts";
+import { createSignIn } from "./sign-in.ts";
+import { thisDevice } from "./this-device.ts";
+
+export type PartsDeps = {
+  desktop: Pick<Desktop, "keyStore" | "files">;
+  platform: Pick<Platform, "id" | "release">;
+  env: NodeJS.ProcessEnv;
+  clock: Clock;
+  metadata: PackageMetadata;
+  diag: Pick<Diag, "emit">;
+  /** The settings folder. */
+  folder: string;
+  hostSwitch: HostSwitch;
+};
+
+/** What the account needs of this computer's meetings. */
+export type MeetingsSide = {
+  store: Meetings;
+  recovery: Pick<Recovery, "retryFinishes">;
+  /** Takes interrupted meetings to their minutes. */
+  finishInterrupted(): unknown;
+};
+
+const SAMPLE_KEPT = "This short recording didn't use your free meeting. You can still record a meeting.";
+
+type Hooks = {
+  settings: ServerRecord;
+  window: AppWindow;
+  log: LogEvent;
+  /** A guest can't go on without an account. */
+  onSigninRequired(): void;
+  onSignedOut(): void;
+};
+
+export type Parts = ReturnType<typeof buildParts>;
+
+/** What a run with an account is made of. Throws when the server's address can't be used. */
+export function buildParts(
+  deps: PartsDeps,
+  { store, recovery, finishInterrupted }: MeetingsSide,
+  { settings, window, log, onSigninRequired, onSignedOut }: Hooks,
+) {
+  const { desktop, platform, env, clock, metadata } = deps;
+  const release = platform.release();
+  const device = thisDevice(platform.id, settings);
+  const client = createClient({
+    ...serverTarget({ env, release, metadata }, settings.get(), log),
+    fetch: deps.hostSwitch.wrap(fetch),
+    liveUrl: deps.hostSwitch.confirmed,
+    folder: deps.folder,
+    keyStore: desktop.keyStore,
+    device,
+    clientVersion: metadata.version ?? "0",
+    testRequests: !release,
+    stt: { env, platformId: platform.id, release },
+    store,
+    clock,
+    log: (event, fields) => log(`client.${event.slice(0, 40)}`, fields),
+    report: deps.diag.emit,
+    onSigninRequired(reason) {
+      window.askSignin("quota", reason === "timeLimit" ? reason : "freeMeetingUsed");
+      onSigninRequired();
+    },
+    onSampleKept: () => window.showNotice({ kind: "info", code: "guest_sample_kept", text: SAMPLE_KEPT }),
+    onSignedOut,
+  });
+  const oauth = createOAuth({
+    openAddress: desktop.files.openAddress,
+    fetch,
+    clock,
+    clientSecret: () => loadGoogleSecret({ env }).secret,
+  });
+  const session = createSession({ client, settings, window, log });
+  const signIn = createSignIn({ client, oauth, store, settings, inTurn: session.inTurn, log });
+  const catchUp = createCatchUp({
+    client,
+    store,
+    recovery,
+    settings,
+    deviceId: device.id,
+    finishInterrupted,
+    claimMeetings: signIn.claimMeetings,
+    autoAiConsent: window.autoAiConsent,
+    log,
+  });
+  return { client, oauth, session, signIn: signIn.signIn, catchUp };
+}

@@ -1,0 +1,97 @@
+import assert from "node:assert/strict";
+import { type TestContext, test } from "node:test";
+import { startServer } from "../../dev/server/start-server.ts";
+import { computer } from "../../dev/server/testing/computer.ts";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
+import { sound } from "../meetings/testing/test-store.ts";
+import { aRun } from "./testing/a-run.ts";
+
+async function aServer(t: TestContext, folder = tempFolder(t), port = 0) {
+  const server = await startServer({ folder, port });
+  let isRunning = true;
+  const stop = async () => {
+    if (isRunning) await server.stop();
+    isRunning = false;
+  };
+  t.after(stop);
+  return { ...server, folder, stop };
+}
+
+test("a guest begins at once, and signing in keeps the meeting although the server's answer is lost", async (t) => {
+  const home = tempFolder(t);
+  const server = await aServer(t);
+  // On another device there is an account already, so the guest's own id comes to an end.
+  const { me: owner } = await computer(server).signIn("sarah@quorvane.example");
+  const { account, store, told, start } = aRun(t, server, { home });
+  start();
+  await until(() => told.includes("open home"), "the window");
+  assert.equal(account.isGuest(), true);
+  assert.ok(!told.includes("open signin"));
+
+  const meeting = store.start({ lang: "en" });
+  for (let i = 0; i < 8; i++) store.segment(i, sound(3), i * 3, i === 7, i * 3 + 3);
+  await until(() => meeting.status === "done", "the minutes");
+  assert.ok(meeting.summary, meeting.error);
+  assert.notEqual(meeting.server!.user, owner!.user.id);
+
+  server.control.trouble("POST /v1/auth/exchange", { cut: "after", times: 1 });
+  await assert.rejects(account.signIn("apple"));
+  // The server has taken the guest's tokens back, and makes no second guest for this device.
+  await until(() => told.includes("ask device"), "the question to sign in");
+  assert.equal(account.signedIn(), false);
+  await account.signIn("apple");
+  await until(() => meeting.server!.user === owner!.user.id, "the meeting's new owner");
+});
+
+test("a guest without a free meeting is asked to sign in and records nothing", async (t) => {
+  const server = await aServer(t);
+  const { account, store, told, start } = aRun(t, server, { home: tempFolder(t) });
+  assert.equal(account.mayRecord(), true, "before there is an account at all");
+  start();
+  await until(account.isGuest, "the guest");
+  store.start({ lang: "en" });
+  await until(() => store.cur?.server?.id !== undefined, "the meeting on the server");
+  account.refresh();
+  await until(() => !account.mayRecord(), "the count");
+  assert.ok(told.includes("ask quota") && told.includes("open signin"), String(told));
+});
+
+test("who signs out stays out, also in the next run, until somebody signs in", async (t) => {
+  const home = tempFolder(t);
+  const server = await aServer(t);
+  const first = aRun(t, server, { home });
+  first.start();
+  await until(first.account.signedIn, "the guest");
+  await first.account.signIn("apple");
+  await first.account.signOut();
+  assert.ok(first.told.slice(-4).includes("open signin"), String(first.told));
+  first.account.stop();
+
+  const next = aRun(t, server, { home, cfg: first.cfg });
+  next.start();
+  await until(() => next.told.includes("open signin"), "the window");
+  assert.ok(!next.told.includes("server.guest-failed"), "no guest was asked for");
+  await next.account.signIn("apple");
+  assert.equal(next.cfg.server.signedOut, undefined);
+});
+
+test("a computer that starts without a connection catches up with the first one", async (t) => {
+  const home = tempFolder(t);
+  const server = await aServer(t);
+  const first = aRun(t, server, { home });
+  first.start();
+  await until(first.account.signedIn, "the guest");
+  await first.account.signIn("apple");
+  first.account.stop();
+  await server.stop();
+
+  const next = aRun(t, server, { home, cfg: first.cfg });
+  next.start();
+  await until(() => next.told.includes("open home"), "the window");
+  assert.equal(next.account.signedIn(), false);
+  assert.ok(!next.told.includes("finish interrupted"));
+  await aServer(t, server.folder, Number(new URL(server.url).port));
+  await until(() => next.told.includes("finish interrupted"), "the work of a new session");
+  assert.deepEqual([next.account.signedIn(), next.account.isGuest()], [true, false]);
+});

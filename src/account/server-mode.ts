@@ -1,0 +1,303 @@
+import type { AppConfig, CompanionGuard } from "../app/index.ts";
+import { attempt } from "../base/attempt.ts";
+import type { Timer } from "../base/clock.ts";
+import type { AppLog, LogEvent } from "../base/log.ts";
+import { within } from "../base/within.ts";
+import { type Client, guestLeft, isGuest, type Me } from "../client/index.ts";
+import type { NotesStore } from "../context/index.ts";
+import type { Desktop, MenuItem } from "../desktop/index.ts";
+import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
+import type { Meetings } from "../meetings/index.ts";
+import { STEP } from "../recorder/index.ts";
+import type { Language } from "../words/language.ts";
+import type { TrayWords } from "../words/tray.ts";
+import { type AppWindow, noWindow, type View } from "./app-window.ts";
+import { watchOnline } from "./online-watch.ts";
+import { buildParts, type MeetingsSide, type Parts, type PartsDeps } from "./parts.ts";
+import { serverRecord } from "./server-settings.ts";
+import { isServerOn } from "./server-target.ts";
+import { codeOf } from "./session.ts";
+import type { Provider } from "./sign-in.ts";
+import { accountLines, type TrayLines, topLines } from "./tray-lines.ts";
+import { contextsFrom, writeContexts } from "./work-contexts.ts";
+
+export type ServerModeDeps = PartsDeps & {
+  desktop: Pick<Desktop, "app">;
+  cfg: AppConfig;
+  saveCfg(): void;
+  log: AppLog;
+  diag: Pick<Diag, "flush">;
+  guard: Pick<CompanionGuard, "start">;
+  notes: NotesStore;
+  rebuildTray(): void;
+  window?: AppWindow;
+};
+
+export type StartNeeds = MeetingsSide & {
+  /** Lets the server read pieces for the speech pipeline. */
+  setServerHook(hook: Client["bridge"]["serverHook"]): void;
+};
+
+export type ServerMode = ReturnType<typeof createServerMode>;
+
+const TICK_MS = 5 * 60_000;
+const REDRAW_MS = 100;
+/** The window opens by then, whether or not the server has answered. */
+const FIRST_VIEW_MS = 1500;
+
+/**
+ * Joins the maker's server to the application: a session, this computer's meetings and the account's kept alike, and
+ * what a guest may do. Until `start` nothing of it exists, and the application is whole without it.
+ */
+export function createServerMode(deps: ServerModeDeps) {
+  const { clock, env, diag, window = noWindow } = deps;
+  const settings = serverRecord(deps.cfg, deps.saveCfg);
+  const log: LogEvent = (event, fields) => deps.log.log(`server.${event}`, fields);
+  let isStarted = false;
+  /** Until it is decided what the window shows first. */
+  let isBooting = false;
+  let parts: Parts | undefined;
+  let store: Meetings | undefined;
+  let hasCaughtUp = false;
+  let lastMe: Me | null = null;
+  let isTicking = false;
+  let redraw: Timer | undefined;
+  let stopTimers = () => {};
+
+  const me = () => parts?.client.getMe() ?? null;
+  const isOn = () => isServerOn(env, deps.metadata, settings.get());
+  const openApp = (view?: View, id?: string): boolean =>
+    parts !== undefined && window.open(view ?? (me() ? "home" : "signin"), id);
+
+  /** After anything that may have replaced the account's record. */
+  function noteMe(): void {
+    const now = me();
+    if (now === lastMe) return;
+    lastMe = now;
+    if (now)
+      try {
+        writeContexts(deps.notes, now);
+      } catch (error) {
+        log("contexts-failed", { code: (error as NodeJS.ErrnoException).code });
+      }
+    attempt(deps.rebuildTray);
+  }
+
+  function draw(): void {
+    noteMe();
+    attempt(window.push);
+  }
+
+  /** A recording changes its meeting many times a second: one redraw serves a whole burst. */
+  function refresh(): void {
+    if (!parts) return;
+    redraw ??= clock.setTimeout(() => {
+      redraw = undefined;
+      draw();
+    }, REDRAW_MS);
+  }
+
+  async function boot({ client, session, catchUp }: Parts): Promise<void> {
+    let reading = Promise.resolve();
+    if (client.api.signedIn) {
+      settings.set("signedOut", undefined);
+      reading = session.refreshMe();
+      await within(clock, reading, FIRST_VIEW_MS, "the account").catch(() => {});
+    } else if (await session.ensureGuest()) void diag.flush();
+    noteMe();
+    isBooting = false;
+    openApp(client.api.signedIn ? "home" : "signin");
+    await reading;
+    noteMe();
+    if (me()) {
+      hasCaughtUp = true;
+      await catchUp.all();
+    }
+    refresh();
+  }
+
+  async function lookAgain({ session, catchUp }: Parts): Promise<void> {
+    if (await session.ensureGuest()) void diag.flush();
+    else await session.refreshMe();
+    noteMe();
+    if (!me()) return;
+    if (hasCaughtUp) {
+      await catchUp.pull();
+      catchUp.retryFinishes();
+      return;
+    }
+    // The application started without a connection: this is its first session.
+    hasCaughtUp = true;
+    await catchUp.all();
+  }
+
+  function tick(): void {
+    if (!parts || isBooting || isTicking) return;
+    isTicking = true;
+    lookAgain(parts)
+      .catch((error: unknown) => log("tick-failed", { code: codeOf(error) }))
+      .finally(() => {
+        isTicking = false;
+        refresh();
+      });
+  }
+
+  async function signIn(provider: Provider, signal?: AbortSignal): Promise<{ moved: number }> {
+    if (!parts) throw new Error("The application runs without an account.");
+    const { catchUp } = parts;
+    const joined = await parts.signIn(provider, signal);
+    settings.set("signedOut", undefined);
+    draw();
+    void diag.flush();
+    hasCaughtUp = true;
+    void catchUp.all().then(refresh);
+    return joined;
+  }
+
+  /** This computer is signed out whatever the server answers, unless somebody else has signed in meanwhile. */
+  async function signOut(): Promise<void> {
+    if (!parts) return;
+    const { api } = parts.client;
+    const answer = await api.logout(api.generation).catch(() => undefined);
+    if (answer?.sessionChanged) return;
+    settings.set("signedOut", true);
+    draw();
+    openApp("signin");
+  }
+
+  /** The window asks with which provider; without one the browser opens at once. */
+  function askToSignIn(): void {
+    if (!parts || openApp("signin")) return;
+    const provider = parts.oauth.hasGoogle() ? "google" : "apple";
+    signIn(provider).catch((error: unknown) => log("signin-failed", { provider, code: codeOf(error) }));
+  }
+
+  function trayLines(): TrayLines {
+    const user = me()?.user;
+    return {
+      hasWindow: window !== noWindow,
+      account: user && !isGuest(me()) ? user.displayName || user.email || "" : undefined,
+      open: (view) => openApp(me() ? view : "signin"),
+      signIn: askToSignIn,
+      signOut: () => void signOut(),
+      isBusy: () => store?.busy() === true,
+    };
+  }
+
+  /** Fails when the server's address can't be used: the application then runs without an account. */
+  function join({ store, setServerHook, ...others }: StartNeeds): void {
+    const made = buildParts(
+      deps,
+      { store, ...others },
+      {
+        settings,
+        window,
+        log,
+        onSigninRequired: () => openApp("signin"),
+        onSignedOut() {
+          window.sessionEnded();
+          refresh();
+        },
+      },
+    );
+    parts = made;
+    store.setRemote(made.client.bridge);
+    setServerHook(made.client.bridge.serverHook);
+    for (const event of ["update", "tick", "done", "removed", "discarded"] as const) store.on(event, refresh);
+    store.on("done", made.catchUp.kickRecordings);
+    const ticks = clock.setInterval(tick, TICK_MS);
+    const stopLooking = watchOnline(clock, deps.desktop.app.isOnline, tick);
+    stopTimers = () => {
+      clock.clearInterval(ticks);
+      stopLooking();
+    };
+    isBooting = true;
+    boot(made)
+      .catch((error: unknown) => log("start-failed", { code: codeOf(error) }))
+      .finally(() => {
+        isBooting = false;
+      });
+  }
+
+  /** Once in a run. */
+  function start(needs: StartNeeds): void {
+    if (isStarted) return;
+    isStarted = true;
+    store = needs.store;
+    deps.guard.start("window", () => join(needs));
+  }
+
+  return {
+    /** The application works with the maker's server, whether somebody is signed in or not. */
+    isOn,
+    start,
+    stop(): void {
+      attempt(window.flushCards);
+      parts?.client.stop();
+      stopTimers();
+      clock.clearTimeout(redraw);
+    },
+    signIn,
+    signOut,
+    signedIn: () => me() !== null,
+    isGuest: () => isGuest(me()),
+    refresh,
+    window: window.current,
+    showNotice: window.showNotice,
+
+    /** Asked before every recording. Where a guest has none left, the way to an account shows by itself. */
+    mayRecord(): boolean {
+      if (guestLeft(me()) !== 0) return true;
+      window.askSignin("quota", "freeMeetingUsed");
+      log("record-needs-signin");
+      askToSignIn();
+      return false;
+    },
+    /** Whether a meeting that starts now keeps a whole recording. */
+    recordingWanted(): boolean {
+      if (!parts || !me()) return false;
+      void parts.client.speakers.refresh();
+      return parts.client.speakers.wanted();
+    },
+    recordingReady: (id: string) => parts?.client.recordingReady(id),
+
+    openApp,
+    /** Shows a meeting in the window; false where it has a page of its own. */
+    openLive(id: string): boolean {
+      const status = me() ? attempt(() => store?.load(id).status) : undefined;
+      if (!status) return false;
+      const isRunning = ["recording", "transcribing", "summarizing"].includes(status);
+      return isRunning ? openApp("live") : openApp("meeting", id);
+    },
+    /** For a second launch. While the first view is being decided, the start opens the window itself. */
+    showWindow: (): boolean => (isBooting && window !== noWindow) || openApp(),
+
+    /** The account's own; a guest has none. */
+    organisations(): { slug: string; name: string }[] {
+      const { orgs } = contextsFrom(isGuest(me()) ? null : me());
+      return Object.entries(orgs).map(([slug, { name }]) => ({ slug, name: name || slug }));
+    },
+    trayTop: (T: TrayWords) => (parts ? topLines(T, trayLines()) : []),
+    trayAccount: (T: TrayWords) => (parts ? accountLines(T, trayLines()) : []),
+    /** For developers. Switched off, it goes on until the next start: `onOff` says so. */
+    devSwitch: (needs: StartNeeds, onOff: () => void): MenuItem => ({
+      label: "Use Kavo cloud (beta)",
+      type: "checkbox",
+      checked: isOn(),
+      click() {
+        settings.set("enabled", !isOn());
+        if (isOn()) start(needs);
+        else onOff();
+      },
+    }),
+
+    /** The maker's words for the question after a long silence, where they can be had. */
+    async silenceWords(lang: Language): Promise<unknown> {
+      return parts && me() ? parts.client.api.onboardingCopy({ step: STEP, lang }) : undefined;
+    },
+    async sendDiagnostics(body: DiagUploadBody): Promise<unknown> {
+      if (!parts || !me()) throw Object.assign(new Error("offline"), { status: 0 });
+      return parts.client.api.postDiagnostics(body);
+    },
+  };
+}

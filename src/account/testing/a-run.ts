@@ -1,0 +1,82 @@
+import { join } from "node:path";
+import type { MakersServer } from "../../../dev/server/start-server.ts";
+import type { AppConfig } from "../../app/index.ts";
+import { systemClock } from "../../base/clock.ts";
+import { createHostSwitch } from "../../client/index.ts";
+import { pipeline, testStore } from "../../meetings/testing/test-store.ts";
+import type { AppWindow } from "../app-window.ts";
+import { createServerMode } from "../server-mode.ts";
+
+/** Whatever looks again every few minutes looks ten times a second. */
+const impatient = {
+  ...systemClock,
+  setInterval: (run: () => void, ms: number) => systemClock.setInterval(run, Math.min(ms, 100)),
+};
+
+/** A sealed text is not the text: that is all that a test needs of a key store. */
+const keyStore = {
+  available: () => true,
+  encrypt: (text: string) => Buffer.from(text).map((byte) => byte ^ 0x5a),
+  decrypt: (data: Uint8Array) => Buffer.from(data.map((byte) => byte ^ 0x5a)).toString(),
+};
+
+/** One run of the application against the maker's stand-in. `home` and `cfg` of an earlier one make it the next run. */
+export function aRun(
+  t: { after(run: () => void): void },
+  server: Pick<MakersServer, "url">,
+  { home, cfg = { server: {} } as AppConfig }: { home: string; cfg?: AppConfig },
+) {
+  const { store } = testStore(t, {
+    home,
+    clock: systemClock,
+    createLive: () => pipeline(() => "We decided to launch the new website on the first of March."),
+  });
+  /** What the window was told, and what else happened. */
+  const told: string[] = [];
+  const window: AppWindow = {
+    current: () => null,
+    open(view, id) {
+      told.push(["open", view, id].filter(Boolean).join(" "));
+      return true;
+    },
+    push() {},
+    askSignin: (reason) => told.push(`ask ${reason}`),
+    guestLimited: (isLimited, retryAfterS) => {
+      if (isLimited) told.push(`limited ${retryAfterS}`);
+    },
+    sessionEnded: () => told.push("session ended"),
+    showNotice: ({ code }) => told.push(code),
+    autoAiConsent: async () => {},
+    flushCards() {},
+  };
+  const account = createServerMode({
+    desktop: {
+      app: { isOnline: () => true } as never,
+      keyStore,
+      files: { openAddress: async (address: string) => void (await fetch(address)) } as never,
+    },
+    platform: { id: "linux", release: () => false },
+    env: { QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: server.url },
+    clock: impatient,
+    metadata: { version: "0.1.16" },
+    cfg,
+    saveCfg() {},
+    log: { log: (event: string) => void told.push(event) } as never,
+    diag: { emit() {}, flush: async () => true },
+    guard: { start: (_: string, run: () => unknown) => run() } as never,
+    folder: home,
+    notes: { DIR: join(home, "brain"), note() {}, standIn: true },
+    hostSwitch: createHostSwitch({ log() {} }),
+    rebuildTray() {},
+    window,
+  });
+  t.after(account.stop);
+  const start = () =>
+    account.start({
+      store,
+      recovery: { retryFinishes: () => [] },
+      finishInterrupted: () => told.push("finish interrupted"),
+      setServerHook() {},
+    });
+  return { account, store, cfg, told, start };
+}

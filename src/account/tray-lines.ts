@@ -1,0 +1,35 @@
+import type { MenuItem } from "../desktop/index.ts";
+import type { TrayWords } from "../words/tray.ts";
+import type { View } from "./app-window.ts";
+
+export type TrayLines = {
+  /** Null before there is anything to show. */
+  hasWindow: boolean;
+  /** The account's name; undefined for a guest and for nobody. */
+  account: string | undefined;
+  open(view: View): unknown;
+  signIn(): void;
+  signOut(): void;
+  isBusy(): boolean;
+};
+
+/** Who is signed in, and the ways to the window, at the top of the menu. */
+export function topLines(T: TrayWords, { hasWindow, account, open, signIn }: TrayLines): MenuItem[] {
+  return [
+    ...(hasWindow ? [{ label: T.open, click: () => open("home") }] : []),
+    account === undefined
+      ? { label: T.signIn, click: signIn }
+      : { label: T.signedInAs(account.slice(0, 60)), enabled: false },
+  ];
+}
+
+export function accountLines(
+  T: TrayWords,
+  { hasWindow, account, open, signOut, isBusy }: TrayLines,
+): MenuItem[] {
+  return [
+    ...(hasWindow ? [{ label: T.settings, click: () => open("settings") }] : []),
+    // Without its account the running meeting would get no minutes.
+    ...(account === undefined ? [] : [{ label: T.signOut, enabled: !isBusy(), click: signOut }]),
+  ];
+}

@@ -1,0 +1,50 @@
+import assert from "node:assert/strict";
+import { readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import type { Me, Organisation } from "../client/index.ts";
+import { contextsFrom, writeContexts } from "./work-contexts.ts";
+
+const member = (org: Partial<Organisation>): Organisation => ({
+  id: "1",
+  slug: "acme",
+  name: "Acme",
+  kind: "company",
+  ...org,
+});
+const me = (...organisations: Organisation[]): Me => ({ user: { id: "u", kind: "account" }, organisations });
+
+test("where an organisation's minutes may be written", () => {
+  const cases: [org: Partial<Organisation>, cloud: string][] = [
+    [{ cloudPolicy: "no", consent: true }, "no"],
+    [{ kind: "personal", cloudPolicy: "no", consent: true }, "yes"],
+    [{ kind: "personal", cloudPolicy: "ask", consent: true }, "yes"],
+    [{ cloudPolicy: "ask", consent: false }, "no"],
+    [{ cloudPolicy: "ask", consent: null }, "ask"],
+    [{ cloudPolicy: "sometimes" as "ask" }, "yes"],
+  ];
+  for (const [org, cloud] of cases)
+    assert.equal(contextsFrom(me(member(org))).orgs.acme?.cloudSummary, cloud, JSON.stringify(org));
+});
+
+test("only what fits gets from the account into the file, which is written when it changes", (t) => {
+  const DIR = tempFolder(t);
+  const addresses = [...Array.from({ length: 150 }, (_, i) => `${i}${"@".repeat(250)}`), 7];
+  const account = me(
+    ...["Acme", "-acme", "a".repeat(41), "../acme", ""].map((slug) => member({ slug })),
+    member({ slug: "a-1", name: "", detect: { emails: addresses as string[] } }),
+  );
+  writeContexts({ DIR, standIn: true }, account);
+  const file = join(DIR, "contexts.json");
+  const { orgs } = JSON.parse(readFileSync(file, "utf8"));
+  assert.deepEqual(Object.keys(orgs), ["a-1"]);
+  assert.deepEqual(
+    [orgs["a-1"].name, orgs["a-1"].emails.length, orgs["a-1"].emails[0].length],
+    ["a-1", 100, 200],
+  );
+  const written = statSync(file).ino;
+  writeContexts({ DIR, standIn: true }, account);
+  writeContexts({ DIR }, me());
+  assert.equal(statSync(file).ino, written);
+});

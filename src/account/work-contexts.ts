@@ -1,0 +1,48 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { isRecord } from "../base/is-record.ts";
+import type { Me, Organisation } from "../client/index.ts";
+import type { ContextOrg, Contexts, NotesStore } from "../context/index.ts";
+
+const SLUG = /^[a-z0-9][a-z0-9_-]{0,39}$/;
+
+/** The account's organisations, as meetings are filed under them here. Nothing else of the account gets that far. */
+export function contextsFrom(me: Me | null): Contexts {
+  const orgs: Record<string, ContextOrg> = {};
+  for (const org of Array.isArray(me?.organisations) ? me.organisations : []) {
+    if (typeof org.slug !== "string" || !SLUG.test(org.slug)) continue;
+    const detect: Record<string, unknown> = isRecord(org.detect) ? org.detect : {};
+    orgs[org.slug] = {
+      name: String(org.name || org.slug).slice(0, 80),
+      emails: texts(detect.emails),
+      domains: texts(detect.domains),
+      chromeProfileEmails: texts(detect.chromeProfileEmails),
+      defaultApps: texts(detect.defaultApps),
+      aliases: texts(detect.aliases),
+      cloudSummary: cloudOf(org),
+    };
+  }
+  return { orgs, projects: [], denyTitleKeywords: [], rules: [] };
+}
+
+/** A company's no holds for everyone in it; otherwise the person's own answer comes first. */
+function cloudOf({ kind, cloudPolicy, consent }: Organisation): "yes" | "ask" | "no" {
+  const policy = cloudPolicy === "ask" || cloudPolicy === "no" ? cloudPolicy : "yes";
+  if (kind === "company" && policy === "no") return "no";
+  return typeof consent === "boolean" ? (consent ? "yes" : "no") : policy;
+}
+
+function texts(list: unknown): string[] {
+  const given = Array.isArray(list) ? list.filter((item) => typeof item === "string") : [];
+  return given.slice(0, 100).map((text) => text.slice(0, 200));
+}
+
+/** The owner's own notes library keeps the file that was made by hand. Throws when the file can't be written. */
+export function writeContexts({ DIR, standIn }: Pick<NotesStore, "DIR" | "standIn">, me: Me): void {
+  if (!standIn) return;
+  const file = join(DIR, "contexts.json");
+  const content = JSON.stringify(contextsFrom(me));
+  if (attempt(() => readFileSync(file, "utf8")) !== content) atomicWrite(file, content, { mode: 0o600 });
+}
