@@ -8,7 +8,7 @@ import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import { testDesktop } from "../src/desktop/testing/test-desktop.ts";
 import { labels } from "../src/words/tray.ts";
-import { SAID, SPEECH, startIn } from "./application.ts";
+import { SAID, SPEECH, startIn } from "./start-in.ts";
 
 /** Whatever looks again every few minutes looks every second. */
 const impatient = {
