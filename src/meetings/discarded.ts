@@ -7,10 +7,11 @@ import { tellRemote } from "./remote.ts";
 
 const KEPT_MS = 14 * 24 * 60 * 60 * 1000;
 
-/** Throws the current meeting away; `hard` when nothing worth keeping was recorded. */
+/** Throws the current recording away; `hard` when nothing worth keeping was recorded. */
 export function discard(store: Meetings, hard: boolean): void {
   const meeting = store.cur;
-  if (!meeting) return;
+  // After End it is the last meeting that stands there, and whoever declines the next one doesn't mean it.
+  if (!meeting || !store.active()) return;
   meeting.dropped = true;
   tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
   store.unhold(meeting);

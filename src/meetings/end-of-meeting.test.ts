@@ -93,6 +93,21 @@ test("two meetings end at once and the first one's minutes fail: each gets its o
   );
 });
 
+test("an end that is told twice gives one set of minutes, and can't be declined any more", async (t) => {
+  let asked = 0;
+  const { store } = testStore(t, {
+    createLive: () => pipeline(() => SENTENCE),
+    summarizer: async () => minutesOf(`Launch ${++asked}`),
+  });
+  const meeting = store.start({ lang: "en" });
+  store.segment(0, sound(3), 0, true, 3);
+  store.segment(-1, null, 0, true, 3);
+  store.discard(true);
+  await ended(store);
+  store.discard(true);
+  assert.deepEqual([store.list()[0]?.status, meeting.summary?.title], ["done", "Launch 1"]);
+});
+
 test("a failed regeneration keeps the earlier minutes, and none begins while the meeting is at work", async (t) => {
   let answer = minutesOf("Launch");
   const { store } = testStore(t, { summarizer: async () => answer });

@@ -18,14 +18,16 @@ export function segment(
   const meeting = store.cur;
   if (!meeting) return;
   const piece = pcm && pcm.length >= 2 ? keepPiece(store, meeting, index, pcm, t0) : undefined;
-  if (last) {
+  // A recorder page that dies after its last piece has the end told a second time.
+  const ends = last && !meeting.lastSeg;
+  if (ends) {
     meeting.lastSeg = true;
     meeting.elapsed = elapsed || meeting.elapsed;
     meeting.status = "transcribing";
   }
   store.save(meeting);
   if (piece) store.enqueue(meeting, piece.i);
-  if (last) store.enqueue(meeting, null);
+  if (ends) store.enqueue(meeting, null);
 }
 
 /** A piece that can't be kept costs its own line of the transcript, never the meeting. */

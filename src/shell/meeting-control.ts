@@ -170,7 +170,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
 
   /** Stops the recorder and deletes all that the current meeting captured. */
   function discardCurrentMeeting(): boolean {
-    if (!store.cur) return false;
+    if (!store.cur || !store.active()) return false;
     attempt(deps.starter.disarm);
     throwAway(store.cur, "declined");
     return true;
