@@ -12,6 +12,7 @@ const PIECES = 1000; // three hours
 const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
 try {
   listing();
+  exporting();
   await holding();
   await growth();
 } finally {
@@ -62,6 +63,34 @@ function listing(): void {
   const again = timeOf(() => store.list());
   say("listing 2,000 meetings after a cold start, against a bare loop", cold / bare, "at most 1.5");
   say("listing them again, against the same loop", again / bare);
+}
+
+/** Every export writes the index of all meetings anew. */
+function exporting(): void {
+  const folder = join(home, "exported");
+  const root = join(folder, "meetings");
+  const day = join(folder, "Meetings", "2026", "2026-01-01");
+  for (let n = 0; n < 2000; n++) {
+    const id = `2026-01-01-${String(n).padStart(4, "0")}`;
+    const exportDir = join(day, `${id.slice(-4)} · Budget`);
+    mkdirSync(exportDir, { recursive: true });
+    mkdirSync(join(root, id), { recursive: true });
+    const tags = [0, 1, 2, 3].map((k) => `topic ${(n * 7 + k * 13) % 60}`);
+    const record = { ...aRecord(id, 200), exportDir, startedAt: n, summary: { summary: SAYING, tags } };
+    writeFileSync(join(root, id, "meeting.json"), JSON.stringify(record));
+  }
+  const exportOne = (store: Meetings) => {
+    store.exportRoot = () => join(folder, "Meetings");
+    store.isFlat = () => true;
+    const meeting = store.load("2026-01-01-1000");
+    return () => store.exportMeeting(meeting);
+  };
+  exportOne(storeIn(folder))(); // makes the shortcuts
+  const run = exportOne(storeIn(folder));
+  const [first, next] = [timeOf(run), Math.min(...[1, 2, 3].map(() => timeOf(run)))];
+  console.log(
+    `  an export among 2,000 meetings takes ${next.toFixed(0)} ms, the first of a run ${first.toFixed(0)} ms`,
+  );
 }
 
 /** Each turn of the event loop is timed while a long meeting grows to its last piece. */

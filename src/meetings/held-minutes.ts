@@ -1,6 +1,7 @@
 import { orgId } from "../minutes/index.ts";
-import { type GateVerdict, type MeetingRecord, piecesOf } from "../record/index.ts";
+import { type GateVerdict, type MeetingListRow, type MeetingRecord, piecesOf } from "../record/index.ts";
 import { queueEndWork } from "./end-queue.ts";
+import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 
 export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | null {
@@ -21,16 +22,12 @@ export function setCloud(store: Meetings, value: string, allow: boolean): void {
   store.cloudAnswers[org] = allow;
   tellConsent(store, org, allow);
   store.emit("cloud-answer", org, allow);
-  for (const row of store.list()) {
-    if (row.status !== "done" || orgId(row.org) !== org) continue;
-    try {
-      const meeting = store.load(row.id);
-      if (!meeting.pending) continue;
-      if (allow) store.release(meeting);
-      else hold(store, meeting, "local");
-    } catch {
-      // A meeting that can't be read stays held.
-    }
+  const isHeld = (row: MeetingListRow) => row.status === "done" && row.pending && orgId(row.org) === org;
+  for (const meeting of meetingsWhere(store, isHeld)) {
+    // Its minutes may be on their way since an answer of a moment ago.
+    if (!meeting.pending) continue;
+    if (allow) store.release(meeting);
+    else hold(store, meeting, "local");
   }
 }
 

@@ -1,28 +1,17 @@
 import { readFileSync, type Stats, statSync } from "node:fs";
 import { join } from "node:path";
-import type { MeetingRecord, MeetingStatus } from "../record/index.ts";
+import { attempt } from "../base/attempt.ts";
+import { type MeetingListRow, type MeetingRecord, rowOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** One row of the list. `org` is null for a meeting from before work contexts. */
-export type MeetingListRow = {
-  id: string;
-  title: string;
-  /** "?": the record can't be read. */
-  status: MeetingStatus | "?";
-  startedAt?: number;
-  elapsed?: number;
-  date?: string;
-  org?: string | null;
-};
-
-/** A row, and the file it was read from. */
+/** A row, and the file that it tells of. */
 export type KnownRow = { row: MeetingListRow; file: Stats };
 
 /** The rows as the files have them now; a file that hasn't changed is not read again. */
 export function list(store: Meetings): MeetingListRow[] {
   return store.ids().flatMap((id) => {
     const path = join(store.options.root, id, "meeting.json");
-    const file = statOf(path);
+    const file = attempt(() => statSync(path));
     if (!file) {
       store.rows.delete(id);
       return [];
@@ -35,12 +24,21 @@ export function list(store: Meetings): MeetingListRow[] {
   });
 }
 
-function statOf(path: string): Stats | undefined {
-  try {
-    return statSync(path);
-  } catch {
-    return undefined;
-  }
+/** The records of the meetings whose rows fit, newest first. One that can't be read costs only itself. */
+export function meetingsWhere(
+  store: Pick<Meetings, "list" | "load">,
+  fits: (row: MeetingListRow) => unknown,
+): MeetingRecord[] {
+  const rows = attempt(() => store.list()) ?? [];
+  return rows
+    .filter((row) => attempt(() => fits(row)))
+    .flatMap(({ id }) => attempt(() => store.load(id)) ?? []);
+}
+
+/** After a save: a recording is saved with each piece, and reading it back each time would cost more than that. */
+export function noteSaved(store: Meetings, meeting: MeetingRecord, path: string): void {
+  const file = attempt(() => statSync(path));
+  if (file) store.rows.set(meeting.id, { row: rowOf(meeting), file });
 }
 
 /** Every save makes a new file. */
@@ -50,10 +48,7 @@ function isSame(one: Stats, other: Stats): boolean {
 
 function readRow(id: string, path: string): MeetingListRow {
   try {
-    const saved = JSON.parse(readFileSync(path, "utf8")) as MeetingRecord;
-    const { title, status, startedAt, elapsed, date, context } = saved;
-    const org = context ? (context.state === "unsorted" || !context.org ? "unsorted" : context.org) : null;
-    return { id, title, status, startedAt, elapsed, date, org };
+    return { ...rowOf(JSON.parse(readFileSync(path, "utf8"))), id };
   } catch {
     return { id, title: id, status: "?" };
   }

@@ -3,7 +3,7 @@ import { mkdirSync } from "node:fs";
 import type { Timer } from "../base/clock.ts";
 import { messageOf } from "../base/error-message.ts";
 import * as minutes from "../minutes/index.ts";
-import type { GateVerdict, LinkRelation, MeetingRecord } from "../record/index.ts";
+import type { GateVerdict, LinkRelation, MeetingListRow, MeetingRecord } from "../record/index.ts";
 import { type JobTiming, LiveQueue } from "../speech/index.ts";
 import { around } from "./additions.ts";
 import { compress } from "./audio-join.ts";
@@ -16,7 +16,7 @@ import * as heldMinutes from "./held-minutes.ts";
 import { answerLink } from "./link-answer.ts";
 import * as followup from "./live-followup.ts";
 import * as liveMinutes from "./live-minutes.ts";
-import { type KnownRow, list, type MeetingListRow } from "./meeting-list.ts";
+import { type KnownRow, list } from "./meeting-list.ts";
 import type {
   CaptureInfo,
   LivePipeline,
@@ -69,6 +69,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   cur: MeetingRecord | null = null;
   readonly cache = new Map<string, MeetingRecord>();
   readonly rows = new Map<string, KnownRow>();
+  readonly shortcuts = new Map<string, minutes.Shortcuts>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
   /** Meetings deleted in this run: work that still holds their record passes them by. */
@@ -194,8 +195,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   ensureDocs(): void {
     wholeStore.ensureDocs(this);
   }
-  reexportAll(): void {
-    wholeStore.reexportAll(this);
+  reexportAll(): Promise<void> {
+    return wholeStore.reexportAll(this);
   }
 
   // Pieces of sound and their text
@@ -366,8 +367,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     const meeting = minutes.setTodo(this, id, index, on);
     tellRemote(this, (remote) => remote.onTodo?.(this, meeting, index, on));
   }
-  allIn(root: string, options: { legacyOnly?: boolean } = {}): MeetingRecord[] {
-    return minutes.allIn(this, root, options);
+  allIn(root: string): minutes.ExportedRow[] {
+    return minutes.allIn(this, root);
   }
   rootOf(folder: string): string | null {
     return minutes.rootOf(folder);

@@ -2,8 +2,9 @@ import { attempt } from "../base/attempt.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import { type MeetingRecord, pieceProgress, piecesOf, type RecoveryRow } from "../record/index.ts";
+import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
-import { finish, meetingsWith, offerable, resumable } from "./unfinished.ts";
+import { finish, offerable, resumable } from "./unfinished.ts";
 
 /** The only failures of a meeting's end that pass by themselves. */
 const RETRY_CODES = ["network", "timeout"];
@@ -94,7 +95,9 @@ export function createRecovery(deps: RecoveryDeps) {
     },
     /** Tries the ends again that failed only for want of a connection; answers which ones. */
     retryFinishes(): string[] {
-      const due = meetingsWith(meetings, "done").filter((m) => !retrying.has(m.id) && isRetryable(m));
+      const due = meetingsWhere(meetings, ({ id, finishRetry }) => finishRetry && !retrying.has(id)).filter(
+        isRetryable,
+      );
       for (const meeting of due) {
         retrying.add(meeting.id);
         void retry(meeting);

@@ -4,6 +4,7 @@ import { attempt } from "../base/attempt.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
+import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 
 /** So long after its last sound a meeting can still be gone on with. */
@@ -36,7 +37,7 @@ export function finishAll(
     skip = () => false,
   }: { now: number; log: LogEvent; skip?: (meeting: MeetingRecord) => boolean },
 ): string[] {
-  return meetingsWith(store, "interrupted").flatMap((meeting) => {
+  return meetingsWhere(store, ({ status }) => status === "interrupted").flatMap((meeting) => {
     const { id } = meeting;
     if (!canFinish(store, meeting) || !(meeting.startedAt >= now - MAX_AGE_MS)) return [];
     if (attempt(() => skip(meeting))) {
@@ -56,12 +57,6 @@ export async function finish(store: Meetings, id: string, log: LogEvent): Promis
   } catch (error) {
     log("meeting.auto_resume_failed", { id, message: messageOf(error, 160) });
   }
-}
-
-/** The meetings of one status, newest first; those that can't be read are left out. */
-export function meetingsWith(store: Meetings, status: MeetingRecord["status"]): MeetingRecord[] {
-  const rows = attempt(() => store.list()) ?? [];
-  return rows.flatMap((row) => (row.status === status ? (attempt(() => store.load(row.id)) ?? []) : []));
 }
 
 export function lastActivity(meeting: MeetingRecord): number {

@@ -1,10 +1,14 @@
 import { existsSync, readdirSync } from "node:fs";
-import type { MeetingRecord, MeetingStatus } from "../record/index.ts";
+import { attempt } from "../base/attempt.ts";
+import { deferIndexes } from "../minutes/index.ts";
+import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
+
+const AT_WORK: readonly string[] = ["recording", "transcribing", "summarizing"];
 
 /** The application had stopped while it was busy with these meetings. */
 export function markInterrupted(store: Meetings): void {
-  each(store, ["recording", "transcribing", "summarizing"], (meeting) => {
+  for (const meeting of meetingsWhere(store, ({ status }) => AT_WORK.includes(status))) {
     meeting.status = "interrupted";
     const card = meeting.followup;
     if (card && !card.final) {
@@ -12,39 +16,38 @@ export function markInterrupted(store: Meetings): void {
       else delete meeting.followup;
     }
     store.save(meeting, false);
-  });
+  }
 }
 
 /** The live minutes of an interrupted meeting are written again, so that they no longer read as live. */
 export function tidyInterrupted(store: Meetings): void {
-  each(store, ["interrupted"], (meeting) => {
+  for (const meeting of meetingsWhere(store, ({ status }) => status === "interrupted"))
     if (meeting.liveDir) store.writeLive(meeting);
-  });
 }
 
 /** Gives every exported meeting that has none its portable document. */
 export function ensureDocs(store: Meetings): void {
-  each(store, ["done"], (meeting) => {
-    const folder = meeting.exportDir;
-    if (!folder || !existsSync(folder)) return;
-    if (readdirSync(folder).some((name) => name.endsWith(".meeting"))) return;
-    store.writeDoc(meeting);
-    store.options.log({ ev: "meeting-doc-added", id: meeting.id });
-  });
+  const found = meetingsWhere(store, ({ status, exportDir }) => status === "done" && lacksDoc(exportDir));
+  for (const meeting of found)
+    attempt(() => {
+      store.writeDoc(meeting);
+      store.options.log({ ev: "meeting-doc-added", id: meeting.id });
+    });
 }
 
-export function reexportAll(store: Meetings): void {
-  each(store, ["done"], (meeting) => {
-    if (meeting.exportDir) store.exportMeeting(meeting);
-  });
-}
-
-/** One meeting that can't be read or written costs itself only. */
-function each(store: Meetings, statuses: MeetingStatus[], run: (meeting: MeetingRecord) => void): void {
-  for (const row of store.list()) {
-    if (!(statuses as string[]).includes(row.status)) continue;
-    try {
-      run(store.load(row.id));
-    } catch {}
+/** Exports every finished meeting anew, after the person has chosen another folder for them. */
+export async function reexportAll(store: Meetings): Promise<void> {
+  const rebuildIndexes = deferIndexes(store);
+  for (const { id, status, exportDir } of store.list()) {
+    if (status !== "done" || !exportDir) continue;
+    attempt(() => store.exportMeeting(store.load(id)));
+    // Years of meetings may move to another disk: the application stays awake meanwhile.
+    await new Promise((next) => setImmediate(next));
   }
+  rebuildIndexes();
+}
+
+function lacksDoc(folder: string | undefined): boolean {
+  if (!folder || !existsSync(folder)) return false;
+  return !readdirSync(folder).some((name) => name.endsWith(".meeting"));
 }

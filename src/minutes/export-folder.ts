@@ -20,7 +20,7 @@ import type { MinutesStore } from "./store.ts";
 
 type Store = Pick<
   MinutesStore,
-  "exportRoot" | "isFlat" | "vault" | "ids" | "load" | "save" | "writeDoc" | "reindex" | "options"
+  "exportRoot" | "isFlat" | "vault" | "list" | "save" | "writeDoc" | "reindex" | "options"
 >;
 
 /** Writes the meeting's folder for people, moving it first when its title, organisation or base has changed. */
@@ -55,7 +55,7 @@ export function writeMinutes(folder: string, meeting: MeetingRecord): void {
  * name of its own, or they would overwrite each other.
  */
 export function freeFolderFor(
-  store: Pick<MinutesStore, "isFlat" | "ids" | "load">,
+  store: Pick<MinutesStore, "isFlat" | "list">,
   base: string,
   meeting: MeetingRecord,
 ): string {
@@ -64,26 +64,13 @@ export function freeFolderFor(
   // Most file systems don't tell capitals from small letters.
   const name = (folder: string) => folder.normalize().toLowerCase();
   const owned = new Set(
-    allMeetings(store).flatMap(({ id, exportDir }) =>
-      exportDir && id !== meeting.id ? [name(exportDir)] : [],
-    ),
+    store.list().flatMap(({ id, exportDir }) => (exportDir && id !== meeting.id ? [name(exportDir)] : [])),
   );
   if (!owned.has(name(wanted))) return wanted;
   for (let n = 2; ; n++) {
     const folder = `${wanted} (${n})`;
     if (folder === meeting.exportDir || (!owned.has(name(folder)) && !existsSync(folder))) return folder;
   }
-}
-
-/** Every record that can be read. */
-export function allMeetings(store: Pick<MinutesStore, "ids" | "load">): MeetingRecord[] {
-  return store.ids().flatMap((id) => {
-    try {
-      return [store.load(id)];
-    } catch {
-      return [];
-    }
-  });
 }
 
 function moveFolder(store: Store, meeting: MeetingRecord, old: string, target: string): void {

@@ -25,8 +25,9 @@ export {
 export { liveMode, liveOnly } from "./live-filter.ts";
 export { localMinutes } from "./local-minutes.ts";
 export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
-export { allIn, rebuildIndex, reindex } from "./meeting-index.ts";
+export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
+export type { Shortcuts } from "./shortcuts.ts";
 export { serverLines, speakerNames } from "./speaker-names.ts";
 export { createPi, type Summarizer } from "./summarizer.ts";

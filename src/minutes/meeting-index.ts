@@ -1,12 +1,10 @@
 import { existsSync, rmdirSync, rmSync } from "node:fs";
-import { basename, dirname, join, relative, sep } from "node:path";
+import { basename, dirname, join, sep } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
-import { isInside } from "../base/is-inside.ts";
 import { localDay, localTime } from "../base/local-time.ts";
-import { dur, type MeetingRecord } from "../record/index.ts";
+import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
-import { allMeetings } from "./export-folder.ts";
 import { isOrgDirName, NAMES, UNSORTED } from "./layout.ts";
 import { hyphened } from "./minutes-markdown.ts";
 import { textOf } from "./model-text.ts";
@@ -25,33 +23,43 @@ export function reindex(store: Pick<MinutesStore, "rebuildIndex">, roots: (strin
   for (const base of bases) store.rebuildIndex(base);
 }
 
-/** The meetings exported below a root, newest first. */
-export function allIn(
-  store: Pick<MinutesStore, "ids" | "load">,
-  root: string,
-  { legacyOnly = false }: { legacyOnly?: boolean } = {},
-): MeetingRecord[] {
-  return allMeetings(store)
-    .filter(
-      ({ exportDir }) =>
-        exportDir &&
-        isInside(root, exportDir) &&
-        existsSync(exportDir) &&
-        !(legacyOnly && isOrgDirName(firstBelow(root, exportDir))),
-    )
-    .sort((a, b) => b.startedAt - a.startedAt);
+/** Collects the folders whose index is asked for; the answer rebuilds them, once each. */
+export function deferIndexes(store: Pick<MinutesStore, "reindex">): () => void {
+  const wanted = new Set<string | null>();
+  store.reindex = (roots) => {
+    for (const root of roots) wanted.add(root);
+  };
+  return () => {
+    Reflect.deleteProperty(store, "reindex");
+    if (wanted.size > 0) store.reindex([...wanted]);
+  };
 }
 
-const firstBelow = (root: string, folder: string) => relative(root, folder).split(sep)[0]!;
+/** A meeting with its folder for people, which lies `below` a root. */
+export type ExportedRow = MeetingListRow & { below: string };
+
+/** The meetings exported below a root, newest first. */
+export function allIn(store: Pick<MinutesStore, "list">, root: string): ExportedRow[] {
+  const start = root + sep;
+  return store
+    .list()
+    .filter(({ exportDir }) => exportDir?.startsWith(start) && existsSync(exportDir))
+    .map((row) => ({ ...row, below: row.exportDir!.slice(start.length) }))
+    .sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0));
+}
+
+const firstOf = ({ below }: ExportedRow) => below.split(sep)[0]!;
 
 /** Writes the Index.md and the shortcut folders of an organisation's folder or of the export base. */
-export function rebuildIndex(store: Pick<MinutesStore, "allIn">, root: string): void {
+export function rebuildIndex(store: Pick<MinutesStore, "allIn" | "shortcuts">, root: string): void {
   if (!existsSync(root)) return;
   const ofOrganisation = isOrgDirName(basename(root));
   const all = store.allIn(root);
   // The base never lists the titles of an organisation's meetings.
-  const listed = ofOrganisation ? all : store.allIn(root, { legacyOnly: true });
-  writeShortcuts(root, shortcutsOf(root, listed, ofOrganisation));
+  const listed = ofOrganisation ? all : all.filter((row) => !isOrgDirName(firstOf(row)));
+  const shortcuts = shortcutsOf(listed, ofOrganisation);
+  writeShortcuts(root, shortcuts, all.length > 0 ? store.shortcuts.get(root) : undefined);
+  store.shortcuts.set(root, shortcuts);
 
   const index = join(root, "Index.md");
   if (all.length === 0) {
@@ -60,11 +68,11 @@ export function rebuildIndex(store: Pick<MinutesStore, "allIn">, root: string): 
     return;
   }
   const text = ofOrganisation
-    ? orgIndex(basename(root), meetingLines(root, listed))
+    ? orgIndex(basename(root), meetingLines(listed))
     : rootIndex(
-        all.map((meeting) => firstBelow(root, meeting.exportDir!)).filter(isOrgDirName),
+        all.map(firstOf).filter(isOrgDirName),
         listed.length > 0
-          ? ["Newest first. Browse by subject in the **By Topic** folder.", "", ...meetingLines(root, listed)]
+          ? ["Newest first. Browse by subject in the **By Topic** folder.", "", ...meetingLines(listed)]
           : [],
       );
   atomicWrite(index, text);
@@ -99,23 +107,20 @@ function rootIndex(folders: string[], legacyLines: string[]): string {
   ].join("\n");
 }
 
-function meetingLines(root: string, meetings: MeetingRecord[]): string[] {
+function meetingLines(meetings: ExportedRow[]): string[] {
   let month = "";
   return meetings.flatMap((meeting) => {
-    const started = new Date(meeting.startedAt);
+    const started = new Date(meeting.startedAt ?? 0);
     const heading = `## ${started.getFullYear()} · ${MONTHS.en[started.getMonth()]}`;
     const isNew = heading !== month;
     month = heading;
-    return [...(isNew ? [heading, ""] : []), meetingLine(root, meeting)];
+    return [...(isNew ? [heading, ""] : []), meetingLine(meeting)];
   });
 }
 
-function meetingLine(root: string, meeting: MeetingRecord): string {
-  const { startedAt, title, elapsed, summary } = meeting;
-  const link = relative(root, join(meeting.exportDir!, "Minutes.md"))
-    .split(sep)
-    .map(encodeURIComponent)
-    .join("/");
+function meetingLine(meeting: ExportedRow): string {
+  const { startedAt = 0, title, elapsed = 0, summary, below } = meeting;
+  const link = [...below.split(sep), "Minutes.md"].map(encodeURIComponent).join("/");
   const text = textOf(summary?.summary).replace(/\s+/g, " ").trim();
   const sentence = text.match(/^.*?[.!?؟](?= )/)?.[0] ?? text;
   const tags = (summary?.tags ?? []).slice(0, 4).map((tag) => `\`#${hyphened(tag)}\``);

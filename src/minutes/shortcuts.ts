@@ -1,72 +1,77 @@
 import { mkdirSync, readdirSync, readlinkSync, rmdirSync, symlinkSync, unlinkSync } from "node:fs";
-import { basename, dirname, join, relative } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { localDay } from "../base/local-time.ts";
-import type { MeetingRecord } from "../record/index.ts";
 import { sanitize } from "./layout.ts";
+import type { ExportedRow } from "./meeting-index.ts";
 import { textOf } from "./model-text.ts";
 
 const FOLDERS = ["By Topic", "By Project"];
 
-/** The links that a root's shortcut folders should hold, each with where it points. */
-export function shortcutsOf(
-  root: string,
-  meetings: MeetingRecord[],
-  withProjects: boolean,
-): Map<string, string> {
+/** The links that a root's shortcut folders should hold, by their path from the root, each with where it points. */
+export function shortcutsOf(meetings: ExportedRow[], withProjects: boolean): Shortcuts {
   const links = new Map<string, string>();
-  for (const { exportDir, startedAt, summary, context } of meetings) {
+  for (const { below, startedAt = 0, summary, project } of meetings) {
     const groups = (summary?.tags ?? []).map((tag) => join("By Topic", sanitize(textOf(tag))));
-    if (withProjects && context?.project) groups.push(join("By Project", sanitize(context.project)));
+    if (withProjects && project) groups.push(join("By Project", sanitize(project)));
+    const name = basename(below);
+    const target = join("..", "..", below);
     for (const group of groups) {
-      const name = basename(exportDir!);
-      const link = join(root, group, name);
-      const target = relative(dirname(link), exportDir!);
+      const link = join(group, name);
       // In the flat layout a daily meeting's folder has the same name every day.
-      const taken = links.has(link) && links.get(link) !== target;
-      links.set(taken ? join(root, group, `${localDay(startedAt)} ${name}`) : link, target);
+      const isTaken = links.has(link) && links.get(link) !== target;
+      links.set(isTaken ? join(group, `${localDay(startedAt)} ${name}`) : link, target);
     }
   }
   return links;
 }
 
+export type Shortcuts = ReadonlyMap<string, string>;
+
 /**
- * Makes the shortcut folders hold these links and no other. What people put there stays. Each failure costs one
- * link: some systems refuse them all.
+ * Makes the shortcut folders hold these links and no other. `known` is what the last call has left there; without it
+ * they are read. What people put there stays.
  */
-export function writeShortcuts(root: string, wanted: ReadonlyMap<string, string>): void {
-  const there = new Set<string>();
-  for (const folder of FOLDERS.map((name) => join(root, name))) {
-    for (const group of foldersIn(folder)) {
-      let kept = 0;
-      for (const link of linksIn(group)) {
-        if (wanted.get(link) !== targetOf(link)) attempt(() => unlinkSync(link));
-        else {
-          there.add(link);
-          kept++;
-        }
-      }
-      if (kept === 0) attempt(() => rmdirSync(group));
-    }
-    attempt(() => rmdirSync(folder));
+export function writeShortcuts(root: string, wanted: Shortcuts, known?: Shortcuts): void {
+  const there = known ?? linksIn(root);
+  for (const [link, target] of there)
+    if (wanted.get(link) !== target) attempt(() => unlinkSync(join(root, link)));
+  try {
+    for (const [link, target] of wanted) if (there.get(link) !== target) makeLink(join(root, link), target);
+  } catch {
+    // Windows refuses links to most people: none of the others would succeed.
   }
-  for (const [link, target] of wanted) {
-    if (there.has(link)) continue;
-    attempt(() => {
-      mkdirSync(dirname(link), { recursive: true });
-      symlinkSync(target, link, "dir");
-    });
+  const left = [...there.keys()].filter((link) => !wanted.has(link)).map(dirname);
+  for (const group of known ? new Set(left) : groupsIn(root)) attempt(() => rmdirSync(join(root, group)));
+  for (const folder of FOLDERS) attempt(() => rmdirSync(join(root, folder)));
+}
+
+function makeLink(path: string, target: string): void {
+  attempt(() => mkdirSync(dirname(path), { recursive: true }));
+  try {
+    symlinkSync(target, path, "dir");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EPERM") return;
+    attempt(() => rmdirSync(dirname(path)));
+    throw error;
   }
 }
 
-const foldersIn = (folder: string) => entriesOf(folder, (entry) => entry.isDirectory());
-const linksIn = (folder: string) => entriesOf(folder, (entry) => entry.isSymbolicLink());
+function linksIn(root: string): Shortcuts {
+  const links = groupsIn(root).flatMap((group) =>
+    namesIn(join(root, group), (entry) => entry.isSymbolicLink()).map((name) => join(group, name)),
+  );
+  return new Map(links.map((link) => [link, attempt(() => readlinkSync(join(root, link))) ?? ""]));
+}
+
+const groupsIn = (root: string) =>
+  FOLDERS.flatMap((folder) =>
+    namesIn(join(root, folder), (entry) => entry.isDirectory()).map((name) => join(folder, name)),
+  );
 
 type Entry = { name: string; isDirectory(): boolean; isSymbolicLink(): boolean };
 
-function entriesOf(folder: string, fits: (entry: Entry) => boolean): string[] {
+function namesIn(folder: string, fits: (entry: Entry) => boolean): string[] {
   const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? [];
-  return entries.filter(fits).map((entry) => join(folder, entry.name));
+  return entries.filter(fits).map(({ name }) => name);
 }
-
-const targetOf = (link: string) => attempt(() => readlinkSync(link));

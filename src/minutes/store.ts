@@ -1,4 +1,7 @@
-import type { MeetingRecord } from "../record/index.ts";
+import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
+
+import type { ExportedRow } from "./meeting-index.ts";
+import type { Shortcuts } from "./shortcuts.ts";
 
 /**
  * What the files of a meeting ask of the store. Each function names the few operations it calls and looks them
@@ -8,7 +11,8 @@ export type MinutesStore = {
   readonly options: { log(record: { ev: string } & Record<string, unknown>): void };
   /** The meeting's folder in the store; throws for an id that is no folder name. */
   dir(id: string): string;
-  ids(): string[];
+  /** A row for each meeting, with all that an index says of it. */
+  list(): MeetingListRow[];
   load(id: string): MeetingRecord;
   save(meeting: MeetingRecord, emit?: boolean): boolean;
   emit(event: "update", meeting: MeetingRecord): unknown;
@@ -19,7 +23,10 @@ export type MinutesStore = {
   writeDoc(meeting: MeetingRecord): void;
   reindex(roots: (string | null)[]): void;
   rebuildIndex(root: string): void;
-  allIn(root: string, options?: { legacyOnly?: boolean }): MeetingRecord[];
+  allIn(root: string): ExportedRow[];
+
+  /** The links that this run has made in the shortcut folders of each root. */
+  readonly shortcuts: Map<string, Shortcuts>;
 
   /** The export base; empty: nothing is exported. */
   exportRoot(): string;

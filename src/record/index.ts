@@ -5,5 +5,6 @@ export * from "./followup-card.ts";
 export * from "./gap-marker.ts";
 export * from "./meeting-links.ts";
 export * from "./meeting-record.ts";
+export * from "./meeting-row.ts";
 export * from "./transcript.ts";
 export * from "./work-context.ts";

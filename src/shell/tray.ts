@@ -23,7 +23,7 @@ export type TrayDeps = {
     busy(): boolean;
     list(): { id: string; title: string; status: string; startedAt?: number; org?: string | null }[];
     file(id: string, org: string, name?: string): unknown;
-    reexportAll(): void;
+    reexportAll(): Promise<void>;
   };
   lang(): Language;
   words(): DesktopWords;
@@ -198,7 +198,7 @@ export function createTray(deps: TrayDeps) {
     settings.meetingsDir = basename(chosen) === "Meetings" ? chosen : join(chosen, "Meetings");
     deps.saveSettings();
     try {
-      store.reexportAll();
+      await store.reexportAll();
     } catch (error) {
       deps.warn("meetings.reexport_failed", { message: messageOf(error, 120) });
     }

@@ -7,6 +7,7 @@ import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { readJson } from "../../base/read-json.ts";
 import type { Meetings } from "../../meetings/index.ts";
+import { deferIndexes } from "../../minutes/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
@@ -70,7 +71,7 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
     const position = positionOf(me);
     // From here on, every meeting of this computer is found by its server id.
     allMeetings(store);
-    const reindex = deferIndexes(store, log);
+    const reindex = deferIndexes(store);
     let serverTime: string | undefined;
     let isComplete = true;
     try {
@@ -95,7 +96,11 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
         if (!cursor) break;
       }
     } finally {
-      reindex();
+      try {
+        reindex();
+      } catch (error) {
+        log("pull-reindex-failed", { error: messageOf(error, 120) });
+      }
     }
     if (serverTime && isComplete) savePosition({ user: me.user.id, updatedSince: serverTime });
     return { ...counts, outbox };
@@ -177,20 +182,4 @@ const noMatter = () => undefined;
 /** On its way to its minutes here. */
 function isAtWork({ status }: MeetingRecord): boolean {
   return status === "recording" || status === "transcribing" || status === "summarizing";
-}
-
-/** Collects the folders whose index is asked for; the answer rebuilds them, once each. */
-function deferIndexes(store: Meetings, log: LogEvent): () => void {
-  const wanted = new Set<string | null>();
-  store.reindex = (roots) => {
-    for (const root of roots) wanted.add(root);
-  };
-  return () => {
-    Reflect.deleteProperty(store, "reindex");
-    try {
-      if (wanted.size > 0) store.reindex([...wanted]);
-    } catch (error) {
-      log("pull-reindex-failed", { error: messageOf(error, 120) });
-    }
-  };
 }
