@@ -1,12 +1,14 @@
-// `npm start` opens the application; `npm start -- --hear FILE.wav` records the file as a meeting, prints its minutes
-// and ends. Where the real speech engine or language model is missing, a stand-in takes its place and is named.
+// `npm start` opens the application, signed in; `npm start -- --hear FILE.wav` records the file as a meeting, prints
+// its minutes and ends. Where something real is missing on this machine, a stand-in takes its place and is named.
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { createChromiumDesktop } from "../../src/desktop/index.ts";
+import { platform } from "../../src/platform/index.ts";
 import { startApplication } from "../../src/startup/index.ts";
 import { buildPages } from "../build/pages.ts";
 import { languageModel } from "../language-model/program.ts";
+import { makersServer } from "../start/makers-server.ts";
 import { recordFile, secondsOf } from "../start/record-file.ts";
 import { settleSpeechEngine } from "../start/speech-engine.ts";
 
@@ -25,17 +27,22 @@ if (!hear && !hasDisplay) {
 
 const speech = settleSpeechEngine(process.env);
 console.log(
-  `Standing in on this machine: ${[speech, "minutes: written by rules"].filter(Boolean).join("; ")}.`,
+  `Standing in on this machine: ${[speech, "the maker's server, which writes minutes by rules"].filter(Boolean).join("; ")}.`,
 );
 
 const pages = resolve(root, "dist/pages");
 await buildPages(root, pages);
 const desktop = createChromiumDesktop({ appFolder: root, pages, ...(hear ? { hear } : {}) });
 const ready = new Promise<void>((done) => desktop.app.on("ready", done));
-const application = startApplication({ desktop, pages, languageModel: languageModel() });
+const server = await makersServer(platform.dataDir(), desktop);
+Object.assign(process.env, server.variables);
+const application = startApplication({ desktop: server.desktop, pages, languageModel: languageModel() });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => desktop.app.quit());
 
-if (application) await ready;
+if (application) {
+  await ready;
+  await server.signIn(application);
+}
 if (!application) console.log("Kavo runs already: it has been asked to show itself.");
 else if (!hear) console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
 else {
