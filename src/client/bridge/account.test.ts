@@ -106,6 +106,24 @@ test("a failed end says why, and only a lost connection is tried again by itself
   assert.deepEqual([meeting.error, meeting.summary !== null], ["", true]);
 });
 
+test("a meeting that ends before anybody knows whose tokens these are waits for the connection", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  // As after a start without a connection.
+  mac.account.me = null;
+  const endTrouble = server.control.trouble("GET /v1/me", { cut: "before" });
+  const meeting = mac.store.start();
+  await mac.record(3, { last: true });
+  await mac.ended();
+  assert.match(meeting.error, /the server could not be reached/);
+  assert.equal(meeting.finishRetry?.n, 1);
+  endTrouble();
+  await mac.store.regen(meeting.id);
+  await mac.ended();
+  assert.deepEqual([meeting.error, meeting.summary !== null], ["", true]);
+});
+
 test("who spoke comes to each line, and a name that the person confirms is no guess any more", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
