@@ -1,20 +1,28 @@
 export const SAMPLE_RATE = 16000;
+const HEADER = 44;
+const BYTES_PER_SECOND = SAMPLE_RATE * 2;
 
-/** The WAV file of a piece: 16-bit mono sound at 16 kHz behind a 44-byte header. */
+/** The WAV file of a piece: 16-bit mono sound at 16 kHz behind its header. */
 export function wavOf(pcm: Uint8Array): Buffer<ArrayBuffer> {
-  const wav = Buffer.alloc(44 + pcm.length);
-  wav.write("RIFF", 0, "latin1");
-  wav.writeUInt32LE(36 + pcm.length, 4);
-  wav.write("WAVEfmt ", 8, "latin1");
-  wav.writeUInt32LE(16, 16); // the length of this chunk
-  wav.writeUInt16LE(1, 20); // plain samples
-  wav.writeUInt16LE(1, 22); // one channel
-  wav.writeUInt32LE(SAMPLE_RATE, 24);
-  wav.writeUInt32LE(SAMPLE_RATE * 2, 28);
-  wav.writeUInt16LE(2, 32); // bytes for each sample
-  wav.writeUInt16LE(16, 34); // bits for each sample
-  wav.write("data", 36, "latin1");
-  wav.writeUInt32LE(pcm.length, 40);
-  wav.set(pcm, 44);
-  return wav;
+  return Buffer.concat([wavHeader(pcm.length), pcm]);
 }
+
+export function wavHeader(bytes: number): Buffer<ArrayBuffer> {
+  const header = Buffer.alloc(HEADER);
+  header.write("RIFF", 0, "latin1");
+  header.writeUInt32LE(HEADER - 8 + bytes, 4);
+  header.write("WAVEfmt ", 8, "latin1");
+  header.writeUInt32LE(16, 16); // the length of this chunk
+  header.writeUInt16LE(1, 20); // plain samples
+  header.writeUInt16LE(1, 22); // one channel
+  header.writeUInt32LE(SAMPLE_RATE, 24);
+  header.writeUInt32LE(BYTES_PER_SECOND, 28);
+  header.writeUInt16LE(2, 32); // bytes for each sample
+  header.writeUInt16LE(16, 34); // bits for each sample
+  header.write("data", 36, "latin1");
+  header.writeUInt32LE(bytes, 40);
+  return header;
+}
+
+/** How long the sound of such a file is. */
+export const wavSeconds = (fileBytes: number): number => Math.max(0, fileBytes - HEADER) / BYTES_PER_SECOND;

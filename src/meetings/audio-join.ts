@@ -3,6 +3,7 @@ import { existsSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs
 import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { promisify } from "node:util";
+import { wavSeconds } from "../base/wav.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -44,7 +45,7 @@ const isOwed = (file: string) => basename(file).startsWith("owed-");
 
 /** From the files: the pieces of a rebuilt record have a guessed length. */
 function secondsOf(wavs: string[]): number {
-  return wavs.reduce((sum, file) => sum + (statSync(file).size - 44) / 32_000, 0);
+  return wavs.reduce((sum, file) => sum + wavSeconds(statSync(file).size), 0);
 }
 
 async function lengthOf(ffmpeg: string, file: string): Promise<number> {

@@ -1,7 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { messageOf } from "../base/error-message.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { tellRemote } from "./remote.ts";
 
@@ -48,7 +48,7 @@ export function foldersOf(store: Meetings, id: string): string[] {
 }
 
 export function forget(store: Meetings, meeting: MeetingRecord): void {
-  store.audio.dropMeeting(meeting.id);
+  for (const piece of piecesOf(meeting)) store.audio.drop(piece);
   store.cache.delete(meeting.id);
   if (store.cur === meeting) store.cur = null;
 }

@@ -97,6 +97,25 @@ test("an engine that comes while the end stands behind another meeting's is not 
   assert.equal(meeting.segments[0]?.status, "done");
 });
 
+test("an engine that comes between two last tries leaves no piece behind", async (t) => {
+  const { store, logged } = storeWithEngine(t);
+  let isDownloading = true;
+  store.setEngineWait(() => isDownloading);
+  store.on("update", () => {
+    if (logged.at(-1)?.ev === "meeting-seg" && logged.at(-2)?.ev === "meeting-seg-retry")
+      isDownloading = false;
+  });
+  const meeting = store.start();
+  store.segment(0, sound(3), 0, false, 3);
+  store.segment(1, sound(3), 3, true, 6);
+  await settle(20);
+  await store.queue;
+  assert.deepEqual(
+    [meeting.status, ...meeting.segments.map((piece) => piece?.status)],
+    ["done", "done", "done"],
+  );
+});
+
 test("while no engine runs here the server reads, also what had to wait for it", async (t) => {
   const { store, clock, engine, server, told } = storeWithEngine(t);
   const meeting = store.start();

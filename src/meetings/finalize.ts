@@ -22,17 +22,26 @@ export async function finalize(store: Meetings, meeting: MeetingRecord): Promise
   store.save(meeting);
   if (shouldAutoDiscard(meeting)) return store.dropSilently(meeting);
 
+  await joinAudio(store, meeting);
+  if (meeting.words < ENOUGH_WORDS) {
+    const error =
+      meeting.words > 0 ? "Not enough speech for minutes" : "No speech was detected in this recording.";
+    return endWithoutMinutes(store, meeting, { error, errorCode: "not_enough_speech" });
+  }
+  await writeOrHold(store, meeting);
+}
+
+export async function joinAudio(store: Meetings, meeting: MeetingRecord): Promise<void> {
   try {
     await store.compress(meeting);
   } catch (error) {
     // The pieces stay, and the minutes need only their text.
     store.options.log({ ev: "meeting-audio-not-joined", id: meeting.id, error: messageOf(error, 120) });
   }
-  if (meeting.words < ENOUGH_WORDS) {
-    const error =
-      meeting.words > 0 ? "Not enough speech for minutes" : "No speech was detected in this recording.";
-    return endWithoutMinutes(store, meeting, { error, errorCode: "not_enough_speech" });
-  }
+}
+
+/** The minutes, unless the meeting's organisation holds them back. */
+export async function writeOrHold(store: Meetings, meeting: MeetingRecord): Promise<void> {
   try {
     store.reresolve(meeting);
   } catch {
@@ -49,7 +58,7 @@ export function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elaps
   return meeting.detect?.auto === true && meeting.elapsed < 180 && meeting.words < 3;
 }
 
-export function endWithoutMinutes(
+function endWithoutMinutes(
   store: Meetings,
   meeting: MeetingRecord,
   why: { error: string; errorCode?: string; pending?: GateVerdict },

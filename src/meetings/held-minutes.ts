@@ -3,6 +3,7 @@ import { type GateVerdict, type MeetingListRow, type MeetingRecord, piecesOf } f
 import { queueEndWork } from "./end-queue.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
+import { canFinish } from "./unfinished.ts";
 
 export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | null {
   const local = store.localGate(meeting);
@@ -12,7 +13,8 @@ export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | nul
 
 export function liveAllowed(store: Meetings, meeting: MeetingRecord): boolean {
   const local = store.localLiveAllowed(meeting);
-  return store.remote?.liveAllowed?.(store, meeting, local) ?? local;
+  const answer = store.remote?.liveAllowed?.(store, meeting, local);
+  return answer === undefined ? local : Boolean(answer);
 }
 
 /** The owner's answer to the question whether an organisation's minutes may be written in the cloud. */
@@ -53,6 +55,8 @@ export function generateAnyway(store: Meetings, id: string): void {
 
 export async function regen(store: Meetings, id: string): Promise<void> {
   const meeting = store.load(id);
+  // Minutes of the text so far would end it, and the rest of its sound would never be heard.
+  if (canFinish(store, meeting)) return store.resume(id);
   if (piecesOf(meeting).length > 0 && !isAtWork(meeting)) store.release(meeting);
 }
 

@@ -1,7 +1,7 @@
-import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { messageOf } from "../base/error-message.ts";
-import { SAMPLE_RATE, wavOf } from "../base/wav.ts";
+import { SAMPLE_RATE, wavHeader } from "../base/wav.ts";
 import type { MeetingRecord, Segment } from "../record/index.ts";
 import { queueEndWork } from "./end-queue.ts";
 import type { Meetings } from "./meetings.ts";
@@ -64,9 +64,8 @@ function keepPiece(
 /** The meeting's folder, else the spool folder, else no disk at all. */
 function writeSound(store: Meetings, meeting: MeetingRecord, i: number, pcm: Uint8Array): string | null {
   const file = pieceFile(store, meeting, i);
-  const wav = wavOf(pcm);
   try {
-    write(file, wav);
+    write(file, pcm);
     return file;
   } catch (error) {
     store.options.log({ ev: "meeting-seg-write-failed", i, error: messageOf(error, 120) });
@@ -74,7 +73,7 @@ function writeSound(store: Meetings, meeting: MeetingRecord, i: number, pcm: Uin
   for (const place of [file, join(store.options.spool, meeting.id, basename(file))]) {
     try {
       mkdirSync(dirname(place), { recursive: true });
-      write(place, wav);
+      write(place, pcm);
       return place;
     } catch {}
   }
@@ -86,9 +85,10 @@ export function pieceFile(store: Meetings, meeting: MeetingRecord, i: number): s
   return join(store.dir(meeting.id), "segments", `seg-${String(i).padStart(4, "0")}.wav`);
 }
 
-function write(file: string, wav: Uint8Array): void {
+function write(file: string, pcm: Uint8Array): void {
   try {
-    writeFileSync(file, wav);
+    writeFileSync(file, wavHeader(pcm.length));
+    appendFileSync(file, pcm);
   } catch (error) {
     // Half a piece would fill the disk further, and would later be taken for a whole one.
     rmSync(file, { force: true });

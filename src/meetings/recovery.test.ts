@@ -7,8 +7,9 @@ import { test } from "node:test";
 import { fileURLToPath } from "node:url";
 import { minutes, seconds, settle } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
+import { wavOf } from "../base/wav.ts";
 import { transcriptLines } from "../minutes/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import { type MeetingRecord, transcriptText } from "../record/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import { continueMeeting } from "./continue-meeting.ts";
 import { createRecovery } from "./recovery.ts";
@@ -146,6 +147,23 @@ test("a file of sound counts as saved, and a meeting that waits for its answer i
   await settle();
   await ended(made.store);
   assert.equal(made.store.load("b").status, "done");
+});
+
+test("sound that reached the disk when its record did not is taken up at the next start", async (t) => {
+  const first = testStore(t, { createLive: () => pipeline(() => "This was saved") });
+  const { id } = first.store.start();
+  first.store.segment(0, sound(3), 1, false, 4);
+  await settle();
+  writeFileSync(join(first.store.dir(id), "segments", "seg-0001.wav"), wavOf(sound(2)));
+  mkdirSync(join(first.home, "spool", id), { recursive: true });
+  writeFileSync(join(first.home, "spool", id, "seg-0002.wav"), wavOf(sound(1)));
+  const { store } = testStore(t, { home: first.home, createLive: () => pipeline(() => "This was not") });
+  await store.regen(id);
+  await ended(store);
+  assert.equal(
+    transcriptText(store.load(id)),
+    "[00:01] This was saved\n[00:04] This was not\n[00:06] This was not",
+  );
 });
 
 test("Continue is refused when it comes too late, while another meeting is at work, or without an offer", async (t) => {

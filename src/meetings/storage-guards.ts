@@ -2,7 +2,7 @@ import type { Clock } from "../base/clock.ts";
 import { SAMPLE_RATE } from "../base/wav.ts";
 import { langOf, type MeetingRecord, piecesOf, type Segment, type StorageInfo } from "../record/index.ts";
 import type { Additions } from "./additions.ts";
-import { endWithoutMinutes } from "./finalize.ts";
+import { joinAudio, writeOrHold } from "./finalize.ts";
 import { band, LOW_FOR_RECORDING, MB } from "./free-space.ts";
 import type { Meetings } from "./meetings.ts";
 import { keepOwedPieces } from "./owed-pieces.ts";
@@ -112,12 +112,8 @@ async function finishOnServer(store: Meetings, meeting: MeetingRecord): Promise<
   meeting.lang = langOf(saidText(meeting));
   store.save(meeting);
   report(store, meeting, "speech.end_unheard", { count: failedPieces(meeting), words: meeting.words });
-  await store.compress(meeting).catch(() => {});
-  quietly(() => store.reresolve(meeting));
-  const held = store.gate(meeting);
-  if (held) return endWithoutMinutes(store, meeting, { error: "", pending: held });
-  delete meeting.pending;
-  await store.summarize(meeting);
+  await joinAudio(store, meeting);
+  await writeOrHold(store, meeting);
 }
 
 function report(store: Meetings, meeting: MeetingRecord, event: string, fields: object): void {

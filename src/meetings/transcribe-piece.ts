@@ -113,13 +113,18 @@ function logResult(
 
 /** One more try for every piece without text, when the meeting ends. */
 export async function retryFailed(store: Meetings, meeting: MeetingRecord): Promise<void> {
-  for (const piece of piecesOf(meeting)) {
+  const retry = async (piece: Segment) => {
     if (store.isGone(meeting)) return;
-    // For a piece that waits, the engine or the server may have come back while this end stood behind another's.
-    if (piece.status !== "error" && piece.status !== "waiting") continue;
     store.options.log({ ev: "meeting-seg-retry", i: piece.i });
     await store.transcribeSeg(meeting, piece.i);
-  }
+  };
+  const waiting = () => piecesOf(meeting).find((piece) => piece.status === "waiting");
+  // For a piece that waits, the engine or the server may have come back while this end stood behind another's.
+  for (const piece of piecesOf(meeting))
+    if (piece.status === "error" || piece.status === "waiting") await retry(piece);
+  // Or just now, when the first ones had been put aside again: nobody else would take them up.
+  for (let piece = waiting(); piece && !store.waitingForEngine() && !store.isGone(meeting); piece = waiting())
+    await retry(piece);
 }
 
 /** The optional second reading at the end. */

@@ -3,6 +3,7 @@ import { attempt } from "../base/attempt.ts";
 import { deferIndexes } from "../minutes/index.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
+import { takeUpSound } from "./sound-on-disk.ts";
 
 const AT_WORK: readonly string[] = ["recording", "transcribing", "summarizing"];
 
@@ -10,6 +11,7 @@ const AT_WORK: readonly string[] = ["recording", "transcribing", "summarizing"];
 export function markInterrupted(store: Meetings): void {
   for (const meeting of meetingsWhere(store, ({ status }) => AT_WORK.includes(status))) {
     meeting.status = "interrupted";
+    attempt(() => takeUpSound(store, meeting));
     const card = meeting.followup;
     if (card && !card.final) {
       if (card.at) card.final = true;

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
+import { cutText } from "../base/cut-text.ts";
 import { messageOf } from "../base/error-message.ts";
 import { loadContexts } from "../context/index.ts";
 import { clip, localMinutes, orgLabel, toMarkdown } from "../minutes/index.ts";
@@ -94,6 +95,6 @@ function diaryLine(meeting: MeetingRecord): string {
   const length = mmss(meeting.elapsed);
   const file = `meetings/${id}/meeting.md`;
   if (context) return `meeting recorded (${orgLabel(meeting)}, ${length}) -> ${file}`;
-  const about = summary ? `: ${summary.summary.slice(0, 140)}` : "";
+  const about = summary ? `: ${cutText(summary.summary, 140)}` : "";
   return `meeting "${title}" (${length}, ${lang || "?"}) -> ${file}${about}`;
 }

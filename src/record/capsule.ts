@@ -156,6 +156,5 @@ function blank(meeting: Named): Omit<CapsuleState, "state" | "label"> {
   };
 }
 
-/** 01:05, and from an hour on 1:02:05. */
 /** Recorded time as people follow it: 01:05, and 1:02:05 from an hour on. */
 export const clockOf = (seconds: number): string => (seconds >= 3600 ? timeOf(seconds) : mmss(seconds));
