@@ -136,7 +136,7 @@ test("a failed regeneration keeps the earlier minutes, and none begins while the
 
 test("a failing export is told once, however often it fails, and no more once it works", async (t) => {
   const { store, home } = testStore(t);
-  const meeting = saved(store, { error: "Not enough speech for minutes" });
+  const meeting = saved(store, { status: "done", error: "Not enough speech for minutes" });
   writeFileSync(join(home, "taken"), "");
   store.exportRoot = () => join(home, "taken");
   store.persist(meeting);
@@ -145,6 +145,8 @@ test("a failing export is told once, however often it fails, and no more once it
     meeting.error,
     /^Not enough speech for minutes Could not save to your meetings folder: (?!.*Could)/,
   );
+  store.file(meeting.id, "orrin");
+  assert.match(meeting.error, /^Not enough speech for minutes Could not move the meeting: (?!.*Could)/);
   store.exportRoot = () => join(home, "export");
   store.persist(meeting);
   assert.equal(meeting.error, "Not enough speech for minutes");

@@ -4,7 +4,14 @@ import { attempt } from "../base/attempt.ts";
 import { cutText } from "../base/cut-text.ts";
 import { messageOf } from "../base/error-message.ts";
 import { loadContexts } from "../context/index.ts";
-import { clip, localMinutes, orgLabel, toMarkdown } from "../minutes/index.ts";
+import {
+  clip,
+  forgetFailedExport,
+  localMinutes,
+  orgLabel,
+  sayFailedExport,
+  toMarkdown,
+} from "../minutes/index.ts";
 import { isDefaultTitle, type MeetingRecord, mmss, transcriptText } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -62,21 +69,19 @@ async function writeLocally(store: Meetings, meeting: MeetingRecord): Promise<st
   }
 }
 
-const EXPORT_FAILED = "Could not save to your meetings folder: ";
-
 /** Writes every copy of a meeting that came to rest. */
 export function persist(store: Meetings, meeting: MeetingRecord): void {
   if (store.isGone(meeting)) return;
   closeCard(meeting);
   delete meeting.liveDir;
-  meeting.error = (meeting.error ?? "").split(EXPORT_FAILED)[0]!.trimEnd();
+  forgetFailedExport(meeting);
   store.save(meeting);
   attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
   try {
     store.exportMeeting(meeting);
     store.emit("update", meeting);
   } catch (error) {
-    meeting.error = `${meeting.error} ${EXPORT_FAILED}${messageOf(error, 120)}`.trimStart();
+    sayFailedExport(meeting, "save", error);
   }
   attempt(() => store.options.notes.note(diaryLine(meeting)));
   store.emit("done", meeting);

@@ -204,6 +204,9 @@ test("two meetings of one minute with one title keep a folder each", (t) => {
   );
   for (const { id, exportDir } of [first, second])
     assert.match(readFileSync(join(exportDir!, "Minutes.md"), "utf8"), new RegExp(`^id: ${id}$`, "m"));
+  first.title = "Plan";
+  for (const meeting of [first, second]) store.exportMeeting(meeting);
+  assert.equal(basename(second.exportDir!), "0900 · Sync (2)", "its folder doesn't move for another's sake");
 });
 
 test("what people put into the shortcut folders stays, and an emptied organisation's folder goes", (t) => {

@@ -20,7 +20,7 @@ import type { MinutesStore } from "./store.ts";
 
 type Store = Pick<
   MinutesStore,
-  "exportRoot" | "isFlat" | "vault" | "list" | "save" | "writeDoc" | "reindex" | "options"
+  "exportRoot" | "isFlat" | "vault" | "dir" | "list" | "save" | "writeDoc" | "reindex" | "options"
 >;
 
 /** Writes the meeting's folder for people, moving it first when its title, organisation or base has changed. */
@@ -40,9 +40,24 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   atomicWrite(join(target, "Transcript.md"), transcriptMd(meeting, transcriptLines(meeting)));
   const spare = placeAudio(meeting, target);
   syncVault(store, meeting);
-  // The audio's first copy goes only once the saved record names the second.
-  if (store.save(meeting, false) && spare) rmSync(spare, { force: true });
+  // The store's own copy of the audio goes, and only once the saved record names the new one. A file that lay beside
+  // an opened document is the person's.
+  if (store.save(meeting, false) && spare && isInside(store.dir(meeting.id), spare))
+    rmSync(spare, { force: true });
   store.reindex([rootOf(target), rootOf(old)]);
+}
+
+const FAILED = { save: "Could not save to your meetings folder: ", move: "Could not move the meeting: " };
+const SAID = new RegExp(`\\s*(?:${Object.values(FAILED).join("|")}).*`, "s");
+
+/** What the last export had to say is no longer true when the next one begins. */
+export function forgetFailedExport(meeting: MeetingRecord): void {
+  meeting.error = (meeting.error ?? "").replace(SAID, "");
+}
+
+export function sayFailedExport(meeting: MeetingRecord, what: keyof typeof FAILED, error: unknown): void {
+  meeting.error =
+    `${meeting.error} ${FAILED[what]}${messageOf(error, what === "move" ? 100 : 120)}`.trimStart();
 }
 
 /** Minutes.md, as every export and every ticked task writes it. */
@@ -60,7 +75,11 @@ export function freeFolderFor(
   meeting: MeetingRecord,
 ): string {
   const wanted = folderFor(base, meeting, store.isFlat());
-  if (!existsSync(wanted) || wanted === meeting.exportDir) return wanted;
+  const { exportDir = "" } = meeting;
+  // A name once taken stays, also when the plain one becomes free.
+  if (exportDir.startsWith(wanted) && /^(?: \(\d+\))?$/.test(exportDir.slice(wanted.length)))
+    return exportDir;
+  if (!existsSync(wanted)) return wanted;
   // Most file systems don't tell capitals from small letters.
   const name = (folder: string) => folder.normalize().toLowerCase();
   const owned = new Set(
@@ -69,7 +88,7 @@ export function freeFolderFor(
   if (!owned.has(name(wanted))) return wanted;
   for (let n = 2; ; n++) {
     const folder = `${wanted} (${n})`;
-    if (folder === meeting.exportDir || (!owned.has(name(folder)) && !existsSync(folder))) return folder;
+    if (!owned.has(name(folder)) && !existsSync(folder)) return folder;
   }
 }
 

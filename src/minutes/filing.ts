@@ -3,9 +3,8 @@ import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { cutText } from "../base/cut-text.ts";
-import { messageOf } from "../base/error-message.ts";
 import { type MeetingRecord, unsortedContext, type WorkContext } from "../record/index.ts";
-import { writeMinutes } from "./export-folder.ts";
+import { forgetFailedExport, sayFailedExport, writeMinutes } from "./export-folder.ts";
 import { orgId, orgKey } from "./layout.ts";
 import { toMarkdown } from "./minutes-markdown.ts";
 import type { MinutesStore } from "./store.ts";
@@ -24,10 +23,11 @@ export function file(
   store.save(meeting, false);
   attempt(() => atomicWrite(join(store.dir(id), "meeting.md"), toMarkdown(meeting)));
   if (meeting.status === "done") {
+    forgetFailedExport(meeting);
     try {
       store.exportMeeting(meeting);
     } catch (error) {
-      meeting.error = `Could not move the meeting: ${messageOf(error, 100)}`;
+      sayFailedExport(meeting, "move", error);
     }
     if (meeting.pending === "context") store.release(meeting);
   }

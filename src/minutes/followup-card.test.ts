@@ -33,6 +33,7 @@ test("a candidate must point at a real moment or at an earlier meeting that was 
         { q: "who owns M2", at: "5:30" },
         { q: "Made up?", at: "07:00" },
         { q: "Unknown code", ref: "m7" },
+        { q: { question: "wrong type" }, at: "05:30" },
         null,
       ],
       better: "not a list",
@@ -58,6 +59,7 @@ test("a candidate must point at a real moment or at an earlier meeting that was 
         at: "5:30",
         ref: { id: "b", title: "Budget", date: "2026-09-01" },
       },
+      { id: "a2", q: "wrong type", why: "", at: "05:30" },
     ],
     check: [{ id: "c1", claim: "It ships in June", note: "June was dropped", basis: "record", at: "12:04" }],
     link: [

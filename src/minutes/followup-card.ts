@@ -9,6 +9,7 @@ import {
   KINDS,
 } from "../record/index.ts";
 import { objectIn } from "./json-answer.ts";
+import { textOf } from "./model-text.ts";
 
 /**
  * The follow-up card is made by two passes of a language model: one proposes candidates, one scores them.
@@ -44,13 +45,7 @@ export type EarlierMeeting = {
 export const count = (card: FollowupCard | null | undefined): number =>
   KINDS.reduce((sum, kind) => sum + (card?.[kind]?.length ?? 0), 0);
 
-const cut = (value: unknown, n: number) =>
-  cutText(
-    String(value ?? "")
-      .replace(/\s+/g, " ")
-      .trim(),
-    n,
-  );
+const cut = (value: unknown, n: number) => cutText(textOf(value).replace(/\s+/g, " ").trim(), n);
 
 /** Two wordings are the same when their letters and digits are. */
 const key = (text: string) =>

@@ -201,6 +201,8 @@ export function exportDirOf(path: string, base: string): string | null {
     const isMeetingFolder =
       existsSync(join(folder, "Minutes.md")) &&
       !entries.some((entry) => entry.isDirectory()) &&
+      // A meeting's folder keeps one document: the next export would delete the others.
+      entries.filter((entry) => entry.name.endsWith(".meeting")).length === 1 &&
       !(base && resolve(base) === folder) &&
       ((base && isInside(base, folder)) || entries.every((entry) => OWN_FILES.test(entry.name)));
     return isMeetingFolder ? folder : null;

@@ -1,4 +1,10 @@
-export { exportMeeting, freeFolderFor, writeMinutes } from "./export-folder.ts";
+export {
+  exportMeeting,
+  forgetFailedExport,
+  freeFolderFor,
+  sayFailedExport,
+  writeMinutes,
+} from "./export-folder.ts";
 export { file, setTodo } from "./filing.ts";
 export {
   applyJudge,

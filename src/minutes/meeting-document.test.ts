@@ -64,6 +64,7 @@ test("a document opens on another computer as the meeting it was", (t) => {
     there.store.exportMeeting(opened);
     assert.equal(readFileSync(opened.audio!, "utf8"), "sound");
     assert.equal(dirname(opened.audio!), opened.exportDir);
+    assert.ok(existsSync(join(folder, "Audio.m4a")), "what lay beside the document is the person's");
   }
 });
 
@@ -177,7 +178,8 @@ test("only a meeting's own folder is taken for one", (t) => {
       folderWith("d", ...own),
       folderWith("Meetings", ...own),
       folderWith("Meetings/2026/x", ...own, "slides.pdf"),
+      folderWith("Meetings/2026/y", ...own, "another.meeting"),
     ],
-    [true, false, false, false, false, true],
+    [true, false, false, false, false, true, false],
   );
 });
