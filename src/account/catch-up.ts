@@ -1,7 +1,6 @@
-import { attempt } from "../base/attempt.ts";
 import type { LogEvent } from "../base/log.ts";
 import { type Client, isGuest, T } from "../client/index.ts";
-import type { Meetings, Recovery } from "../meetings/index.ts";
+import { type Meetings, meetingsWhere, type Recovery } from "../meetings/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
 import { codeOf } from "./session.ts";
 
@@ -58,10 +57,8 @@ export function createCatchUp(deps: CatchUpDeps) {
   function writeWaitingMinutes(): void {
     const me = client.getMe();
     if (!me || isGuest(me)) return;
-    for (const { id, status } of store.list()) {
-      const meeting = status === "done" ? attempt(() => store.load(id)) : undefined;
-      if (!meeting || meeting.summary) continue;
-      const { error, server } = meeting;
+    for (const meeting of meetingsWhere(store, ({ status, summary }) => status === "done" && !summary)) {
+      const { id, error, server } = meeting;
       const isOwn = server?.id !== undefined && server.user === me.user.id;
       if (error !== T.SIGNIN && !(error === T.SIGNED_OUT && isOwn)) continue;
       log("regen-after-signin", { id });

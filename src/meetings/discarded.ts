@@ -50,6 +50,7 @@ export function foldersOf(store: Meetings, id: string): string[] {
 export function forget(store: Meetings, meeting: MeetingRecord): void {
   for (const piece of piecesOf(meeting)) store.audio.drop(piece);
   store.cache.delete(meeting.id);
+  store.rows.delete(meeting.id);
   if (store.cur === meeting) store.cur = null;
 }
 

@@ -1,7 +1,7 @@
-import { attempt } from "../base/attempt.ts";
 import { messageOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
+import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 
 /** Why pieces wait: the speech package is still downloading, or the engine doesn't start. */
@@ -72,12 +72,11 @@ export async function probeEngine(store: Meetings): Promise<boolean> {
 
 /** An engine may never start here; the server then finishes what waits for it, as soon as it can be reached. */
 async function tryServer(store: Meetings): Promise<void> {
-  for (const { id, status } of store.list()) {
-    const meeting = status === "waiting" ? attempt(() => store.load(id)) : undefined;
-    const piece = meeting && piecesOf(meeting).find((one) => one.status === "waiting");
+  for (const meeting of meetingsWhere(store, ({ status }) => status === "waiting")) {
+    const piece = piecesOf(meeting).find((one) => one.status === "waiting");
     if (!piece) continue;
     await store.transcribeSeg(meeting, piece.i);
-    if (piece.status !== "waiting") await resumeWaiting(store, id);
+    if (piece.status !== "waiting") await resumeWaiting(store, meeting.id);
   }
 }
 

@@ -1,6 +1,7 @@
 export { continueMeeting } from "./continue-meeting.ts";
 export { createFinalPass } from "./final-pass.ts";
 export { band, kindOf } from "./free-space.ts";
+export { meetingsWhere } from "./meeting-list.ts";
 export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";
 export { Meetings, type MeetingsEvents } from "./meetings.ts";
 export type * from "./options.ts";

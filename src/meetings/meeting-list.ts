@@ -1,27 +1,31 @@
-import { readFileSync, type Stats, statSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { type MeetingListRow, type MeetingRecord, rowOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** A row, and the file that it tells of. */
-export type KnownRow = { row: MeetingListRow; file: Stats };
-
-/** The rows as the files have them now; a file that hasn't changed is not read again. */
+/**
+ * A row for each meeting as its file has it. Only the store writes these files, so each is read once: `save` and
+ * `forget` keep the rows right.
+ */
 export function list(store: Meetings): MeetingListRow[] {
   return store.ids().flatMap((id) => {
-    const path = join(store.options.root, id, "meeting.json");
-    const file = attempt(() => statSync(path));
-    if (!file) {
-      store.rows.delete(id);
-      return [];
-    }
-    const known = store.rows.get(id);
-    const row = known && isSame(known.file, file) ? known.row : readRow(id, path);
-    // A file that can't be read may only be held by another program at this moment.
-    if (row.status !== "?") store.rows.set(id, { row, file });
-    return [{ ...row }];
+    const row = store.rows.get(id) ?? readRow(store, id);
+    return row ? [{ ...row }] : [];
   });
+}
+
+function readRow(store: Meetings, id: string): MeetingListRow | undefined {
+  try {
+    const text = readFileSync(join(store.options.root, id, "meeting.json"), "utf8");
+    const row = { ...rowOf(JSON.parse(text)), id };
+    store.rows.set(id, row);
+    return row;
+  } catch (error) {
+    const { code = "" } = error as NodeJS.ErrnoException;
+    // Another program may hold the file for a moment: it is tried again each time.
+    return ["ENOENT", "ENOTDIR"].includes(code) ? undefined : { id, title: id, status: "?" };
+  }
 }
 
 /** The records of the meetings whose rows fit, newest first. One that can't be read costs only itself. */
@@ -33,23 +37,4 @@ export function meetingsWhere(
   return rows
     .filter((row) => attempt(() => fits(row)))
     .flatMap(({ id }) => attempt(() => store.load(id)) ?? []);
-}
-
-/** After a save: a recording is saved with each piece, and reading it back each time would cost more than that. */
-export function noteSaved(store: Meetings, meeting: MeetingRecord, path: string): void {
-  const file = attempt(() => statSync(path));
-  if (file) store.rows.set(meeting.id, { row: rowOf(meeting), file });
-}
-
-/** Every save makes a new file. */
-function isSame(one: Stats, other: Stats): boolean {
-  return one.ino === other.ino && one.size === other.size && one.mtimeMs === other.mtimeMs;
-}
-
-function readRow(id: string, path: string): MeetingListRow {
-  try {
-    return { ...rowOf(JSON.parse(readFileSync(path, "utf8"))), id };
-  } catch {
-    return { id, title: id, status: "?" };
-  }
 }

@@ -16,7 +16,7 @@ import * as heldMinutes from "./held-minutes.ts";
 import { answerLink } from "./link-answer.ts";
 import * as followup from "./live-followup.ts";
 import * as liveMinutes from "./live-minutes.ts";
-import { type KnownRow, list } from "./meeting-list.ts";
+import { list } from "./meeting-list.ts";
 import type {
   CaptureInfo,
   LivePipeline,
@@ -68,7 +68,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** The meeting being recorded or finished; after a normal end the finished one, until the next start. */
   cur: MeetingRecord | null = null;
   readonly cache = new Map<string, MeetingRecord>();
-  readonly rows = new Map<string, KnownRow>();
+  /** What `list` shows; see there. */
+  readonly rows = new Map<string, MeetingListRow>();
   readonly shortcuts = new Map<string, minutes.Shortcuts>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();

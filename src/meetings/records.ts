@@ -2,8 +2,7 @@ import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { messageOf } from "../base/error-message.ts";
-import type { MeetingRecord } from "../record/index.ts";
-import { noteSaved } from "./meeting-list.ts";
+import { type MeetingRecord, rowOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
 const MEETING_ID = /^[A-Za-z0-9][A-Za-z0-9._-]*$/;
@@ -32,7 +31,7 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
     // A deleted meeting must not come back because somebody still held its record.
     if (!existsSync(dirname(file))) throw new Error("the meeting's folder is gone");
     atomicWrite(file, JSON.stringify(meeting), { flush: true });
-    noteSaved(store, meeting, file);
+    store.rows.set(meeting.id, rowOf(meeting));
   } catch (error) {
     saved = false;
     store.options.log({ ev: "meeting-save-failed", id: meeting.id, error: messageOf(error, 120) });

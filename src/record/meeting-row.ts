@@ -1,3 +1,4 @@
+import type { ServerLink } from "./account-copy.ts";
 import type { MeetingRecord, MeetingStatus, MeetingSummary } from "./meeting-record.ts";
 
 /**
@@ -15,11 +16,12 @@ export type MeetingListRow = Partial<
   org?: string | null;
   project?: string | null;
   summary?: Pick<MeetingSummary, "summary" | "tags"> | null;
+  server?: Pick<ServerLink, "id" | "pendingId" | "status" | "user">;
 };
 
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
   const { id, title, status, startedAt, elapsed, date, context, exportDir, pending, finishRetry } = meeting;
-  const { summary } = meeting;
+  const { summary, server } = meeting;
   return {
     id,
     title,
@@ -33,5 +35,11 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
     pending,
     finishRetry,
     summary: summary && { summary: summary.summary, tags: summary.tags },
+    server: server && {
+      id: server.id,
+      pendingId: server.pendingId,
+      status: server.status,
+      user: server.user,
+    },
   };
 }

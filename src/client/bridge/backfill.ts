@@ -1,13 +1,13 @@
 import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
-import type { Meetings } from "../../meetings/index.ts";
+import { type Meetings, meetingsWhere } from "../../meetings/index.ts";
+import type { MeetingListRow } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { thisSession } from "../api/this-session.ts";
 import { toCreate, toImport } from "../mapping/to-server.ts";
 import { choose, sentOf } from "./create-on-server.ts";
-import { allMeetings } from "./find-meeting.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
@@ -36,10 +36,9 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
     if (!me) return counts;
     const inSession = thisSession(api);
     const since = days === undefined ? 0 : clock.now() - days * DAY_MS;
-    const meetings = allMeetings(store)
-      .filter(({ status, summary, server }) => status === "done" && summary && !server?.id)
-      .filter(({ startedAt }) => (startedAt || 0) >= since)
-      .sort((a, b) => a.startedAt - b.startedAt);
+    const isDue = ({ status, summary, server, startedAt = 0 }: MeetingListRow) =>
+      status === "done" && summary && !server?.id && startedAt >= since;
+    const meetings = meetingsWhere(store, isDue).sort((a, b) => a.startedAt - b.startedAt);
     const serverId = (localId: string) => attempt(() => store.load(localId))?.server?.id;
 
     for (const record of meetings) {

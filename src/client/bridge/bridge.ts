@@ -1,7 +1,7 @@
 import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
-import type { Meetings, Remote } from "../../meetings/index.ts";
+import { type Meetings, meetingsWhere, type Remote } from "../../meetings/index.ts";
 import type { GateVerdict, LinkRelation, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
@@ -17,7 +17,6 @@ import { createConsent } from "./consent.ts";
 import { createCreation } from "./create-on-server.ts";
 import { createEnd } from "./end-meeting.ts";
 import { createFilingAndTitle } from "./filing-and-title.ts";
-import { allMeetings } from "./find-meeting.ts";
 import { createKeepLive } from "./keep-live.ts";
 import { createLeftRecordings } from "./left-recordings.ts";
 import { codeOf } from "./passing-failure.ts";
@@ -240,8 +239,8 @@ export function createBridge(options: BridgeOptions) {
      * nobody may end or finish them.
      */
     adoptGuest(store: Meetings, guestId: string, userId: string): void {
-      for (const record of allMeetings(store)) {
-        if (guestId === userId || record.server?.user !== guestId) continue;
+      if (guestId === userId) return;
+      for (const record of meetingsWhere(store, ({ server }) => server?.user === guestId)) {
         record.server = { ...record.server, user: userId };
         store.save(record, false);
       }

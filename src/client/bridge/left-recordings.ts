@@ -1,11 +1,11 @@
 import type { LogEvent } from "../../base/log.ts";
-import type { Meetings } from "../../meetings/index.ts";
-import type { MeetingRecord } from "../../record/index.ts";
+import { type Meetings, meetingsWhere } from "../../meetings/index.ts";
+import type { MeetingListRow, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import type { MeetingRow } from "../api/meeting-shapes.ts";
 import { type InSession, thisSession } from "../api/this-session.ts";
-import { allMeetings, byServerId } from "./find-meeting.ts";
+import { byServerId } from "./find-meeting.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
@@ -46,9 +46,11 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
     async markInterrupted(store: Meetings) {
       const counts = { done: 0, failed: 0 };
       const inSession = thisSession(api);
-      for (const record of allMeetings(store)) {
+      const isLeft = ({ status, server }: MeetingListRow) =>
+        status === "interrupted" && server?.status === "recording";
+      for (const record of meetingsWhere(store, isLeft)) {
         const id = rules.serverId(record);
-        if (!id || record.status !== "interrupted" || record.server?.status !== "recording") continue;
+        if (!id) continue;
         let isConflict = false;
         try {
           await inSession(() => api.updateMeeting(id, { status: "interrupted" }));
@@ -73,7 +75,6 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
       const inSession = thisSession(api);
       try {
         const { items } = await inSession(() => api.listMeetings({ status: "recording", limit: 50 }));
-        allMeetings(store);
         for (const item of items) {
           if (item.status !== "recording" || item.deletedAt || item.deviceId !== deviceId) continue;
           counts[await endOrphan(store, item, inSession)]++;

@@ -18,7 +18,7 @@ import { localIdFor } from "../mapping/account-meeting.ts";
 import type { MinutesMapping } from "../mapping/minutes.ts";
 import { copiedMeeting } from "./copied-meeting.ts";
 import { T } from "./end-texts.ts";
-import { allMeetings, byServerId, localIds } from "./find-meeting.ts";
+import { byServerId, localIds } from "./find-meeting.ts";
 import { codeOf, isPassing } from "./passing-failure.ts";
 import { persistQuietly } from "./quiet.ts";
 import type { Replay, SmallChanges } from "./small-changes.ts";
@@ -69,8 +69,6 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
     const inSession = thisSession(api);
     const outbox = await changes.flush();
     const position = positionOf(me);
-    // From here on, every meeting of this computer is found by its server id.
-    allMeetings(store);
     const reindex = deferIndexes(store);
     let serverTime: string | undefined;
     let isComplete = true;
