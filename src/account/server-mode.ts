@@ -8,6 +8,7 @@ import type { NotesStore } from "../context/index.ts";
 import type { Desktop, MenuItem } from "../desktop/index.ts";
 import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
 import type { Meetings } from "../meetings/index.ts";
+import { isAtWork } from "../record/index.ts";
 import { STEP } from "../recorder/index.ts";
 import type { Language } from "../words/language.ts";
 import type { TrayWords } from "../words/tray.ts";
@@ -266,8 +267,7 @@ export function createServerMode(deps: ServerModeDeps) {
     openLive(id: string): boolean {
       const status = me() ? attempt(() => store?.load(id).status) : undefined;
       if (!status) return false;
-      const isRunning = ["recording", "transcribing", "summarizing"].includes(status);
-      return isRunning ? openApp("live") : openApp("meeting", id);
+      return isAtWork(status) ? openApp("live") : openApp("meeting", id);
     },
     /** For a second launch. While the first view is being decided, the start opens the window itself. */
     showWindow: (): boolean => (isBooting && window !== noWindow) || openApp(),

@@ -1,5 +1,11 @@
 import { orgId } from "../minutes/index.ts";
-import { type GateVerdict, type MeetingListRow, type MeetingRecord, piecesOf } from "../record/index.ts";
+import {
+  type GateVerdict,
+  isAtWork,
+  type MeetingListRow,
+  type MeetingRecord,
+  piecesOf,
+} from "../record/index.ts";
 import { queueEndWork } from "./end-queue.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
@@ -50,14 +56,14 @@ export function release(store: Meetings, meeting: MeetingRecord): void {
 /** Writes the minutes past the gate, once. */
 export function generateAnyway(store: Meetings, id: string): void {
   const meeting = store.load(id);
-  if (!isAtWork(meeting)) queueMinutes(store, meeting, { override: true });
+  if (!isOpen(meeting)) queueMinutes(store, meeting, { override: true });
 }
 
 export async function regen(store: Meetings, id: string): Promise<void> {
   const meeting = store.load(id);
   // Minutes of the text so far would end it, and the rest of its sound would never be heard.
   if (canFinish(store, meeting)) return store.resume(id);
-  if (piecesOf(meeting).length > 0 && !isAtWork(meeting)) store.release(meeting);
+  if (piecesOf(meeting).length > 0 && !isOpen(meeting)) store.release(meeting);
 }
 
 function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): void {
@@ -68,10 +74,8 @@ function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): vo
 function queueMinutes(store: Meetings, meeting: MeetingRecord, options: { override: boolean }): void {
   delete meeting.pending;
   // It may have been taken up again while it stood in the queue; its own end then writes the minutes.
-  queueEndWork(store, () => (isAtWork(meeting) ? undefined : store.summarize(meeting, options)));
+  queueEndWork(store, () => (isOpen(meeting) ? undefined : store.summarize(meeting, options)));
 }
 
-/** On its way to its minutes already. New ones now would end a recording under its open microphone. */
-export function isAtWork({ status }: Pick<MeetingRecord, "status">): boolean {
-  return ["recording", "transcribing", "summarizing", "waiting"].includes(status);
-}
+/** New minutes now would end a recording under its open microphone, or a meeting whose sound still waits. */
+const isOpen = ({ status }: MeetingRecord) => isAtWork(status) || status === "waiting";

@@ -3,7 +3,13 @@ import { mkdirSync } from "node:fs";
 import type { Timer } from "../base/clock.ts";
 import { messageOf } from "../base/error-message.ts";
 import * as minutes from "../minutes/index.ts";
-import type { GateVerdict, LinkRelation, MeetingListRow, MeetingRecord } from "../record/index.ts";
+import {
+  type GateVerdict,
+  isAtWork,
+  type LinkRelation,
+  type MeetingListRow,
+  type MeetingRecord,
+} from "../record/index.ts";
 import { type JobTiming, LiveQueue } from "../speech/index.ts";
 import { around } from "./additions.ts";
 import { compress } from "./audio-join.ts";
@@ -169,7 +175,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     return this.cur?.status === "recording";
   }
   busy(): boolean {
-    return ["recording", "transcribing", "summarizing"].includes(this.cur?.status ?? "");
+    return isAtWork(this.cur?.status);
   }
   /** Thrown away or deleted: whatever still runs for it must leave no trace. */
   isGone(meeting: MeetingRecord): boolean {

@@ -1,5 +1,5 @@
 import { within } from "../base/within.ts";
-import { piecesOf } from "../record/index.ts";
+import { isAtWork, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { takeUpSound } from "./sound-on-disk.ts";
 
@@ -9,7 +9,7 @@ const ENGINE_WAIT_MS = 20_000;
 export async function resume(store: Meetings, id: string): Promise<void> {
   const meeting = store.load(id);
   // It is on its way already; a recording would end under its open microphone.
-  if (["recording", "transcribing", "summarizing"].includes(meeting.status)) return;
+  if (isAtWork(meeting.status)) return;
   takeUpSound(store, meeting);
   meeting.status = "transcribing";
   store.save(meeting);

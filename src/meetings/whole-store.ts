@@ -1,15 +1,14 @@
 import { existsSync, readdirSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { deferIndexes } from "../minutes/index.ts";
+import { isAtWork } from "../record/index.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 import { takeUpSound } from "./sound-on-disk.ts";
 
-const AT_WORK: readonly string[] = ["recording", "transcribing", "summarizing"];
-
 /** The application had stopped while it was busy with these meetings. */
 export function markInterrupted(store: Meetings): void {
-  for (const meeting of meetingsWhere(store, ({ status }) => AT_WORK.includes(status))) {
+  for (const meeting of meetingsWhere(store, ({ status }) => isAtWork(status))) {
     meeting.status = "interrupted";
     attempt(() => takeUpSound(store, meeting));
     const card = meeting.followup;

@@ -209,6 +209,16 @@ test("two meetings of one minute with one title keep a folder each", (t) => {
   assert.equal(basename(second.exportDir!), "0900 · Sync (2)", "its folder doesn't move for another's sake");
 });
 
+test("a new folder for all meetings takes every one along, and nothing of ours stays in the old one", async (t) => {
+  const { store, base, add, tree: before } = exportStore(t, { flat: true });
+  for (const id of ["a", "b"]) add({ id, title: id, summary: summary("", ["money"]) });
+  const old = before();
+  store.exportRoot = () => `${base} 2`;
+  await store.reexportAll();
+  assert.deepEqual(tree(`${base} 2`), old);
+  assert.deepEqual(readdirSync(base), []);
+});
+
 test("what people put into the shortcut folders stays, and an emptied organisation's folder goes", (t) => {
   const { store, base, add, tree } = exportStore(t);
   const meeting = add({ context: filed("orrin"), summary: summary("", ["money"]) });

@@ -98,6 +98,10 @@ export const STATUSES = [
 ] as const;
 export type MeetingStatus = (typeof STATUSES)[number];
 
+/** It records, or is on its way to its minutes. */
+export const isAtWork = (status: string | undefined): boolean =>
+  status === "recording" || status === "transcribing" || status === "summarizing";
+
 /** Why a meeting's minutes are held back. */
 export type GateVerdict = "context" | "cloud" | "local";
 

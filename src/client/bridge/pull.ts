@@ -8,7 +8,7 @@ import type { LogEvent } from "../../base/log.ts";
 import { readJson } from "../../base/read-json.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import { deferIndexes } from "../../minutes/index.ts";
-import type { MeetingRecord } from "../../record/index.ts";
+import { isAtWork, type MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
@@ -125,10 +125,10 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
   async function update(store: Meetings, record: MeetingRecord, item: MeetingRow, inSession: InSession) {
     const isStale = record.error === T.STILL_WRITING || record.server?.status === "summarizing";
     const isNews = (record.server?.rev ?? -1) < (item.rev ?? 0) || isStale;
-    if (isAtWork(record) || !isNews) return "skipped";
+    if (isAtWork(record.status) || !isNews) return "skipped";
     const meeting = await inSession(() => api.getMeeting(item.id));
     const isDone = meeting.status === "done";
-    if (isAtWork(record) || store.isGone(record) || (isStale && !isDone)) return "skipped";
+    if (isAtWork(record.status) || store.isGone(record) || (isStale && !isDone)) return "skipped";
     applyMinutes(record, meeting, localIds(store));
     delete record.server?.pendingId;
     await labelLines(record, meeting);
@@ -176,8 +176,3 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
 }
 
 const noMatter = () => undefined;
-
-/** On its way to its minutes here. */
-function isAtWork({ status }: MeetingRecord): boolean {
-  return status === "recording" || status === "transcribing" || status === "summarizing";
-}

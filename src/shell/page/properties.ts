@@ -1,5 +1,5 @@
 import { esc } from "../../base/escape-html.ts";
-import { dur, type MeetingRecord } from "../../record/index.ts";
+import { dur, isAtWork, type MeetingRecord } from "../../record/index.ts";
 import { type IconName, icon } from "../../ui/icons.ts";
 import type { Stretch } from "../../ui/patch.ts";
 import { button, own } from "./texts.ts";
@@ -68,7 +68,7 @@ function isUnfiled(context: MeetingRecord["context"]): boolean {
 /** The one question that only the owner can answer: where the meeting belongs, or where its text may go. */
 export function ownersQuestion(meeting: MeetingRecord): string {
   const { context, pending, status } = meeting;
-  if (status === "recording" || status === "transcribing" || status === "summarizing") return "";
+  if (isAtWork(status)) return "";
   const anyway = button("Generate anyway", "generate");
   const ask = (words: string) => `<div class="askline" dir="ltr">${words}</div>`;
   if (isUnfiled(context)) {
