@@ -1,17 +1,22 @@
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
+import nodeFs, { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { build } from "esbuild";
 import { systemClock } from "../base/clock.ts";
+import { minutes, seconds } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { piecesOf } from "../record/index.ts";
 import { pillTap } from "./aac-tap.ts";
+import { scan } from "./adts-stream.ts";
 import { createAudioRoute } from "./audio-route.ts";
 import { pillRoute } from "./audio-route-page.ts";
+import { continueJs } from "./continue-page.ts";
 import { watchRoomLevel } from "./mic-tap.ts";
+import { createPersonalCalls } from "./personal-calls.ts";
+import { createSilenceWatch } from "./silence-watch.ts";
 import { decodedSamples } from "./testing/aac-frames.ts";
 import { forSeconds, recorderPage } from "./testing/recorder-page.ts";
 import { createRecorder, filesOf } from "./whole-recording.ts";
@@ -20,7 +25,7 @@ const near = (actual: number, expected: number, within: number, what: string) =>
   assert.ok(Math.abs(actual - expected) <= within, `${what}: ${actual}, not ${expected} ± ${within}`);
 
 test("pauses leave no sound, no recorded second and a marker each; the whole recording keeps the transcript's time", async (t) => {
-  const { store, meeting, window, pauser, run } = await recorderPage(t);
+  const { store, clock, meeting, window, pauser, run } = await recorderPage(t);
   watchRoomLevel(store, window.run);
   const whole = createRecorder({
     tap: pillTap(window.run),
@@ -29,6 +34,14 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
     note() {},
     clock: systemClock,
   });
+  const calls = createPersonalCalls({
+    rules: { apps: [{ id: "com.example.talk", policy: "never" }] },
+    config: {},
+    clock,
+    onStart: pauser.callStarted,
+    onEnd: pauser.callEnded,
+  });
+  const call = (input: boolean) => calls.onLine({ t: "audio", bundle: "com.example.talk", pid: 1, input });
 
   async function staysPaused(): Promise<void> {
     await run(`(async () => {
@@ -46,9 +59,12 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
   await staysPaused();
   await pauser.resume();
   await forSeconds(2);
-  await pauser.pause();
+  call(true);
   await staysPaused();
-  await pauser.resume();
+  await clock.advance(minutes(3));
+  call(false);
+  await clock.advance(seconds(2));
+  await until(() => !meeting.paused, "the end of the call's pause");
   await until(() => (meeting.mic?.activeS ?? 0) > 0, "the room's level");
 
   await pauser.pause();
@@ -63,7 +79,10 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
   assert.ok(recorded > 1.5 && recorded < total - paused, `${recorded} s recorded in ${total} s`);
   near(meeting.elapsed, recorded, 0.5, "the page's clock beside the cutter's");
   const pieces = piecesOf(meeting);
-  assert.equal(pieces.filter((piece) => piece.pause).length, 3);
+  assert.deepEqual(
+    pieces.flatMap(({ pause }) => (pause ? `${pause.reason} ${pause.seconds}` : [])),
+    ["manual 0", "call 182", "manual 0"],
+  );
   const sound = pieces.filter((piece) => !piece.pause).reduce((sum, piece) => sum + piece.dur, 0);
   assert.ok(sound > 1 && sound <= recorded, `${sound} s of sound in ${recorded} s`);
 
@@ -76,6 +95,55 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
     `new OfflineAudioContext(1, 1, 48000).decodeAudioData(${bytes}.buffer).then((sound) => sound.duration)`,
   );
   near(played, made.seconds, 0.001, "the browser plays it for its exact length");
+});
+
+test("a recorder page that dies costs two seconds, a full disk the rest of the whole recording; the transcript goes on", async (t) => {
+  const { desktop, store, meeting, window, run } = await recorderPage(t);
+  const disk = { isFull: false };
+  const notes: string[] = [];
+  const whole = createRecorder({
+    tap: pillTap(window.run),
+    dirOf: (id) => store.dir(id),
+    wanted: () => true,
+    note: (event, { state, code }) => notes.push(`${event} ${state ?? code}`),
+    clock: systemClock,
+    fs: {
+      ...nodeFs,
+      appendFileSync(...args) {
+        if (disk.isFull) throw new Error("ENOSPC");
+        nodeFs.appendFileSync(...args);
+      },
+    },
+  });
+  const { aac, m4a } = filesOf(store.dir(meeting.id));
+
+  assert.equal(await run("begin()"), true);
+  assert.equal(await whole.start(meeting), true);
+  await until(() => meeting.elapsed >= 3, "three recorded seconds");
+  desktop.hand.crash(window.current()!);
+  await until(() => window.current() === null, "the page's death");
+  whole.pageGone();
+  const diedAt = meeting.elapsed;
+  assert.ok(scan(aac).seconds > diedAt - 2.5, `${scan(aac).seconds} s of ${diedAt} s`);
+  await window.open();
+  assert.equal(await run(continueJs(diedAt, meeting.segments.length)), true);
+  assert.equal(await whole.start(meeting), true);
+  await until(() => scan(aac).seconds > diedAt + 1, "sound of the new page");
+  let silent = 0;
+  const frames = scan(aac, { onFrame: (_, size) => (silent += size < 20 ? 1 : 0) }).frames;
+  assert.ok(
+    silent < (3 * 48_000) / 1024 && frames > silent * 1.2,
+    `${silent} of ${frames} frames are silent`,
+  );
+
+  disk.isFull = true;
+  await until(() => notes.includes("meeting.recording failed"), "the failure");
+  const pieces = meeting.segments.length;
+  await until(() => meeting.segments.length > pieces, "a later piece");
+  const made = await whole.stop(meeting);
+  assert.ok(made.ok && made.seconds < meeting.elapsed);
+  assert.equal(decodedSamples(m4a), made.frames * 1024);
+  assert.equal(notes.at(-1), "meeting.recording_cut disk");
 });
 
 test("a lost microphone is noticed, shown in red while it stays away, and opened into the same recording", async (t) => {
@@ -121,6 +189,56 @@ test("a lost microphone is noticed, shown in red while it stays away, and opened
     false,
     "a pause takes hold of the new microphone",
   );
+});
+
+test("a room that falls silent is asked, answers with a voice, and is ended at its last words", async (t) => {
+  const { store, clock, meeting, window, run } = await recorderPage(t);
+  watchRoomLevel(store, window.run);
+  const events: string[] = [];
+  const silence = createSilenceWatch({
+    meetings: store,
+    clock,
+    lang: () => "en",
+    fetchWords: async () => undefined,
+    endMeeting() {
+      events.push("ended");
+      store.stopping();
+      void run("finish()");
+    },
+    notify: (kind) => events.push(kind),
+    onChange() {},
+    isGuest: () => false,
+    log() {},
+    report() {},
+  });
+  silence.start();
+  t.after(silence.stop);
+  const active = () => meeting.mic?.activeS ?? 0;
+  async function fallsSilent(): Promise<void> {
+    await run("mic.getAudioTracks()[0].enabled = false");
+    await until(() => (meeting.mic?.quietS ?? 0) >= 2, "two silent seconds");
+  }
+
+  assert.equal(await run("begin()"), true);
+  await until(() => active() > 0, "a voice");
+  await fallsSilent();
+  await clock.advance(minutes(5.5));
+  assert.deepEqual(events.splice(0), ["ask"]);
+
+  const before = active();
+  await run("mic.getAudioTracks()[0].enabled = true");
+  await until(() => active() > before, "another voice");
+  await clock.advance(seconds(1));
+  assert.deepEqual(events.splice(0), ["close"]);
+  const lastWords = meeting.elapsed;
+
+  await fallsSilent();
+  await clock.advance(minutes(6.5));
+  assert.deepEqual(events, ["ask", "close", "ended"]);
+  await until(() => meeting.lastSeg, "the last piece");
+  near(meeting.elapsed, lastWords, 2, "the end of the meeting");
+  const heard = await run<number>("(performance.now() - started) / 1000");
+  assert.ok(heard > meeting.elapsed + 1, `${heard} s were recorded, ${meeting.elapsed} s are the meeting`);
 });
 
 test("the scripts also work as the release's build writes them", async (t) => {

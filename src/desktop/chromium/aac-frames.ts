@@ -77,6 +77,7 @@ function startEncoder(ffmpeg: string, { sampleRate, numberOfChannels, bitrate = 
       if (child.exitCode) failed ||= `ffmpeg ended with code ${child.exitCode}`;
       return take();
     },
-    drop: () => child.kill(),
+    // Told to end in a friendly way, ffmpeg first waits for the rest of its input.
+    drop: () => child.kill("SIGKILL"),
   };
 }

@@ -1,6 +1,5 @@
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
-import { systemClock } from "../../base/clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { page, testDesktop } from "../../desktop/testing/test-desktop.ts";
 import { createRecorderWindow } from "../../shell/recorder-window.ts";
@@ -10,7 +9,7 @@ import { recordingStore } from "./recording-store.ts";
 
 /**
  * The real recorder page, which hears two seconds of sound, one of silence, and so on; its pieces and ticks reach a
- * real store, and a pauser holds its pauses.
+ * real store, and a pauser holds its pauses. The page lives in real time, the long rules on the clock that the test moves.
  */
 export async function recorderPage(t: { after(run: () => unknown): void }) {
   const desktop = testDesktop(t);
@@ -20,7 +19,7 @@ export async function recorderPage(t: { after(run: () => unknown): void }) {
   spawnSync("ffmpeg", ["-v", "error", ...tone, ...bursts, sound]);
   await desktop.hand.hear(sound);
 
-  const { store, meeting } = recordingStore(t, { startedAt: Date.now() });
+  const { store, clock, meeting } = recordingStore(t);
   const window = createRecorderWindow({
     desktop,
     pages: {
@@ -46,11 +45,11 @@ export async function recorderPage(t: { after(run: () => unknown): void }) {
     onChange() {},
     lang: () => "en",
     log() {},
-    clock: systemClock,
+    clock,
   });
   await window.open();
   const run = <Answer>(script: string) => window.run(script) as Promise<Answer>;
-  return { desktop, store, meeting, window, pauser, run };
+  return { desktop, store, clock, meeting, window, pauser, run };
 }
 
 export const forSeconds = (seconds: number) => new Promise((done) => setTimeout(done, seconds * 1000));
