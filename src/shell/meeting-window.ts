@@ -37,6 +37,8 @@ export type MeetingWindowDeps = {
   flash(text: string, ms?: number): void;
   rebuildTray(): void;
   warn: LogEvent;
+  /** For trials that look at the page. */
+  onShown?: (() => void) | undefined;
   /** Deletes without asking; for checks that run by themselves, never in a release. */
   deleteUnasked?: boolean;
 };
@@ -58,6 +60,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     desktop.app.setDockVisible(true);
     window?.show();
     desktop.app.bringToFront();
+    deps.onShown?.();
   }
 
   function make(): DesktopWindow {
@@ -194,7 +197,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     alive()?.close();
   }
 
-  return { openCanvas, sendCanvas, deleteMeeting, closeFor, shownMeeting: () => shown };
+  return { openCanvas, sendCanvas, deleteMeeting, closeFor, window: alive };
 }
 
 export type MeetingWindow = ReturnType<typeof createMeetingWindow>;

@@ -25,6 +25,7 @@ import { makeRecording } from "./recording.ts";
 import { openRun, type RunOptions } from "./run.ts";
 import { makeSpeech } from "./speech.ts";
 import { makeStore } from "./store.ts";
+import { pictureOfPage, runTrials } from "./trials.ts";
 
 export type ApplicationOptions = RunOptions & {
   /** The folder of the built pages. */
@@ -99,6 +100,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     rebuildTray: () => run.rebuildTray(),
     warn: log.warn,
     deleteUnasked: Boolean(env.KELOAPP_DELETE_YES),
+    onShown: pictureOfPage(run, () => meetingWindow.window()),
   });
   const recording = makeRecording(run, {
     store,
@@ -193,6 +195,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
       finishInterrupted,
       startAccount: () => account.start(meetingsSide),
     });
+    runTrials({ run, store, recording, meetingWindow });
   });
   desktop.app.on("about to quit", () => {
     attempt(() => {

@@ -239,6 +239,8 @@ export function createPage(deps: PageDeps) {
     },
     async toPicture() {
       await opened;
+      // Off screen the browser draws only the page in front.
+      if (!browser?.display) await command("Page.bringToFront");
       return decoded(await command("Page.captureScreenshot", { format: "png" }));
     },
     async toPdf(pdf = {}) {
