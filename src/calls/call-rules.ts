@@ -66,7 +66,7 @@ export type CallTimings = typeof T_DEFAULT;
 
 /** A recording outlasts this much silence of the call application, and this long without its window. */
 export const REC_QUIET_MS = 60_000;
-export const REC_WINDOW_GONE_MS = 600_000;
+const REC_WINDOW_GONE_MS = 600_000;
 
 /**
  * Reads the rules and makes sure that the application never takes its own recorder for a call. A file that

@@ -219,5 +219,3 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     },
   };
 }
-
-export type AudioRoute = ReturnType<typeof createAudioRoute>;

@@ -1,13 +1,11 @@
 export { pillTap } from "./aac-tap.ts";
-export { type AudioRoute, createAudioRoute } from "./audio-route.ts";
+export { createAudioRoute } from "./audio-route.ts";
 export { pillRoute } from "./audio-route-page.ts";
 export { continueJs } from "./continue-page.ts";
 export { DROP_JS, HOLD_JS, RELEASE_JS } from "./end-window.ts";
 export { m4aInfo, sha256Of, toM4a } from "./m4a-file.ts";
 export { watchRoomLevel } from "./mic-tap.ts";
-export type { Cutter, RecorderGlobals, RunInPage } from "./page-globals.ts";
-export { pageScript } from "./page-script.ts";
-export { createPauser, menuItem, type Pauser } from "./pause.ts";
+export { createPauser, menuItem } from "./pause.ts";
 export { pillRecorder } from "./pause-page.ts";
 export { createPersonalCalls } from "./personal-calls.ts";
 export {
@@ -24,7 +22,6 @@ export {
   createSilenceWatch,
   type SilenceAsk,
   type SilenceView,
-  type SilenceWatch,
 } from "./silence-watch.ts";
 export { hintFor, STEP } from "./silence-words.ts";
-export { createRecorder, filesOf, type WholeRecorder } from "./whole-recording.ts";
+export { createRecorder, filesOf } from "./whole-recording.ts";

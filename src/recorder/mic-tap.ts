@@ -7,7 +7,7 @@ import { pageScript } from "./page-script.ts";
 const MIC_KEYS = ["seconds", "activeS", "quietS", "floorDb", "levelDb", "peakDb"] as const;
 
 /** Six numbers cross from the page, never sound. The first reading installs the tracker beside the cutter. */
-export const READ_JS = pageScript(
+const READ_JS = pageScript(
   (create, mic) => {
     try {
       const page = globalThis as unknown as RecorderGlobals & { __mic?: MicTracker };

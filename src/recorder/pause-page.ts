@@ -5,7 +5,7 @@ import { pageScript } from "./page-script.ts";
 export type PausedPage = RecorderGlobals & { __mpAt?: number };
 
 /** Without its context the page cuts nothing, so the cutter's clock stands still as well. */
-export const SUSPEND_JS = pageScript(() => {
+const SUSPEND_JS = pageScript(() => {
   try {
     const page = globalThis as unknown as PausedPage;
     if (!page.ctx || !page.live || page.__mpAt) return false;
@@ -20,7 +20,7 @@ export const SUSPEND_JS = pageScript(() => {
 });
 
 /** Takes the pause out of the page's recorded time. A meeting that stops needs only that: `finish` does the rest. */
-export const resumeJs = (capture: boolean): string =>
+const resumeJs = (capture: boolean): string =>
   pageScript((captures) => {
     try {
       const page = globalThis as unknown as PausedPage;

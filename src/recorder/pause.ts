@@ -10,7 +10,7 @@ import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
 
 const REASONS: readonly string[] = ["call", "interruption", "manual"];
 /** A call this long was no interruption of the meeting: it ended it. */
-export const MAX_CALL_PAUSE_MS = 30 * 60 * 1000;
+const MAX_CALL_PAUSE_MS = 30 * 60 * 1000;
 
 export type PauserDeps = {
   meetings: CurrentMeeting;
@@ -24,7 +24,7 @@ export type PauserDeps = {
   clock: Clock;
 };
 
-export type ResumedBy = "manual" | "call-ended";
+type ResumedBy = "manual" | "call-ended";
 
 /**
  * The pause of the meeting being recorded: recording → paused → recording …, each closed pause leaving one gap
@@ -171,13 +171,11 @@ export function createPauser(deps: PauserDeps) {
   };
 }
 
-export type Pauser = ReturnType<typeof createPauser>;
-
 const keyOf = ({ id, app }: PersonalCall): string => String(id || app || "call");
 
 /** The tray's entry that pauses or resumes. */
 export function menuItem(
-  pauser: Pick<Pauser, "state" | "pause" | "resume">,
+  pauser: Pick<ReturnType<typeof createPauser>, "state" | "pause" | "resume">,
   lang: Language,
 ): { label: string; click: () => void } {
   const words = copyFor(lang);

@@ -1,5 +1,5 @@
 import { isRecord } from "../base/is-record.ts";
-import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import { audioPieces, type MeetingRecord } from "../record/index.ts";
 import type { SilenceCheck } from "./silence-check.ts";
 
 /** What the watch has already taken into account of one meeting. */
@@ -19,8 +19,8 @@ export type Heard = {
  */
 export function hearPieces(heard: Heard, meeting: MeetingRecord, now: number): boolean {
   let undecided = false;
-  for (const piece of piecesOf(meeting)) {
-    if (piece.pause || heard.seen.has(piece.i)) continue;
+  for (const piece of audioPieces(meeting)) {
+    if (heard.seen.has(piece.i)) continue;
     if (piece.status === "pending") {
       undecided = true;
       continue;

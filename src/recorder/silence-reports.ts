@@ -1,4 +1,4 @@
-import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import { audioPieces, type MeetingRecord, pieceProgress } from "../record/index.ts";
 
 type Fields = Record<string, string | number>;
 
@@ -9,13 +9,11 @@ const common = (meeting: MeetingRecord): Fields => ({
   quietS: meeting.mic?.quietS ?? 0,
 });
 
-const soundPieces = (meeting: MeetingRecord) => piecesOf(meeting).filter((piece) => !piece.pause);
-
 const heard = (meeting: MeetingRecord): Fields => ({
   ...common(meeting),
   floorDb: meeting.mic?.floorDb ?? 0,
   activeS: meeting.mic?.activeS ?? 0,
-  segments: soundPieces(meeting).length,
+  segments: audioPieces(meeting).length,
   words: meeting.words ?? 0,
 });
 
@@ -28,7 +26,7 @@ export const keptReport = (meeting: MeetingRecord, via: "voice" | "notification"
 export const groundsReport = (meeting: MeetingRecord): Fields => ({
   ...heard(meeting),
   peakDb: meeting.mic?.peakDb ?? 0,
-  pending: soundPieces(meeting).filter((piece) => piece.status !== "done").length,
+  pending: pieceProgress(meeting).pending,
 });
 
 /** How much of a recording was speech. */

@@ -275,5 +275,3 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     kept: (id: string): boolean => watched?.meeting.id === id && watched.kept,
   };
 }
-
-export type SilenceWatch = ReturnType<typeof createSilenceWatch>;

@@ -206,5 +206,3 @@ export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }:
     settled: () => stopping,
   };
 }
-
-export type WholeRecorder = ReturnType<typeof createRecorder>;
