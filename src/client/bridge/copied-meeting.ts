@@ -31,7 +31,7 @@ export function copiedMeeting(id: string, meeting: Meeting, me: Me): MeetingReco
     fromServer: true,
   };
   // Later changes are told from this: a copy doesn't hold all that the server knows, and must not replace it.
-  record.server = { acked: [], sent: sentOf(toCreate(record, me)) };
+  record.server = { acked: [], user: me.user.id, sent: sentOf(toCreate(record, me)) };
   return record;
 }
 

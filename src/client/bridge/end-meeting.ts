@@ -97,14 +97,11 @@ export function createEnd(deps: EndDeps) {
       return rules.signinNeeded(record);
     }
     const held = rules.combined(store, record);
-    if (held && !override) {
-      record.pending = held;
-      return store.persist(record);
-    }
     const { gate, overridable } = rules.serverGate(record);
-    if (held && gate !== "open" && !overridable) {
+    const mayOverride = gate === "open" || overridable;
+    if (held && !(override && mayOverride)) {
       record.pending = held;
-      return rest(T.NOT_OVERRIDABLE);
+      return rest(override ? T.NOT_OVERRIDABLE : record.error);
     }
 
     deps.stopLive(record);

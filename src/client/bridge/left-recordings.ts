@@ -21,7 +21,7 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
   const isRunning = (store: Meetings, record: MeetingRecord | undefined) =>
     record !== undefined && (record.status === "recording" || record === store.cur);
 
-  async function endOrphan(store: Meetings, { id }: MeetingRow, inSession: InSession) {
+  async function endOrphan(store: Meetings, { id }: MeetingRow, { user }: Me, inSession: InSession) {
     if (isRunning(store, byServerId(store, id))) return "skipped";
     try {
       await inSession(() => api.updateMeeting(id, { status: "interrupted" }));
@@ -34,7 +34,7 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
     const record = byServerId(store, id);
     if (record) {
       const { pendingId: _, ...link } = record.server ?? {};
-      record.server = { ...link, id, status: "interrupted" };
+      record.server = { ...link, id, status: "interrupted", user: user.id };
       store.save(record, false);
     }
     log("orphan-ended", { id });
@@ -71,13 +71,14 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
     /** Those that the server holds under this device. */
     async endOrphans(store: Meetings, { deviceId }: { deviceId: string | undefined }) {
       const counts = { done: 0, skipped: 0, failed: 0 };
-      if (!deviceId || !getMe()) return counts;
+      const me = getMe();
+      if (!deviceId || !me) return counts;
       const inSession = thisSession(api);
       try {
         const { items } = await inSession(() => api.listMeetings({ status: "recording", limit: 50 }));
         for (const item of items) {
           if (item.status !== "recording" || item.deletedAt || item.deviceId !== deviceId) continue;
-          counts[await endOrphan(store, item, inSession)]++;
+          counts[await endOrphan(store, item, me, inSession)]++;
         }
       } catch (error) {
         log("orphans-list-failed", { code: codeOf(error) });

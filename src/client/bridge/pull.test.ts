@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
+import { settle } from "../../base/testing/moved-clock.ts";
 import { until } from "../../base/testing/until.ts";
 import { ended } from "../../meetings/testing/ended.ts";
 import { unsortedContext } from "../../record/index.ts";
@@ -68,6 +69,27 @@ test("another account begins from the start, and a taken id gives way", async (t
   const [copied] = mac.store.ids().filter((id) => id !== "m-1");
   assert.match(copied!, /^srv-[0-9a-f]{12}$/);
   assert.equal(mac.store.load("m-1").server?.id, saras);
+  // What is done here to Sarah's copy says nothing in Omar's name.
+  mac.store.rename("m-1", "Between us");
+  await settle();
+  await mac.bridge.idle();
+  assert.deepEqual(
+    server.requests.filter(({ body }) => body.includes("Between us")),
+    [],
+  );
+});
+
+test("a guest's meeting that came to the account unheard is the account's from the next pull on", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const meeting = mac.store.start();
+  await mac.record(3, { last: true });
+  await mac.ended();
+  meeting.server = { ...meeting.server, user: "the guest of before" };
+  assert.equal(mac.bridge.recordingGate(mac.store, meeting), "wait");
+  await mac.bridge.pull(mac.store);
+  assert.equal(mac.bridge.recordingGate(mac.store, meeting), "open");
 });
 
 test("a pull that somebody else's sign-in overtakes brings nothing more", async (t) => {

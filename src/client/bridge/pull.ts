@@ -116,10 +116,20 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
       return "tombstones";
     }
     const record = byServerId(store, item.id);
-    if (record) return update(store, record, item, inSession);
+    if (record) {
+      own(store, record, me);
+      return update(store, record, item, inSession);
+    }
     const isDeletedHere = changes.rows().some(({ op, sid }) => op === "remove" && sid === item.id);
     if ((item.status && item.status !== "done") || isDeletedHere) return "skipped";
     return add(store, item, me, inSession);
+  }
+
+  /** The account lists only its own: a guest's meeting may have come to it without anybody here hearing of it. */
+  function own(store: Meetings, record: MeetingRecord, { user }: Me): void {
+    if (record.server?.user === user.id) return;
+    record.server = { ...record.server, user: user.id };
+    store.save(record, false);
   }
 
   async function update(store: Meetings, record: MeetingRecord, item: MeetingRow, inSession: InSession) {
@@ -132,7 +142,7 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
     applyMinutes(record, meeting, localIds(store));
     delete record.server?.pendingId;
     await labelLines(record, meeting);
-    if (!isDone) store.save(record, false);
+    if (!isDone || isAtWork(record)) store.save(record, false);
     else {
       record.status = "done";
       // Minutes that this computer waited for are announced like any other.

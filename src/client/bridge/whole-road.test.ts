@@ -108,6 +108,31 @@ test("a guest who signs in while the minutes are written gets them, with a new a
   }
 });
 
+test("a meeting whose gate turns out to be closed on the way to its minutes comes to rest", async (t) => {
+  const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }] });
+  const guests = aComputer(t, server);
+  await guests.asGuest();
+  server.control.holdMinutes();
+  const moved = guests.store.start();
+  await guests.record(3, { last: true });
+  const ended = guests.ended();
+  await until(() => moved.server?.status === "summarizing", "the end's answer");
+  // As a member of a company, the person must first say whose meeting it is.
+  await guests.signIn("sarah@acme.example");
+  server.control.releaseMinutes();
+  await ended;
+
+  const members = aComputer(t, server);
+  await members.signIn("omar@acme.example");
+  // As after a start without a connection, when nobody knows yet whose tokens these are.
+  members.account.me = null;
+  const late = members.store.start();
+  await members.record(3, { last: true });
+  await members.ended();
+  for (const { status, pending, error } of [moved, late])
+    assert.deepEqual([status, pending, error], ["done", "context", ""]);
+});
+
 test("the text of a closed organisation never leaves the computer", async (t) => {
   const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }] });
   const mac = aComputer(t, server);
