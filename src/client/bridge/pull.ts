@@ -135,14 +135,14 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
   async function update(store: Meetings, record: MeetingRecord, item: MeetingRow, inSession: InSession) {
     const isStale = record.error === T.STILL_WRITING || record.server?.status === "summarizing";
     const isNews = (record.server?.rev ?? -1) < (item.rev ?? 0) || isStale;
-    if (isAtWork(record.status) || !isNews) return "skipped";
+    if (isOpen(record) || !isNews) return "skipped";
     const meeting = await inSession(() => api.getMeeting(item.id));
     const isDone = meeting.status === "done";
-    if (isAtWork(record.status) || store.isGone(record) || (isStale && !isDone)) return "skipped";
+    if (isOpen(record) || store.isGone(record) || (isStale && !isDone)) return "skipped";
     applyMinutes(record, meeting, localIds(store));
     delete record.server?.pendingId;
     await labelLines(record, meeting);
-    if (!isDone || isAtWork(record)) store.save(record, false);
+    if (!isDone || isOpen(record)) store.save(record, false);
     else {
       record.status = "done";
       // Minutes that this computer waited for are announced like any other.
@@ -186,3 +186,6 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
 }
 
 const noMatter = () => undefined;
+
+/** Its minutes are still to come from here. */
+const isOpen = ({ status }: MeetingRecord) => isAtWork(status) || status === "waiting";
