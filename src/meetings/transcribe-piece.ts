@@ -38,7 +38,7 @@ export async function transcribeSeg(
   store.save(meeting);
   // Not awaited: a follow-up takes a minute, and the next piece is waiting for this place in the queue.
   store.maybeFollowup(meeting).catch((error) => {
-    store.options.log({ ev: "meeting-followup-failed", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-seg-save-failed", i: piece.i, error: messageOf(error, 120) });
   });
 }
 
