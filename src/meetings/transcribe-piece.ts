@@ -23,7 +23,10 @@ export async function transcribeSeg(
   try {
     const result = await hear(store, piece, { fast: timing.fast ?? false, wait });
     if (typeof result === "string") return park(store, meeting, piece, result);
+    const before = wordCount({ segments: [piece] });
     take(piece, result);
+    // Three hours of text counted anew with each piece would hold up everything else.
+    meeting.words = (meeting.words || 0) + wordCount({ segments: [piece] }) - before;
     logResult(store, piece, result, timing, began);
     store.audio.drop(piece);
   } catch (error) {
@@ -34,7 +37,6 @@ export async function transcribeSeg(
     store.options.log({ ev: "meeting-seg", i: piece.i, engine: "failed", error: messageOf(error, 160) });
   }
   if (store.isGone(meeting)) return;
-  meeting.words = wordCount(meeting);
   store.save(meeting);
   // Not awaited: a follow-up takes a minute, and the next piece is waiting for this place in the queue.
   store.maybeFollowup(meeting).catch((error) => {

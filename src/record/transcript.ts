@@ -12,10 +12,7 @@ export function transcriptText(meeting: Pick<MeetingRecord, "segments">): string
     .join("\n");
 }
 
-/**
- * The words of the transcript; each line's time mark counts as one. Counted line by line: a recording counts anew
- * with every piece, and splitting three hours of text at once takes longer than all the rest of that work.
- */
+/** The words of the transcript; each line's time mark counts as one. */
 export function wordCount(meeting: Pick<MeetingRecord, "segments">): number {
   let words = 0;
   for (const piece of piecesOf(meeting))
