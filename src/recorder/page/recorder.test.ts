@@ -49,6 +49,9 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
 
   await run("new Promise((done) => setTimeout(done, 1600))");
   assert.match(String(await text("t")), /^1:02:0[67]$/);
+  // As after an hour with the lid closed: the page's clock went on, the sound did not.
+  await run("{ const now = performance.now.bind(performance); performance.now = () => now() + 3_600_000; }");
+  await run("new Promise((done) => setTimeout(done, 1100))");
   await run("document.getElementById('stop').click()");
   await run("finish()");
 
@@ -65,7 +68,8 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
   const loudest = Math.max(...new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2));
   assert.ok(loudest > 1000, `${loudest}`);
   assert.equal(sent("m:stopclick").length, 1);
-  assert.ok(sent("m:tick").every(([second]) => Number(second) > 3725));
+  const ticks = sent("m:tick").map(([second]) => Number(second));
+  assert.ok(ticks.length >= 2 && ticks.every((second) => second > 3725 && second < 3740), `${ticks}`);
 });
 
 test("without the computer's sound a meeting records all the same, without a microphone it doesn't", async (t) => {

@@ -88,7 +88,20 @@ async function openSystemSound(): Promise<string> {
 /** While a meeting is paused its context stands still, and so do clock and wave. */
 const isPaused = () => page.ctx?.state === "suspended";
 
+/** A gap this long between two ticks is no hiccup. */
+const SLEPT_MS = 10_000;
+/** How far the page's clock was ahead of its sound at the last tick. */
+let ahead = Number.POSITIVE_INFINITY;
+
+/** On some systems the page's clock goes on while the computer sleeps. Nothing was recorded in that time. */
+function leaveOutSleep(): void {
+  const before = ahead;
+  ahead = performance.now() - (page.ctx?.currentTime ?? 0) * 1000;
+  if (!isPaused() && ahead - before > SLEPT_MS) page.started += ahead - before;
+}
+
 function tick(): void {
+  leaveOutSleep();
   $("pill").classList.toggle("quiet", isPaused());
   if (!isPaused()) $("t").textContent = timeOf(elapsedSeconds());
   api.meetingTick(elapsedSeconds());
