@@ -188,6 +188,14 @@ test("the last of several calls resumes; one from before the meeting counts for 
   assert.equal(pauser.callEnded({ id: "b" }), true);
   await settle();
   assert.equal(store.cur?.paused, undefined);
+
+  pauser.callStarted({ id: "c", since: clock.now() });
+  await settle();
+  pauser.keepPaused();
+  const kept = pauser.state()!;
+  delete meeting.paused;
+  await pauser.pause(kept.reason, kept);
+  assert.equal(pauser.callEnded({ id: "c" }), false, "a pause taken up in a new page is still to be kept");
 });
 
 test("a call of half an hour ends the meeting, also when the pause was to be kept", async (t) => {

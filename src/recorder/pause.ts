@@ -40,7 +40,10 @@ export function createPauser(deps: PauserDeps) {
   const current = () => recordingNow(meetings);
   const save = (meeting: MeetingRecord) => attempt(() => meetings.save(meeting));
 
-  async function pause(reason: string = "manual", { app }: { app?: string } = {}): Promise<boolean> {
+  async function pause(
+    reason: string = "manual",
+    { app, keep }: { app?: string; keep?: boolean } = {},
+  ): Promise<boolean> {
     const why = (REASONS.includes(reason) ? reason : "manual") as PauseReason;
     const meeting = current();
     if (!meeting) return false;
@@ -54,7 +57,7 @@ export function createPauser(deps: PauserDeps) {
       return false;
     }
     const at = Math.max(0, Math.round((meeting.elapsed || 0) * 10) / 10);
-    meeting.paused = { reason: why, since: clock.now(), at, keep: why === "manual", ...named };
+    meeting.paused = { reason: why, since: clock.now(), at, keep: keep ?? why === "manual", ...named };
     save(meeting);
     attempt(() => deps.onChange(meeting, true));
     attempt(() => log("meeting.paused", { id: meeting.id, reason: why, ...named }));

@@ -50,7 +50,7 @@ export type MeetingControlDeps = {
   };
   pauser: {
     beforeStop(): boolean;
-    pause(reason: string, info?: { app?: string }): Promise<boolean>;
+    pause(reason: string, info: { app?: string; keep: boolean }): Promise<boolean>;
   };
   diagnostics: {
     startRefused(via: string, reason: string): void;
@@ -224,7 +224,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     meeting.status = "interrupted";
     const again = captureAgain(meeting);
     // The person still means the pause: it takes hold as soon as the new page captures.
-    if (pause) void pauser.pause(pause.reason, pause.app ? { app: pause.app } : {});
+    if (pause) void pauser.pause(pause.reason, pause);
     const words = copyFor(deps.lang());
     if (await again) {
       if (!meeting.paused) deps.flash(words.resumed);
