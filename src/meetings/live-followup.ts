@@ -94,11 +94,12 @@ export function fuFailure(message: string) {
 export async function followupPass(
   store: Meetings,
   meeting: MeetingRecord,
-  { final = false, text = transcriptText(meeting), override = false }: PassOptions,
+  { final = false, text: given, override = false }: PassOptions,
 ): Promise<boolean> {
   const { makeFollowup, clock } = store.options;
   const isWanted = () => store.fuAllowed(meeting, final, override) && !store.isGone(meeting);
   if (!makeFollowup || !isWanted()) return false;
+  const text = given ?? transcriptText(meeting);
   const began = clock.now();
   const { words, elapsed, followup } = meeting;
   const made = await makeFollowup({
