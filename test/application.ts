@@ -10,16 +10,22 @@ export { SAID, SPEECH } from "./start-in.ts";
 
 /** The whole application, off screen, and what a person sees and does there. */
 export async function openApplication(t: { after(run: () => unknown): void }, given: Given = {}) {
-  const { home = tempFolder(t), lang = "en" } = given;
-  let quit = () => {};
+  let quit = async () => {};
   t.after(() => quit());
+  const { home = tempFolder(t), lang = "en" } = given;
   const folders = foldersIn(home);
   const desktop = testDesktop(t, { languages: [lang === "ar" ? "ar-EG" : "en-US"], folders });
-  quit = desktop.app.quit;
   const application = await startIn(home, desktop, given);
   assert.ok(application);
   const { store } = application;
   const { hand } = desktop;
+  quit = async () => {
+    desktop.app.quit();
+    await hand.ended;
+    // The end of the process would take the speech server along, whatever it still reads.
+    await Promise.all([...store.jobs.values()].flatMap((jobs) => [...jobs]));
+    store.stopLive();
+  };
   const windows = (page: string) =>
     hand.windows().filter(({ file, visible }) => visible && file.endsWith(`/${page}.html`));
 

@@ -1,10 +1,11 @@
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
+import { readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
+import { readJson } from "../src/base/read-json.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
-import { audioPieces, piecesOf } from "../src/record/index.ts";
+import { audioPieces, type MeetingRecord, piecesOf } from "../src/record/index.ts";
 import { copyFor } from "../src/words/safeguards.ts";
 import { labels } from "../src/words/tray.ts";
 import { openApplication, SAID, SPEECH, shows } from "./application.ts";
@@ -41,6 +42,20 @@ test("killed while recording, the next run reports the crash once and finishes t
   const queued = readFileSync(join(home, ".quorvel/diagnostics-queue.json"), "utf8");
   assert.ok(queued.includes("app.crash_report"));
   for (const text of [meeting.title, "launch", "Sarah"]) assert.ok(!queued.includes(text), text);
+});
+
+test("quitting in the middle of a sentence keeps what was said, and is no crash", async (t) => {
+  const { store, hand, words, press, recorded, home, brand } = await openApplication(t);
+  await hand.hear(SPEECH);
+  press(words.record);
+  await recorded(3);
+  assert.deepEqual(store.cur!.segments, []);
+  press(words.quit(brand.display));
+  await hand.ended;
+  const meeting = readJson(join(store.dir(store.cur!.id), "meeting.json")) as MeetingRecord;
+  assert.deepEqual([meeting.status, meeting.lastSeg, meeting.segments.length], ["recording", false, 1]);
+  assert.ok(statSync(meeting.segments[0]!.file!).size > 2 * 32_000);
+  assert.equal((readJson(join(home, ".quorvel/run-state.json")) as { state: string }).state, "stopped");
 });
 
 test("a recorder page that dies is replaced; when it can't be, the meeting ends with what it has", async (t) => {

@@ -52,6 +52,6 @@ for (const lang of ["en", "ar"] as const)
     const dialog = await hand.dialog();
     assert.ok(dialog.message.includes(title), dialog.message);
     dialog.press(deletionWords(lang).toTrash);
-    await until(() => store.list().length === 0, "the deletion");
-    assert.deepEqual([existsSync(dirname(meeting.exportDir!)), windows("meeting").length], [false, 0]);
+    await until(() => windows("meeting").length === 0, "the deletion");
+    assert.deepEqual([existsSync(dirname(meeting.exportDir!)), store.list()], [false, []]);
   });

@@ -80,6 +80,8 @@ export type AppFacts = {
 
 export type AppEvents = {
   ready: [];
+  /** Comes before "about to quit", which waits for this work: three seconds at most. */
+  "asked to quit": [waitFor: (work: Promise<unknown>) => void];
   "about to quit": [];
   "all windows closed": [];
   activated: [];

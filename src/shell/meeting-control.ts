@@ -87,6 +87,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   const { store, recorder, log, clock, pauser } = deps;
   /** Short automatic recordings: their page opens only if they survive their end. */
   const pendingOpen = new Set<string>();
+  /** The application ends, and waits for the last piece of a meeting that is not over. */
+  let leaving: (() => void) | undefined;
   /** A new page is about to go on with a meeting. */
   let isReopening = false;
 
@@ -245,10 +247,23 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     continueMeeting,
     recorderGone,
     pendingOpen,
+    /** The last words before the application ends; the next run finishes the meeting, or goes on with it. */
+    keepLastWords(): Promise<void> | undefined {
+      if (!store.active() || !recorder.current()) return undefined;
+      const kept = new Promise<void>((done) => {
+        leaving = done;
+      });
+      void recorder.run("finish()");
+      return kept;
+    },
     /** A piece from the recorder page; the last one closes the page once nothing needs it any more. */
     segment(...[index, pcm, start, last, elapsed]: Parameters<ControlStore["segment"]>): void {
-      store.segment(index, pcm, start, last, elapsed);
+      store.segment(index, pcm, start, last && !leaving, elapsed);
       if (!last) return;
+      if (leaving) {
+        leaving();
+        return;
+      }
       const mine = recorder.current();
       closing.arrived();
       void closing.settled().then(() =>

@@ -197,6 +197,10 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     });
     runTrials({ run, store, recording, meetingWindow });
   });
+  desktop.app.on("asked to quit", (waitFor) => {
+    const kept = recording.control.keepLastWords();
+    if (kept) waitFor(kept);
+  });
   desktop.app.on("about to quit", () => {
     attempt(() => {
       const { cur } = store;

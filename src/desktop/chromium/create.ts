@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { setTimeout as forMs } from "node:timers/promises";
 import { messageOf } from "../../base/error-message.ts";
 import type { AppEvents, Desktop, DesktopApp } from "../desktop.ts";
 import type { Browser } from "./browser.ts";
@@ -37,6 +38,8 @@ export type ChromiumDesktop = Desktop & {
   /** Closes everything without the application's farewell. */
   stop(): Promise<void>;
 };
+
+const LAST_WORK_MS = 3000;
 
 /**
  * The desktop of a developer's machine and of the tests: Chromium draws the windows, off screen where there is no
@@ -81,6 +84,13 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
   function quit(): void {
     if (quitting) return;
     quitting = true;
+    const works: Promise<unknown>[] = [];
+    emit("asked to quit", (work) => works.push(work));
+    if (works.length === 0) leave();
+    else void Promise.race([Promise.allSettled(works), forMs(LAST_WORK_MS)]).then(leave);
+  }
+
+  function leave(): void {
     emit("about to quit");
     windows.closeAll();
     void finish(0);
