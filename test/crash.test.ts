@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readFileSync, statSync } from "node:fs";
+import { readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { readJson } from "../src/base/read-json.ts";
@@ -25,7 +25,7 @@ test("killed while recording, the next run reports the crash once and finishes t
   const { id, status } = program.meeting()!;
   assert.equal(status, "recording");
 
-  const { store, log, told } = await openApplication(t, { home });
+  const { store, log, told, press, words, hand } = await openApplication(t, { home });
   const meeting = store.load(id);
   assert.equal(meeting.status, "interrupted");
   await until(() => meeting.status === "done", "the end of the interrupted meeting");
@@ -41,7 +41,12 @@ test("killed while recording, the next run reports the crash once and finishes t
   assert.deepEqual([recording, code], [true, "unclean_exit"]);
   const queued = readFileSync(join(home, ".quorvel/diagnostics-queue.json"), "utf8");
   assert.ok(queued.includes("app.crash_report"));
-  for (const text of [meeting.title, "launch", "Sarah"]) assert.ok(!queued.includes(text), text);
+  press(words.diagnostics);
+  const folder = hand.opened.at(-1)!;
+  const exported = readFileSync(join(folder, readdirSync(folder)[0]!), "utf8");
+  assert.ok(exported.includes("app.crash_report"));
+  for (const text of [meeting.title, "launch", "Sarah"])
+    assert.ok(!`${queued}${exported}`.includes(text), text);
 });
 
 test("quitting in the middle of a sentence keeps what was said, and is no crash", async (t) => {

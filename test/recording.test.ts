@@ -5,11 +5,12 @@ import { test } from "node:test";
 import { until } from "../src/base/testing/until.ts";
 import { deletionWords } from "../src/words/deletion.ts";
 import { copyFor, gapLabel } from "../src/words/safeguards.ts";
+import { word } from "../src/words/tray.ts";
 import { openApplication, SAID, SPEECH, shows } from "./application.ts";
 
 for (const lang of ["en", "ar"] as const)
   test(`a meeting goes from the tray to its minutes, is edited, and is deleted: ${lang}`, async (t) => {
-    const { store, hand, words, press, page, recorded, windows } = await openApplication(t, { lang });
+    const { store, hand, words, press, page, recorded, windows, home } = await openApplication(t, { lang });
     const pauseWords = copyFor(lang);
     await hand.hear(SPEECH);
     assert.equal(hand.tray()?.title, "ك");
@@ -19,12 +20,14 @@ for (const lang of ["en", "ar"] as const)
     press(`Ⅱ ${pauseWords.pause}`);
     press(`▶ ${pauseWords.resume}`);
     await until(() => store.cur?.paused === undefined, "the end of the pause");
-    await recorded(store.cur!.elapsed + 2);
+    hand.clickTray();
+    const canvas = await page("meeting");
+    await shows(canvas, "lines so far");
+    await recorded(store.cur!.elapsed + 1);
     press(words.stop);
     assert.equal(hand.tray()?.title, "ك");
 
     const meeting = store.cur!;
-    const canvas = await page("meeting");
     const [decision, task] = SAID[lang];
     const shown = await shows(canvas, "Ready");
     for (const text of [meeting.title, decision, task]) assert.ok(shown.includes(text), shown);
@@ -47,6 +50,12 @@ for (const lang of ["en", "ar"] as const)
     assert.equal(meeting.title, title);
     assert.match(read("Minutes.md"), /^- \[x\] /m);
     assert.equal(existsSync(folder), false);
+
+    press(words.meetings, words.chooseFolder);
+    (await hand.dialog()).choose(join(home, "Work"));
+    await until(() => meeting.exportDir!.startsWith(join(home, "Work/Meetings")), "the new folder");
+    press(words.meetings, words.unsorted, `${title} · ${word("done", words)}`, words.changeOrg, "Orrin");
+    assert.deepEqual([meeting.context?.org, read("Minutes.md").includes('org: "Orrin"')], ["orrin", true]);
 
     await canvas.run(`document.getElementById("delete").click()`);
     const dialog = await hand.dialog();

@@ -27,7 +27,7 @@ test("what can't be recorded, or was ended at once, leaves no meeting and is tol
 });
 
 test("two presses make one recording, without the computer's sound where it is refused", async (t) => {
-  const { store, hand, words, press, recorded, windows } = await openApplication(t);
+  const { store, hand, words, press, page, recorded, windows } = await openApplication(t);
   await hand.hear(SPEECH);
   hand.refuse("screen");
   press(words.record);
@@ -43,8 +43,14 @@ test("two presses make one recording, without the computer's sound where it is r
   await until(() => store.cur !== first && store.active(), "the second recording");
   await until(() => first.status === "done", "the first meeting's end");
   assert.ok(first.lastSeg && audioPieces(first).length > 0 && first.words > 0, JSON.stringify(first));
-  await recorded(2);
+  await recorded(5);
   assert.deepEqual([store.list().length, windows("recorder").length], [2, 1]);
+
+  const recorder = await page("recorder");
+  await recorder.run(`api.action("rename", { id: "${first.id}", title: "Not this page's business" })`);
+  await recorder.run(`document.getElementById("stop").click()`);
+  await until(() => !store.active(), "the end by the recorder's own button");
+  assert.doesNotMatch(first.title, /business/);
 });
 
 test("a second launch opens its document in the first; whatever people wrote stays text", async (t) => {
