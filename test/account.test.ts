@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
+import { readdirSync, readFileSync } from "node:fs";
+import { basename, join } from "node:path";
 import { test } from "node:test";
 import { makersServer } from "../dev/start/makers-server.ts";
 import { systemClock } from "../src/base/clock.ts";
@@ -8,7 +8,7 @@ import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import { testDesktop } from "../src/desktop/testing/test-desktop.ts";
 import { labels } from "../src/words/tray.ts";
-import { SAID, SPEECH, startIn } from "./start-in.ts";
+import { foldersIn, SAID, SPEECH, startIn } from "./start-in.ts";
 
 /** Whatever looks again every few minutes looks every second. */
 const impatient = {
@@ -20,7 +20,7 @@ test("a signed-in person's minutes come from the server, and later when it can't
   let stop = async () => {};
   t.after(() => stop());
   const home = tempFolder(t);
-  const desktop = testDesktop(t);
+  const desktop = testDesktop(t, { folders: foldersIn(home) });
   const { hand } = desktop;
   let server = await makersServer(home, desktop);
   const application = await startIn(home, server.desktop, { env: server.variables, clock: impatient });
@@ -61,4 +61,15 @@ test("a signed-in person's minutes come from the server, and later when it can't
   server = await makersServer(home, desktop, Number(new URL(server.url).port));
   await until(() => second.meeting.summary !== null, "the minutes");
   await until(() => second.read("Minutes.md").includes(decision), "the file of the minutes");
+
+  const files = readdirSync(home, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name));
+  const sealed = files.find((file) => basename(file) === "server-tokens.bin")!;
+  const { accessToken, refreshToken } = JSON.parse(desktop.keyStore.decrypt(readFileSync(sealed)));
+  const telling = files.filter((file) => {
+    const content = readFileSync(file);
+    return content.includes(accessToken) || content.includes(refreshToken);
+  });
+  assert.deepEqual(telling, [], "no file or log shows a token");
 });

@@ -68,7 +68,7 @@ test("who signs out stays out, also in the next run, until somebody signs in", a
   assert.ok(first.told.slice(-4).includes("open signin"), String(first.told));
   first.account.stop();
 
-  const next = aRun(t, server, { home, cfg: first.cfg });
+  const next = aRun(t, server, { home });
   next.start();
   await until(() => next.told.includes("open signin"), "the window");
   assert.ok(!next.told.includes("server.guest-failed"), "no guest was asked for");
@@ -86,7 +86,7 @@ test("a computer that starts without a connection catches up with the first one"
   first.account.stop();
   await server.stop();
 
-  const next = aRun(t, server, { home, cfg: first.cfg });
+  const next = aRun(t, server, { home });
   next.start();
   await until(() => next.told.includes("open home"), "the window");
   assert.equal(next.account.signedIn(), false);

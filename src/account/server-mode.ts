@@ -8,7 +8,7 @@ import type { NotesStore } from "../context/index.ts";
 import type { Desktop, MenuItem } from "../desktop/index.ts";
 import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
 import type { Meetings } from "../meetings/index.ts";
-import { isAtWork } from "../record/index.ts";
+import { isAtWork, type MeetingRecord, type Segment } from "../record/index.ts";
 import { STEP } from "../recorder/index.ts";
 import type { Language } from "../words/language.ts";
 import type { TrayWords } from "../words/tray.ts";
@@ -243,6 +243,8 @@ export function createServerMode(deps: ServerModeDeps) {
     signedIn: () => me() !== null,
     isGuest: () => isGuest(me()),
     refresh,
+    /** Null until there is an account to speak of. */
+    client: () => parts?.client ?? null,
     window: window.current,
     showNotice: window.showNotice,
 
@@ -261,6 +263,9 @@ export function createServerMode(deps: ServerModeDeps) {
       return parts.client.speakers.wanted();
     },
     recordingReady: (id: string) => parts?.client.recordingReady(id),
+    /** Marks a piece that no engine here could read for the server; answers whether it did so now. */
+    oweFailed: (meeting: MeetingRecord, piece: Segment): boolean =>
+      parts?.client.bridge.serverHook?.oweFailed(meeting, piece) ?? false,
 
     openApp,
     /** Shows a meeting in the window; false where it has a page of its own. */

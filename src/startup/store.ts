@@ -13,7 +13,7 @@ export function makeStore(
   const { platform, env, clock, notes, cfg } = run;
   const Store = class extends Meetings {};
   Store.around("speaker names", speakerNames);
-  Store.around("storage guards", storageGuards({ freeBytes, clock, oweFailed: () => false }));
+  Store.around("storage guards", storageGuards({ freeBytes, clock, oweFailed: run.account.oweFailed }));
   const store = new Store({
     root: run.meetingsRoot,
     discarded: env.KELOAPP_DISCARDED || join(platform.dataDir(), "discarded"),

@@ -1,8 +1,11 @@
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { MakersServer } from "../../../dev/server/start-server.ts";
 import type { AppConfig } from "../../app/index.ts";
+import { atomicWrite } from "../../base/atomic-write.ts";
 import { systemClock } from "../../base/clock.ts";
+import { readJson } from "../../base/read-json.ts";
 import { createHostSwitch } from "../../client/index.ts";
+import { createRecovery, finishAll } from "../../meetings/index.ts";
 import { pipeline, testStore } from "../../meetings/testing/test-store.ts";
 import type { AppWindow } from "../app-window.ts";
 import { createServerMode } from "../server-mode.ts";
@@ -20,19 +23,26 @@ const keyStore = {
   decrypt: (data: Uint8Array) => Buffer.from(data.map((byte) => byte ^ 0x5a)).toString(),
 };
 
-/** One run of the application against the maker's stand-in. `home` and `cfg` of an earlier one make it the next run. */
+/** What is said in a piece of a meeting, whoever reads it and however often. */
+export const said = (piece: number) => `Point ${piece}: we decided to launch the new website in March.`;
+
+/** One run of the application against the maker's stand-in, without a desktop. The next one in `home` goes on from it. */
 export function aRun(
   t: { after(run: () => void): void },
   server: Pick<MakersServer, "url">,
-  { home, cfg = { server: {} } as AppConfig }: { home: string; cfg?: AppConfig },
+  { home }: { home: string },
 ) {
   const { store } = testStore(t, {
     home,
     clock: systemClock,
-    createLive: () => pipeline(() => "We decided to launch the new website on the first of March."),
+    createLive: () => pipeline(({ file }) => said(Number(basename(file!).match(/\d+/)![0]) + 1)),
   });
+  store.exportRoot = () => join(home, "Meetings");
+  const settings = join(home, "settings.json");
+  const cfg = (readJson(settings) ?? { server: {} }) as AppConfig;
   /** What the window was told, and what else happened. */
   const told: string[] = [];
+  const log = (event: string) => void told.push(event);
   const window: AppWindow = {
     current: () => null,
     open(view, id) {
@@ -60,8 +70,8 @@ export function aRun(
     clock: impatient,
     metadata: { version: "0.1.16" },
     cfg,
-    saveCfg() {},
-    log: { log: (event: string) => void told.push(event) } as never,
+    saveCfg: () => atomicWrite(settings, JSON.stringify(cfg)),
+    log: { log } as never,
     diag: { emit() {}, flush: async () => true },
     guard: { start: (_: string, run: () => unknown) => run() } as never,
     folder: home,
@@ -71,11 +81,22 @@ export function aRun(
     window,
   });
   t.after(account.stop);
+  const { now } = systemClock;
+  const recovery = createRecovery({
+    meetings: store,
+    now,
+    log,
+    continueRecording: async () => false,
+    onChange() {},
+  });
   const start = () =>
     account.start({
       store,
-      recovery: { retryFinishes: () => [] },
-      finishInterrupted: () => told.push("finish interrupted"),
+      recovery,
+      finishInterrupted() {
+        told.push("finish interrupted");
+        finishAll(store, { now: now(), log });
+      },
       setServerHook() {},
     });
   return { account, store, cfg, told, start };

@@ -79,6 +79,23 @@ test("another account begins from the start, and a taken id gives way", async (t
   );
 });
 
+test("a copy that the application died over gets its files for people with the next pull", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  mac.store.exportRoot = () => join(mac.home, "Meetings");
+  await fill(mac, ["m-1"]);
+  await mac.bridge.pull(mac.store);
+  const copy = mac.store.load("m-1");
+  const folder = copy.exportDir!;
+  // As after a kill between the two: the record is there, and where the pull goes on is not.
+  rmSync(folder, { recursive: true });
+  delete copy.exportDir;
+  rmSync(join(mac.home, "server-sync.json"));
+  await mac.bridge.pull(mac.store);
+  assert.deepEqual([copy.exportDir, existsSync(join(folder, "Minutes.md"))], [folder, true]);
+});
+
 test("a guest's meeting that came to the account unheard is the account's from the next pull on", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);

@@ -134,7 +134,9 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
 
   async function update(store: Meetings, record: MeetingRecord, item: MeetingRow, inSession: InSession) {
     const isStale = record.error === T.STILL_WRITING || record.server?.status === "summarizing";
-    const isNews = (record.server?.rev ?? -1) < (item.rev ?? 0) || isStale;
+    // The application died between the meeting's record and its files for people: nothing else would write them.
+    const isHalf = record.status === "done" && !record.exportDir && store.exportRoot() !== "";
+    const isNews = (record.server?.rev ?? -1) < (item.rev ?? 0) || isStale || isHalf;
     if (isOpen(record) || !isNews) return "skipped";
     const meeting = await inSession(() => api.getMeeting(item.id));
     const isDone = meeting.status === "done";
