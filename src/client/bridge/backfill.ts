@@ -2,7 +2,7 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { type Meetings, meetingsWhere } from "../../meetings/index.ts";
-import type { MeetingListRow } from "../../record/index.ts";
+import type { MeetingListRow, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { thisSession } from "../api/this-session.ts";
@@ -36,13 +36,17 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
     if (!me) return counts;
     const inSession = thisSession(api);
     const since = days === undefined ? 0 : clock.now() - days * DAY_MS;
-    const isDue = ({ status, summary, server, startedAt = 0 }: MeetingListRow) =>
-      status === "done" && summary && !server?.id && startedAt >= since;
-    const meetings = meetingsWhere(store, isDue).sort((a, b) => a.startedAt - b.startedAt);
+    const isDue = ({ status, summary, server }: MeetingListRow | MeetingRecord) =>
+      status === "done" && summary && !server?.id;
+    const meetings = meetingsWhere(store, (row) => isDue(row) && (row.startedAt ?? 0) >= since).sort(
+      (a, b) => a.startedAt - b.startedAt,
+    );
     const serverId = (localId: string) => attempt(() => store.load(localId))?.server?.id;
 
     for (const record of meetings) {
-      if (store.isGone(record) || rules.isForeign(record) || rules.combined(store, record)) counts.skipped++;
+      // Another run, or a new end, may have taken it up meanwhile.
+      const isOpen = isDue(record) && !store.isGone(record) && !rules.isForeign(record);
+      if (!isOpen || rules.combined(store, record)) counts.skipped++;
       else
         try {
           const id = choose(store, record, me);
@@ -60,8 +64,11 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
           store.save(record, false);
           counts.done++;
         } catch (error) {
-          log("backfill-failed", { code: codeOf(error) });
+          const code = codeOf(error);
+          log("backfill-failed", { code });
           counts.failed++;
+          // The others are for whoever signs in next.
+          if (code === "session_changed") return counts;
         }
       attempt(() => onProgress?.({ ...counts, total: meetings.length }));
     }

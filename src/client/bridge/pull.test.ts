@@ -192,6 +192,38 @@ test("earlier meetings go up once, without a word of what was said, and closed o
   assert.ok(!server.requests.some(({ body }) => body.includes("between us")));
 });
 
+/** Finished meetings from before the account. */
+function earlier({ store }: Computer, ids: string[]): void {
+  for (const [startedAt, id] of ids.entries()) {
+    mkdirSync(store.dir(id), { recursive: true });
+    store.save(aMeeting({ id, startedAt, summary: minutes }));
+  }
+}
+
+test("two runs at once take each earlier meeting up once", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  earlier(mac, ["m-1", "m-2", "m-3", "m-4", "m-5", "m-6"]);
+  // One of the two falls behind.
+  server.control.trouble("PUT /v1/meetings/:id/import", { every: 2, delayMs: 30 });
+  await Promise.all([mac.bridge.backfill(mac.store), mac.bridge.backfill(mac.store)]);
+  assert.equal((await mac.api.listMeetings()).items.length, 6);
+});
+
+test("the earlier meetings that a sign-out left here go up to the next account", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  earlier(mac, ["m-1", "m-2", "m-3"]);
+  server.control.trouble("PUT /v1/meetings/:id/import", { delayMs: 300, times: 1 });
+  const run = mac.bridge.backfill(mac.store);
+  await mac.api.logout();
+  assert.deepEqual(await run, { done: 0, skipped: 0, failed: 1 });
+  await mac.signIn("omar@acme.example");
+  assert.deepEqual(await mac.bridge.backfill(mac.store), { done: 2, skipped: 1, failed: 0 });
+});
+
 test("a recording that died here is no longer live for the others, but one that runs is", async (t) => {
   const server = await aServer(t);
   const before = aComputer(t, server);

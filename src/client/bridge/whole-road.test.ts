@@ -11,9 +11,12 @@ test("what is said here is written up by the server", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
+  // The start and the first pieces both ask for the meeting there.
+  server.control.trouble("POST /v1/meetings", { delayMs: 20 });
   const meeting = mac.store.start();
   await mac.record(4, { last: true });
   await mac.ended();
+  assert.equal(server.taken("POST /v1/meetings").length, 1);
   assert.deepEqual([meeting.status, meeting.error, mac.events], ["done", "", []]);
   assert.ok(meeting.summary?.decisions.length, "the minutes came");
   const { texts, meeting: there } = await onServer(mac, meeting);
