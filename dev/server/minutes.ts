@@ -16,7 +16,7 @@ const GUEST_SECONDS = 5 * 60;
 /** A shorter one was only a sample, and the guest may have another. */
 const SAMPLE_SECONDS = 60;
 
-export type MinutesDeps = {
+type MinutesDeps = {
   store: Store;
   people: People;
   access: Access;

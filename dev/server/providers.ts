@@ -5,7 +5,7 @@ import { type Call, Refusal, Reply, type Routes } from "./route.ts";
 export const GOOGLE_PATHS = { authorize: "/google/authorize", token: "/google/token" };
 
 /** Who is at the browser, or the error with which it comes back. */
-export type Visitor = Identity | { error: string };
+type Visitor = Identity | { error: string };
 
 /** Where the application listens for its browser. */
 const LOOPBACK = /^http:\/\/127\.0\.0\.1:\d+\/cb$/;

@@ -17,7 +17,7 @@ export type Call = {
 export type PersonCall = Call & { person: Person; session: Session };
 
 /** Answers what is sent as JSON; undefined is an answer without a body. */
-export type Handler<Given extends Call> = (call: Given) => unknown;
+type Handler<Given extends Call> = (call: Given) => unknown;
 
 /** By method and path, as "PUT /v1/meetings/:id/segments/:seq". */
 export type Routes<Given extends Call = PersonCall> = Record<string, Handler<Given>>;

@@ -14,7 +14,7 @@ export type LoggedRequest = {
   body: Buffer;
 };
 
-export type ServeDeps = {
+type ServeDeps = {
   /** For everyone. */
   open: Routes<Call>;
   /** For who is signed in. */

@@ -30,7 +30,7 @@ export type Person = {
   /** With whom this person shared meetings, the latest first. */
   recipients: Recipient[];
 };
-export type Recipient = { id: string; email: string; name: string };
+type Recipient = { id: string; email: string; name: string };
 
 /** Tokens are kept as hashes. */
 export type Session = {
@@ -47,7 +47,7 @@ export type Session = {
 export type StoredMeeting = Meeting & { held: HeldMeeting };
 
 /** What the server keeps beside the meeting that it shows. */
-export type HeldMeeting = {
+type HeldMeeting = {
   owner: string;
   changedAt: number;
   /** The owner wants this meeting on the server although its organisation's gate is closed. */

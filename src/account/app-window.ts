@@ -10,7 +10,7 @@ export type View = "home" | "signin" | "settings" | "live" | "meeting";
 export type SigninAsk = "quota" | "device" | "account";
 
 /** A line in the window's banner. */
-export type Notice = { kind: "info" | "error"; code: string; text: string };
+type Notice = { kind: "info" | "error"; code: string; text: string };
 
 /** What the account, and the rest of the application through it, says to the application's own window. */
 export type AppWindow = {

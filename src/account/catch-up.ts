@@ -4,7 +4,7 @@ import { type Meetings, meetingsWhere, type Recovery } from "../meetings/index.t
 import type { ServerRecord } from "./server-settings.ts";
 import { codeOf } from "./session.ts";
 
-export type CatchUpDeps = {
+type CatchUpDeps = {
   client: Pick<Client, "bridge" | "speakers" | "getMe">;
   store: Meetings;
   recovery: Pick<Recovery, "retryFinishes">;

@@ -22,7 +22,7 @@ import type { Provider } from "./sign-in.ts";
 import { accountLines, type TrayLines, topLines } from "./tray-lines.ts";
 import { contextsFrom, writeContexts } from "./work-contexts.ts";
 
-export type ServerModeDeps = PartsDeps & {
+type ServerModeDeps = PartsDeps & {
   desktop: Pick<Desktop, "app">;
   cfg: AppConfig;
   saveCfg(): void;
@@ -34,7 +34,7 @@ export type ServerModeDeps = PartsDeps & {
   window?: AppWindow;
 };
 
-export type StartNeeds = MeetingsSide & {
+type StartNeeds = MeetingsSide & {
   /** Lets the server read pieces for the speech pipeline. */
   setServerHook(hook: Client["bridge"]["serverHook"]): void;
 };

@@ -12,7 +12,7 @@ export function isServerOn(
   return (enabled === undefined ? quorvel?.serverDefault : enabled) === true;
 }
 
-export type ServerTarget = { baseUrl: string; allowHttpLocal: boolean };
+type ServerTarget = { baseUrl: string; allowHttpLocal: boolean };
 
 /** The server that this run talks to. Nothing on the computer can send a release's tokens anywhere else. */
 export function serverTarget(

@@ -14,7 +14,7 @@ import { createSpeakersUpload } from "./speakers/speakers-upload.ts";
 import { createEvents } from "./streams/events.ts";
 import type { SttFacts } from "./transcription/stt-switch.ts";
 
-export type ClientOptions = Omit<ApiOptions, "tokens"> & {
+type ClientOptions = Omit<ApiOptions, "tokens"> & {
   /** Where the client keeps its files. */
   folder: string;
   keyStore: Desktop["keyStore"];

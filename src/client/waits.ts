@@ -1,6 +1,6 @@
 import type { Clock } from "../base/clock.ts";
 
-export type Backoff = { base?: number; cap?: number; random?: () => number };
+type Backoff = { base?: number; cap?: number; random?: () => number };
 
 /** The wait after n + 1 failures in a row, in milliseconds: doubling, and spread so that clients don't come together. */
 export function backoff(

@@ -20,7 +20,7 @@ export class ApiError extends Error {
   }
 }
 
-export type ApiErrorFacts = {
+type ApiErrorFacts = {
   status?: number;
   message?: string | undefined;
   details?: Record<string, unknown> | undefined;
@@ -35,7 +35,7 @@ const FAILURES = {
   network: "The server could not be reached.",
   session_changed: "The session changed while the request was on its way.",
 } as const;
-export type FailureCode = keyof typeof FAILURES;
+type FailureCode = keyof typeof FAILURES;
 
 /** A failure on this side of the line. */
 export function failure(code: FailureCode, requestId?: string): ApiError {

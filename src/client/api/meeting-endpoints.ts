@@ -29,7 +29,7 @@ const SHARED: readonly SharedToo[] = ["me", "include"];
 
 /** With `waitS` the server holds the answer until the revision has grown past `rev`, or the wait is over. */
 export type Wait = { waitS?: number; rev?: number };
-export type UploadOptions = { timeoutMs?: number; signal?: AbortSignal };
+type UploadOptions = { timeoutMs?: number; signal?: AbortSignal };
 
 export function meetingEndpoints({ send, record, list }: Requests) {
   return {

@@ -2,7 +2,7 @@ import type { Clock } from "../../base/clock.ts";
 import { NoAnswer, within } from "../../base/within.ts";
 
 /** An answer that was cut off, or is no JSON, says nothing: nobody may take it for an empty one. */
-export type Body = { value: unknown } | { broken: "timeout" | "network" };
+type Body = { value: unknown } | { broken: "timeout" | "network" };
 
 /**
  * Reads an answer's JSON. The time-out of a request ends with its headers, so the body has a limit of its own:

@@ -11,7 +11,7 @@ import { choose, sentOf } from "./create-on-server.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
-export type BackfillDeps = {
+type BackfillDeps = {
   api: Pick<Api, "generation" | "importMeeting">;
   getMe(): Me | null;
   clock: Pick<Clock, "now">;
@@ -19,8 +19,8 @@ export type BackfillDeps = {
   rules: Pick<Rules, "combined" | "isForeign">;
 };
 
-export type Backfilled = { done: number; skipped: number; failed: number };
-export type BackfillOptions = {
+type Backfilled = { done: number; skipped: number; failed: number };
+type BackfillOptions = {
   /** Only meetings of so many days. */
   days?: number;
   onProgress?: (progress: Backfilled & { total: number }) => void;

@@ -30,7 +30,7 @@ import { createSpeakers } from "./speakers.ts";
 import { type ApplyWeave, createTopicGraph } from "./topic-graph.ts";
 import { createWorks } from "./works.ts";
 
-export type BridgeOptions = {
+type BridgeOptions = {
   api: Api;
   /** The one copy of the account's record; null while nobody is signed in. */
   getMe(): Me | null;
@@ -50,8 +50,6 @@ export type BridgeOptions = {
   /** Lets the server read sound, too; the store is where its pieces are found. */
   serverStt?: SttFacts & { meetings: Meetings };
 };
-
-export type Bridge = ReturnType<typeof createBridge>;
 
 /** So long the local text of a piece stands before its sound goes to the server. */
 const OWED_AGE_MS = 20_000;

@@ -8,7 +8,7 @@ import { thisSession } from "../api/this-session.ts";
 import { orgBySlug, withConsent } from "../mapping/consent-gates.ts";
 import { codeOf } from "./passing-failure.ts";
 
-export type ConsentDeps = {
+type ConsentDeps = {
   api: Pick<Api, "generation" | "setConsent">;
   getMe(): Me | null;
   setMe(me: Me): void;

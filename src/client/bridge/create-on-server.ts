@@ -10,14 +10,14 @@ import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
 import { toCreate } from "../mapping/to-server.ts";
 import type { Rules } from "./rules.ts";
 
-export type CreationDeps = {
+type CreationDeps = {
   api: Pick<Api, "generation" | "createMeeting">;
   getMe(): Me | null;
   setMe(me: Me): void;
   rules: Pick<Rules, "signinNeeded">;
 };
 
-export type CreateOptions = { status: "recording" | "transcribing"; override?: boolean };
+type CreateOptions = { status: "recording" | "transcribing"; override?: boolean };
 export type Creation = ReturnType<typeof createCreation>;
 
 /** Gives a meeting its copy on the server, once, whoever asks and however often. */

@@ -22,7 +22,7 @@ import { elapsedOf, finishedPieces, markAcked, unsentPieces } from "./sent-piece
 import type { Speakers } from "./speakers.ts";
 import { knownTopics, type TopicGraph } from "./topic-graph.ts";
 
-export type EndDeps = {
+type EndDeps = {
   api: Pick<
     Api,
     "generation" | "signedIn" | "putSegments" | "endMeeting" | "regenerateMinutes" | "getMeeting" | "getMe"

@@ -11,7 +11,7 @@ import { sentOf } from "./create-on-server.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
-export type FilingAndTitleDeps = {
+type FilingAndTitleDeps = {
   api: Pick<Api, "generation" | "updateMeeting">;
   getMe(): Me | null;
   log: LogEvent;

@@ -11,7 +11,7 @@ import type { Rules } from "./rules.ts";
 import { elapsedOf } from "./sent-pieces.ts";
 import type { Track } from "./works.ts";
 
-export type KeepLiveDeps = {
+type KeepLiveDeps = {
   api: Pick<Api, "generation" | "updateMeeting" | "getLive">;
   clock: Clock;
   log: LogEvent;

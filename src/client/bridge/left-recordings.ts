@@ -9,7 +9,7 @@ import { byServerId } from "./find-meeting.ts";
 import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
-export type LeftRecordingsDeps = {
+type LeftRecordingsDeps = {
   api: Pick<Api, "generation" | "updateMeeting" | "listMeetings">;
   getMe(): Me | null;
   log: LogEvent;

@@ -24,7 +24,7 @@ import { persistQuietly } from "./quiet.ts";
 import type { Replay, SmallChanges } from "./small-changes.ts";
 import type { Speakers } from "./speakers.ts";
 
-export type PullDeps = {
+type PullDeps = {
   api: Pick<Api, "generation" | "listMeetings" | "getMeeting">;
   getMe(): Me | null;
   log: LogEvent;
@@ -36,7 +36,7 @@ export type PullDeps = {
 };
 
 /** `outbox`: the small changes that went out first. */
-export type Pulled = Counts & { outbox: Replay };
+type Pulled = Counts & { outbox: Replay };
 type Counts = { added: number; updated: number; skipped: number; tombstones: number };
 type Position = { user?: string; updatedSince?: string };
 

@@ -7,7 +7,7 @@ import { combine, type MeetingGate, meetingGate } from "../mapping/consent-gates
 import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
 import { filing } from "../mapping/to-server.ts";
 
-export type RulesDeps = {
+type RulesDeps = {
   /** Null while nobody is signed in. */
   getMe(): Me | null;
   log: LogEvent;

@@ -14,7 +14,7 @@ import type { Rules } from "./rules.ts";
 import { elapsedOf, markAcked, unsentPieces } from "./sent-pieces.ts";
 import type { Track } from "./works.ts";
 
-export type SendPiecesDeps = {
+type SendPiecesDeps = {
   api: Pick<Api, "generation" | "putSegment">;
   clock: Clock;
   log: LogEvent;

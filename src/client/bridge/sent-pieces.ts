@@ -1,7 +1,7 @@
 import type { MeetingRecord, Segment } from "../../record/index.ts";
 import { seqOf } from "../mapping/field-rules.ts";
 
-export type NumberedPiece = { piece: Segment; seq: number };
+type NumberedPiece = { piece: Segment; seq: number };
 
 /** The pieces that have their text, or will have none, by their number on the server. */
 export function finishedPieces({ segments }: Pick<MeetingRecord, "segments">): NumberedPiece[] {

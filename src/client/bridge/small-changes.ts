@@ -25,11 +25,11 @@ export type Changes = {
 export type ActionEdits = { owner?: string | null; due?: string | null };
 
 /** A change that the server has not heard of: `sid` is the meeting's id there, `mid` the one here. */
-export type ChangeRow = {
+type ChangeRow = {
   [Op in keyof Changes]: { op: Op; sid: string; mid: string; args: Changes[Op]; at: number };
 }[keyof Changes];
 
-export type ChangeResult =
+type ChangeResult =
   | { ok: true; item: unknown }
   /** It is kept, and goes when the server can be reached. */
   | { ok: false; queued: true }
@@ -55,7 +55,7 @@ const CALLS: { [Op in keyof Changes]: (api: Calls, sid: string, args: Changes[Op
     }),
 };
 
-export type SmallChangesDeps = {
+type SmallChangesDeps = {
   api: Calls & Pick<Api, "generation">;
   getMe(): Me | null;
   clock: Pick<Clock, "now">;

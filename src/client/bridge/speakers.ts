@@ -11,7 +11,7 @@ import { codeOf } from "./passing-failure.ts";
 import { persistQuietly } from "./quiet.ts";
 import type { Rules } from "./rules.ts";
 
-export type SpeakersDeps = {
+type SpeakersDeps = {
   api: Pick<Api, "generation" | "getMeeting" | "putSpeakerName">;
   log: LogEvent;
   rules: Pick<Rules, "serverId">;

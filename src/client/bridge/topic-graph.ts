@@ -17,7 +17,7 @@ export type ApplyWeave = (
   people: Record<string, string>,
 ) => boolean;
 
-export type TopicGraphDeps = {
+type TopicGraphDeps = {
   api: Pick<Api, "generation" | "weaveMeeting">;
   log: LogEvent;
   rules: Pick<Rules, "combined" | "serverId">;

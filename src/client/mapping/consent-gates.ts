@@ -12,14 +12,14 @@ import type { Gate, Me, Organisation } from "../api/account-shapes.ts";
  */
 const GATES = ["open", "cloud", "local"] as const satisfies readonly Gate[];
 
-export type OrgGate = { gate: Gate; overridable: boolean };
+type OrgGate = { gate: Gate; overridable: boolean };
 export type MeetingGate = { gate: Gate | "unsorted"; overridable: boolean; orgId: string | null };
 
 /** Nobody, while signed out. */
 export type Account = Me | null | undefined;
 
 /** A meeting of the server, or a record of this computer. */
-export type FiledMeeting = {
+type FiledMeeting = {
   orgId?: string | null;
   orgState?: string;
   context?: Partial<Pick<WorkContext, "org" | "state">> | object | null;

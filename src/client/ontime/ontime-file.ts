@@ -12,7 +12,7 @@ import { configOf, type PersonSettings, type RemindersConfig, settingsOf } from 
 /** An event that diagnostics may send: ids, codes and counts only. */
 export type Diag = (event: string, fields: LogFields, level: LogLevel) => void;
 
-export type OnTimeFile = {
+type OnTimeFile = {
   v: 1;
   /** The list's revision. */
   rev: number;

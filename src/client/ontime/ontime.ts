@@ -29,7 +29,7 @@ import { configOf, DEFAULT_CFG, effectiveOf, type PersonSettings } from "./remin
 import { createSending, type SendingDeps } from "./send-write.ts";
 import { snoozeDefault } from "./times.ts";
 
-export type OnTimeDeps = {
+type OnTimeDeps = {
   api: SendingDeps["api"] &
     Pick<
       Api,

@@ -16,7 +16,7 @@ export type OwedWrite = Write & { at: number };
 
 const RETRY_MS = [2000, 5000, 15_000, 30_000, 60_000, 120_000];
 
-export type OwedWritesDeps = {
+type OwedWritesDeps = {
   clock: Clock;
   log: LogEvent;
   send(write: OwedWrite): Promise<void>;

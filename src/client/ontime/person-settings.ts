@@ -9,7 +9,7 @@ import { DEFAULT_SETTINGS, type PersonSettings, settingsOf, settingsPatch } from
 
 export type SetSettings = { ok: true; settings: PersonSettings } | { ok: false; code: string };
 
-export type PersonSettingsDeps = {
+type PersonSettingsDeps = {
   api: Pick<Api, "generation" | "getSettings" | "patchSettings">;
   log: LogEvent;
   diag: Diag;

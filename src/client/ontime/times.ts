@@ -37,7 +37,7 @@ export function dueMs(item: Commitment): number | null {
  * - on: it reminds
  * - off: a reminder is suggested, but not set
  */
-export type Bell = "stopped" | "on" | "off" | "none";
+type Bell = "stopped" | "on" | "off" | "none";
 
 export function bellOf(item: Commitment): Bell {
   if (item.reminderOff && OPEN.includes(item.status)) return "stopped";
@@ -59,7 +59,7 @@ export function snoozeDefault(now: number, config: RemindersConfig = DEFAULT_CFG
   return nextWorkday(now, config);
 }
 
-export type QuickTimes = { todayAfterWork: number | null; tomorrowMorning: number; weekEnd: number };
+type QuickTimes = { todayAfterWork: number | null; tomorrowMorning: number; weekEnd: number };
 
 /** The times offered beside a time field. */
 export function quickTimes(now: number, config: RemindersConfig = DEFAULT_CFG): QuickTimes {

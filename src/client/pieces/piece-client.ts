@@ -30,7 +30,7 @@ export type PieceRequest = {
 };
 
 /** The server's limits; 0 or absent: none. */
-export type PieceLimits = { maxBytes?: number; maxSeconds?: number };
+type PieceLimits = { maxBytes?: number; maxSeconds?: number };
 
 export type PieceOutcome =
   | ({ ack: SegmentAck; status: 200 } & Effort)

@@ -6,7 +6,7 @@ import { isRecord } from "../../base/is-record.ts";
 import { readJson } from "../../base/read-json.ts";
 import { appFolder } from "../../platform/index.ts";
 
-export type GoogleSecret = { secret: string; source: "env" | "build" | "home" | "none" };
+type GoogleSecret = { secret: string; source: "env" | "build" | "home" | "none" };
 
 type Places = { env: NodeJS.ProcessEnv; home?: string; buildConfig?: string };
 

@@ -4,7 +4,7 @@ import type { Fetch } from "../api/exchange.ts";
 import { type HostPair, pairOf, withHost } from "./hosts.ts";
 import { type Unreachable, unreachableReason } from "./unreachable.ts";
 
-export type HostSwitchDeps = {
+type HostSwitchDeps = {
   log: LogEvent;
   diag?: (event: string, fields: Record<string, unknown>, level: LogLevel) => void;
 };

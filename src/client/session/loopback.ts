@@ -6,9 +6,9 @@ import { type OAuthCode, OAuthError } from "./oauth-error.ts";
 /** What the browser brought back; empty texts where it brought nothing. */
 export type Callback = { code: string; state: string; error: string };
 
-export type Loopback = { redirectUri: string; callback: Promise<Callback>; close(): void };
+type Loopback = { redirectUri: string; callback: Promise<Callback>; close(): void };
 
-export type LoopbackOptions = { clock: Clock; timeoutMs: number; signal?: AbortSignal | undefined };
+type LoopbackOptions = { clock: Clock; timeoutMs: number; signal?: AbortSignal | undefined };
 
 /**
  * Listens on this computer for the one callback of a browser sign-in, on a port that the system chooses. Whatever

@@ -8,7 +8,7 @@ import { sameServer, storedOrigin } from "./hosts.ts";
 /** `expiresAt` is only kept: a token is refreshed when the server refuses it. */
 export type TokenPair = { accessToken: string; refreshToken: string; expiresAt?: number };
 
-export type TokenStoreDeps = {
+type TokenStoreDeps = {
   file: string;
   keyStore: Desktop["keyStore"];
   /** The server that this run talks to: another one's tokens are never sent to it. */

@@ -4,7 +4,7 @@ import { cutText } from "../../base/cut-text.ts";
 const MAX_WINDOWS_URL = 1900;
 
 /** `body`: whether the address carries the text too; without it the person pastes it. */
-export type MailDraft = { url: string; body: boolean };
+type MailDraft = { url: string; body: boolean };
 
 /** A mail without a recipient: nothing goes out before the person has chosen one. */
 export function mailDraft(subject: string, text: string, platform: string = process.platform): MailDraft {

@@ -6,7 +6,7 @@ import type { SpeakersState } from "../../record/index.ts";
 /** The server needs a while; each wait begins when the last look has ended. */
 const LOOKS_AFTER_S = [8, 20, 45, 90, 180, 300, 600];
 
-export type SpeakersProgressDeps = {
+type SpeakersProgressDeps = {
   store: Pick<Meetings, "load" | "save">;
   clock: Clock;
   /** Reads the meeting again; answers whether the server is done with its speakers. */

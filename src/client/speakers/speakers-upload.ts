@@ -11,13 +11,11 @@ const KEPT_MS = 5 * 60_000;
 const SHORTEST_MS = 1000;
 const BACKOFF = { base: 5000, cap: 10 * 60_000 };
 
-export type SpeakersUploadDeps = Pick<SendingDeps, "store" | "clock" | "gate" | "onState"> & {
+type SpeakersUploadDeps = Pick<SendingDeps, "store" | "clock" | "gate" | "onState"> & {
   api: SendingDeps["api"] & Pick<Api, "getConfig">;
   isSignedIn(): boolean;
   report(event: string, fields: LogFields, level: LogLevel): void;
 };
-
-export type SpeakersUpload = ReturnType<typeof createSpeakersUpload>;
 
 /**
  * Sends the whole recording of each finished meeting to the server, which tells the voices apart. It works in the

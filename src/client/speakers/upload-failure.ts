@@ -1,7 +1,7 @@
 import { ApiError } from "../api/api-error.ts";
 
 /** What a failed call means for the recording: gone, kept for whoever signs in next, or tried again. */
-export type UploadFailure =
+type UploadFailure =
   | { kind: "drop"; code: string }
   | { kind: "signedOut" }
   /** `waitMs` where the server or the meeting says how long. */

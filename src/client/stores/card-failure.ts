@@ -7,7 +7,7 @@ import { isRecord } from "../../base/is-record.ts";
  * - retry: a passing fault
  * - refused: the server said no
  */
-export type CardFailure =
+type CardFailure =
   | { kind: "offline" }
   | { kind: "gone" }
   | { kind: "retry"; code: string }

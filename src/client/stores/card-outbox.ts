@@ -16,7 +16,7 @@ const RETRY_MS = [1000, 3000, 9000];
 const OFFLINE_RETRY_MS = 30_000;
 
 /** An owed answer in memory; "waiting": read from the file, and not to be sent yet. */
-export type CardEntry = Omit<CardOutboxRow, "phase"> & {
+type CardEntry = Omit<CardOutboxRow, "phase"> & {
   phase: CardOutboxRow["phase"] | "waiting";
   /** What the person changed on a task: names and dates, which are never written down here. */
   edits?: Record<string, unknown>;
@@ -35,7 +35,7 @@ export type CardCommit = Pick<CardOutboxRow, "serverMeetingId" | "cardId" | "typ
   now?: boolean;
 };
 
-export type CardOutboxDeps = {
+type CardOutboxDeps = {
   store: RowFile<CardOutboxRow>;
   api: Pick<Api, "answerCard">;
   clock: Clock;

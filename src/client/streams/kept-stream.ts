@@ -30,7 +30,7 @@ export type StreamHandle = {
   readonly lastEventId: string;
 };
 
-export type KeptStream = {
+type KeptStream = {
   path: string;
   lastEventId?: string | undefined;
   onEvent(event: SseEvent): void;

@@ -2,9 +2,9 @@ import { isRecord } from "../../base/is-record.ts";
 import type { ApiError } from "../api/api-error.ts";
 import { keepStream, type StreamDeps, type StreamHandle } from "./kept-stream.ts";
 
-export type MeetingChange = { id: string; rev?: number; deleted?: boolean };
-export type LiveChange = { id: string; live: boolean; rev: number; paused?: boolean };
-export type ShareChange = { id: string; shared: boolean; filed?: true };
+type MeetingChange = { id: string; rev?: number; deleted?: boolean };
+type LiveChange = { id: string; live: boolean; rev: number; paused?: boolean };
+type ShareChange = { id: string; shared: boolean; filed?: true };
 
 export type UserWatch = {
   onChanged?: (change: MeetingChange) => void;

@@ -5,7 +5,7 @@ import { type ApiOptions, createApi } from "../api/create-api.ts";
 import { createTokenStore } from "../session/token-store.ts";
 import { type Script, scriptedServer } from "./scripted-server.ts";
 
-export const DEVICE = {
+const DEVICE = {
   id: "11111111-2222-5333-8444-555555555555",
   name: "Kavo on Mac",
   platform: "macos",

@@ -5,7 +5,7 @@ import { readPiece } from "./piece-file.ts";
 import { sttLang } from "./piece-language.ts";
 import type { PieceReader } from "./piece-reader.ts";
 
-export type OwedPiecesDeps = {
+type OwedPiecesDeps = {
   clock: Pick<Clock, "now">;
   log: LogEvent;
   reader: PieceReader;
@@ -13,7 +13,7 @@ export type OwedPiecesDeps = {
   save(record: MeetingRecord): void;
 };
 
-export type UpgradeOptions = {
+type UpgradeOptions = {
   /** Pieces that are not read in this time keep the text they have. */
   budgetMs?: number;
   /** Younger pieces are left for a later turn: the server has just failed on them. */

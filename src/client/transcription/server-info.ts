@@ -3,7 +3,7 @@ import { singleFlight } from "../../base/single-flight.ts";
 import type { Api } from "../api/api.ts";
 import { atLeast0 } from "../mapping/field-rules.ts";
 
-export type TranscriptionInfo = {
+type TranscriptionInfo = {
   available: boolean;
   /** The server tells Arabic from English by itself, piece by piece. */
   autoLanguage: boolean;

@@ -9,13 +9,11 @@ import { createPieceReader, type Language, type PieceReaderDeps } from "./piece-
 import { createServerInfo } from "./server-info.ts";
 import type { SttSwitch } from "./stt-switch.ts";
 
-export type ServerTranscriptionDeps = Omit<PieceReaderDeps, "api" | "info" | "save"> & {
+type ServerTranscriptionDeps = Omit<PieceReaderDeps, "api" | "info" | "save"> & {
   api: Pick<Api, "generation" | "getConfig" | "putSegmentAudio">;
   meetings: Pick<Meetings, "cur" | "load" | "save">;
   stt: SttSwitch;
 };
-
-export type ServerTranscription = ReturnType<typeof createServerTranscription>;
 
 /**
  * Decides for each recorded piece whether the maker's server reads it, and sees to it that the server reads later what

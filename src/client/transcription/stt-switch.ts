@@ -11,7 +11,7 @@ export type SttFacts = {
  * - fallback: the server reads what the computer can't, or not in time
  * - primary: the server reads, and the computer what the server can't
  */
-export type SttMode = "off" | "fallback" | "primary";
+type SttMode = "off" | "fallback" | "primary";
 export type SttSwitch = ReturnType<typeof switchOf>;
 
 /** Which side transcribes. `available` is the server's word; undefined until it has spoken. */
