@@ -30,8 +30,8 @@ async function share(): Promise<number> {
   return (user + system) / 1000 / MEASURED_MS;
 }
 
-// The first seconds hold what an application does once: its greeting, and meetings that were left unfinished.
-await forMs(8000);
+// The first seconds hold what an application does once: its greeting, which leaves after eleven, and meetings left unfinished.
+await forMs(13_000);
 const atRest = await share();
 desktop.hand.pressTray(labels("en").record);
 await forMs(3000);
