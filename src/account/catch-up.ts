@@ -1,8 +1,7 @@
 import type { LogEvent } from "../base/log.ts";
-import { type Client, isGuest, T } from "../client/index.ts";
+import { type Client, codeOf, isGuest, T } from "../client/index.ts";
 import { type Meetings, meetingsWhere, type Recovery } from "../meetings/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
-import { codeOf } from "./session.ts";
 
 type CatchUpDeps = {
   client: Pick<Client, "bridge" | "speakers" | "getMe">;

@@ -1,6 +1,6 @@
 import type { LogEvent } from "../base/log.ts";
 import { createTurns } from "../base/turns.ts";
-import { ApiError, type Client, thisSession } from "../client/index.ts";
+import { ApiError, type Client, codeOf, thisSession } from "../client/index.ts";
 import type { AppWindow, SigninAsk } from "./app-window.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
@@ -12,8 +12,6 @@ export type SessionDeps = {
 };
 
 export type Session = ReturnType<typeof createSession>;
-
-export const codeOf = (error: unknown): string => (error instanceof ApiError ? error.code : "internal");
 
 /**
  * Who is here. Nobody has to sign in to begin: without tokens a guest is made, except after somebody signed out on

@@ -1,6 +1,6 @@
 export type * from "./api/account-shapes.ts";
 export type { Api } from "./api/api.ts";
-export { ApiError } from "./api/api-error.ts";
+export { ApiError, codeOf } from "./api/api-error.ts";
 export type * from "./api/commitment-shapes.ts";
 export type * from "./api/meeting-shapes.ts";
 export { thisSession } from "./api/this-session.ts";

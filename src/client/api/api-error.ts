@@ -47,6 +47,11 @@ export function signedOut(): ApiError {
   return new ApiError("unauthorized", { status: 401, message: "Signed out." });
 }
 
+/** Whatever is no failed call is a mistake of ours. */
+export function codeOf(error: unknown): string {
+  return error instanceof ApiError ? error.code : "internal";
+}
+
 const CODES: Record<number, string> = {
   400: "bad_request",
   401: "unauthorized",

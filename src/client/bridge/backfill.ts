@@ -5,10 +5,10 @@ import { type Meetings, meetingsWhere } from "../../meetings/index.ts";
 import type { MeetingListRow, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
 import { toCreate, toImport } from "../mapping/to-server.ts";
 import { choose, sentOf } from "./create-on-server.ts";
-import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
 type BackfillDeps = {

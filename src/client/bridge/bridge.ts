@@ -5,6 +5,7 @@ import { type Meetings, meetingsWhere, type Remote } from "../../meetings/index.
 import type { GateVerdict, LinkRelation, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
 import { combine } from "../mapping/consent-gates.ts";
@@ -19,7 +20,6 @@ import { createEnd } from "./end-meeting.ts";
 import { createFilingAndTitle } from "./filing-and-title.ts";
 import { createKeepLive } from "./keep-live.ts";
 import { createLeftRecordings } from "./left-recordings.ts";
-import { codeOf } from "./passing-failure.ts";
 import { createPull } from "./pull.ts";
 import { createRecap, type RecapOptions } from "./recap.ts";
 import { createRules } from "./rules.ts";

@@ -4,9 +4,9 @@ import type { Meetings } from "../../meetings/index.ts";
 import type { ConsentVia } from "../api/account-endpoints.ts";
 import type { Me, Organisation } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
 import { orgBySlug, withConsent } from "../mapping/consent-gates.ts";
-import { codeOf } from "./passing-failure.ts";
 
 type ConsentDeps = {
   api: Pick<Api, "generation" | "setConsent">;

@@ -4,11 +4,11 @@ import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import type { MeetingPatch } from "../api/meeting-shapes.ts";
 import { thisSession } from "../api/this-session.ts";
 import { toCreate } from "../mapping/to-server.ts";
 import { sentOf } from "./create-on-server.ts";
-import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
 type FilingAndTitleDeps = {

@@ -3,10 +3,10 @@ import { type Meetings, meetingsWhere } from "../../meetings/index.ts";
 import type { MeetingListRow, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import type { MeetingRow } from "../api/meeting-shapes.ts";
 import { type InSession, thisSession } from "../api/this-session.ts";
 import { byServerId } from "./find-meeting.ts";
-import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
 type LeftRecordingsDeps = {

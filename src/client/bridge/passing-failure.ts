@@ -14,7 +14,3 @@ const PASSING = [
 export function isPassing(error: unknown): boolean {
   return error instanceof ApiError && (PASSING.includes(error.code) || error.status >= 500);
 }
-
-export function codeOf(error: unknown): string {
-  return error instanceof ApiError ? error.code : "internal";
-}

@@ -2,8 +2,8 @@ import { oneOf } from "../../base/one-of.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
-import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
 export type RecapOptions = { audience?: string; lang?: "ar" | "en"; regenerate?: boolean };

@@ -8,9 +8,10 @@ import { createTurns } from "../../base/turns.ts";
 import type { LinkRelation } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
 import { thisSession } from "../api/this-session.ts";
-import { codeOf, isPassing } from "./passing-failure.ts";
+import { isPassing } from "./passing-failure.ts";
 
 /** What a person does to a meeting with one tap, and what each change carries. */
 export type Changes = {

@@ -2,12 +2,12 @@ import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import { type MeetingRecord, piecesOf } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import type { Meeting } from "../api/meeting-shapes.ts";
 import { thisSession } from "../api/this-session.ts";
 import type { MinutesMapping } from "../mapping/minutes.ts";
 import { applyLineSpeakers, applyServerTranscript } from "../mapping/speakers.ts";
 import { localIds } from "./find-meeting.ts";
-import { codeOf } from "./passing-failure.ts";
 import { persistQuietly } from "./quiet.ts";
 import type { Rules } from "./rules.ts";
 

@@ -3,11 +3,11 @@ import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
+import { codeOf } from "../api/api-error.ts";
 import type { Weave } from "../api/meeting-shapes.ts";
 import { thisSession } from "../api/this-session.ts";
 import { str } from "../mapping/field-rules.ts";
 import { summaryOf } from "../mapping/summary.ts";
-import { codeOf } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
 /** Stores a graph on the record's minutes and brings people's names to one written form. */

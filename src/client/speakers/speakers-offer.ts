@@ -1,7 +1,7 @@
 import type { Clock } from "../../base/clock.ts";
 import type { LogFields } from "../../base/log.ts";
 import type { Api } from "../api/api.ts";
-import { ApiError } from "../api/api-error.ts";
+import { codeOf } from "../api/api-error.ts";
 
 export const TYPE = "audio/mp4";
 
@@ -35,8 +35,7 @@ export function createSpeakersOffer({ api, clock, note }: Deps) {
           : null;
       readAt = clock.now();
     } catch (error) {
-      const code = error instanceof ApiError ? error.code : "internal";
-      note({ state: "config_failed", code: code.slice(0, 24) });
+      note({ state: "config_failed", code: codeOf(error).slice(0, 24) });
       if (clock.now() - readAt > FORGOTTEN_MS) limits = undefined;
     }
   }
