@@ -134,10 +134,11 @@ export function createBridge(options: BridgeOptions) {
   async function remove(record: MeetingRecord): Promise<void> {
     stopLive(record);
     await creation.settled(record);
+    const { id, pendingId } = record.server ?? {};
     // A creation whose answer was lost may have made it all the same.
-    const sid = rules.serverId(record) ?? record.server?.pendingId;
+    const sid = id ?? pendingId;
     const args = record.dropped ? { reason: "discard" as const } : {};
-    if (sid) await changes.act("remove", { sid, mid: record.id }, args);
+    if (sid) await changes.act("remove", { sid, mid: record.id, ...rules.accountOf(record) }, args);
   }
 
   /** Undefined for a meeting that the account doesn't have on its server. */
@@ -149,7 +150,9 @@ export function createBridge(options: BridgeOptions) {
 
   function change<Op extends keyof Changes>(store: Meetings, id: string, op: Op, args: Changes[Op]) {
     const found = known(store, id);
-    return found && track(changes.act(op, { sid: found.sid, mid: id }, args));
+    return (
+      found && track(changes.act(op, { sid: found.sid, mid: id, ...rules.accountOf(found.record) }, args))
+    );
   }
 
   const remote = {

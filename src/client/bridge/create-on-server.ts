@@ -6,9 +6,9 @@ import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { MeetingCreateBody } from "../api/meeting-shapes.ts";
 import { thisSession } from "../api/this-session.ts";
-import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
+import { guestLeft } from "../mapping/guest-quota.ts";
 import { toCreate } from "../mapping/to-server.ts";
-import type { Rules } from "./rules.ts";
+import { ownerOf, type Rules } from "./rules.ts";
 
 type CreationDeps = {
   api: Pick<Api, "generation" | "createMeeting">;
@@ -79,7 +79,7 @@ export function choose(store: Meetings, record: MeetingRecord, me: Me | null): s
     ...record.server,
     pendingId: id,
     acked: record.server?.acked ?? [],
-    ...(me && !isGuest(me) && { user: me.user.id }),
+    ...ownerOf(me),
   };
   store.save(record, false);
   return id;

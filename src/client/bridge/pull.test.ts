@@ -168,6 +168,28 @@ test("a meeting deleted while the server couldn't hear of it doesn't come back",
   assert.equal(server.taken("DELETE /v1/meetings/:id").length, 1);
 });
 
+test("a meeting deleted while its account was away doesn't come back with it", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  await fill(mac, ["m-1", "m-2", "m-3"]);
+  await mac.bridge.pull(mac.store);
+  const remove = async (id: string) => {
+    await mac.store.remove(id, async (folder) => rmSync(folder, { recursive: true }));
+    await settle();
+    await mac.bridge.idle();
+  };
+  await mac.api.logout();
+  await remove("m-1");
+  await mac.signIn("omar@acme.example");
+  await remove("m-2");
+  await mac.bridge.pull(mac.store);
+  await mac.api.logout();
+  await mac.signIn("sarah@acme.example");
+  assert.equal((await mac.bridge.pull(mac.store)).added, 0);
+  assert.deepEqual([mac.store.ids(), (await mac.api.listMeetings()).items.length], [["m-3"], 1]);
+});
+
 test("earlier meetings go up once, without a word of what was said, and closed ones stay", async (t) => {
   const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }] });
   const mac = aComputer(t, server);

@@ -15,6 +15,11 @@ type RulesDeps = {
   onSigninRequired(reason?: string): void;
 };
 
+/** Whose something is from now on. What a guest leaves goes with whoever signs in next. */
+export function ownerOf(me: Me | null): { user?: string } {
+  return me && !isGuest(me) ? { user: me.user.id } : {};
+}
+
 export type Rules = ReturnType<typeof createRules>;
 
 /** Whether a meeting's text may go to the server now: the owner's will, the organisation's, the account's. */
@@ -54,6 +59,9 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     serverGate,
     combined,
     blocked,
+    /** Whose a change of the meeting is. */
+    accountOf: (record: MeetingRecord): { user?: string | undefined } =>
+      getMe() && !isForeign(record) ? ownerOf(getMe()) : { user: record.server?.user },
     /** The meeting's id on the server, where it is the signed-in account's. */
     serverId: (record: MeetingRecord) => (isForeign(record) ? undefined : record.server?.id),
     sendable: (store: Meetings, record: MeetingRecord): boolean =>

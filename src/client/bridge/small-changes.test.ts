@@ -33,6 +33,19 @@ test("what is ticked without a connection arrives later, in order and once, acro
   assert.deepEqual(await again.bridge.flush(), { sent: 0, dropped: 0, left: 0 });
 });
 
+test("what an account did without a connection waits for its return, whoever signs in meanwhile", async (t) => {
+  const { server, mac, id } = await withMeeting(t);
+  const endTrouble = server.control.trouble("PUT /v1/meetings/:id/todo/:index", { cut: "before" });
+  await tick(mac, id, true);
+  endTrouble();
+  await mac.api.logout();
+  await mac.signIn("omar@acme.example");
+  assert.deepEqual(await mac.bridge.flush(), { sent: 0, dropped: 0, left: 1 });
+  await mac.api.logout();
+  await mac.signIn("sarah@acme.example");
+  assert.deepEqual(await mac.bridge.flush(), { sent: 1, dropped: 0, left: 0 });
+});
+
 test("a refused change is dropped and holds up no other; one that can't be kept is no promise", async (t) => {
   const { server, mac, id } = await withMeeting(t);
   const file = join(mac.home, "server-outbox.json");

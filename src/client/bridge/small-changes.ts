@@ -25,9 +25,12 @@ export type Changes = {
 };
 export type ActionEdits = { owner?: string | null; due?: string | null };
 
-/** A change that the server has not heard of: `sid` is the meeting's id there, `mid` the one here. */
+/** `sid` is its id on the server, `mid` the one here. Its changes wait for the return of their account, where one is named. */
+export type ChangedMeeting = { sid: string; mid: string; user?: string | undefined };
+
+/** A change that the server has not heard of. */
 type ChangeRow = {
-  [Op in keyof Changes]: { op: Op; sid: string; mid: string; args: Changes[Op]; at: number };
+  [Op in keyof Changes]: ChangedMeeting & { op: Op; args: Changes[Op]; at: number };
 }[keyof Changes];
 
 type ChangeResult =
@@ -72,7 +75,7 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
 
   function rows(): ChangeRow[] {
     const saved = readJson(file);
-    return Array.isArray(saved) ? saved : [];
+    return Array.isArray(saved) ? (saved.filter(isRecord) as ChangeRow[]) : [];
   }
 
   /** Answers why the file couldn't be written. */
@@ -94,11 +97,15 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
 
   /** A row that this version doesn't know counts as sent. */
   async function send(row: ChangeRow): Promise<unknown> {
-    if (!isRecord(row) || !Object.hasOwn(CALLS, row.op)) return undefined;
+    if (!Object.hasOwn(CALLS, row.op)) return undefined;
     return CALLS[row.op](api, row.sid, row.args as never);
   }
 
+  const isOurs = ({ user }: ChangeRow) => !user || user === getMe()?.user.id;
+
   async function change(row: ChangeRow): Promise<ChangeResult> {
+    // The meeting would come back with its account.
+    if (row.op === "remove" && !isOurs(row)) return keep(row);
     // What was done to this meeting earlier must not arrive later and undo this.
     const isBehind = () => rows().some(({ mid }) => mid === row.mid);
     if (isBehind()) await flush();
@@ -115,7 +122,7 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
     const counts = { sent: 0, dropped: 0 };
     for (;;) {
       const waiting = rows();
-      const [row] = waiting;
+      const row = waiting.find(isOurs);
       if (!row || !getMe()) return { ...counts, left: waiting.length };
       try {
         await inSession(() => send(row));
@@ -142,7 +149,7 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
   return {
     act: <Op extends keyof Changes>(
       op: Op,
-      meeting: { sid: string; mid: string },
+      meeting: ChangedMeeting,
       args: Changes[Op],
     ): Promise<ChangeResult> => {
       const row = { op, ...meeting, args, at: clock.now() } as ChangeRow;
