@@ -1,7 +1,7 @@
 import type { Clock, Timer } from "../base/clock.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
+import { makeFloating } from "./floating-window.ts";
 import type { PageFiles } from "./page-files.ts";
-import { pageOptions } from "./page-files.ts";
 
 /**
  * What the notice pill shows: nothing, a short notice ("error", whatever it says), or the writing indicator
@@ -36,21 +36,7 @@ export function createNoticePill({ desktop, clock, pages }: NoticePillDeps) {
   function make(): DesktopWindow {
     if (window && !window.isDestroyed() && !window.page.isDestroyed()) return window;
     if (window && !window.isDestroyed()) window.destroy();
-    const made = desktop.windows.create({
-      ...SIZE,
-      hidden: true,
-      frameless: true,
-      transparent: true,
-      resizable: false,
-      shadow: false,
-      alwaysOnTop: true,
-      focusable: false,
-      skipTaskbar: true,
-      page: pageOptions(pages),
-    });
-    made.setAlwaysOnTop(true, "screen-saver");
-    made.setOnEveryDesktop(true, { overFullScreen: true });
-    made.excludeFromCapture(true);
+    const made = makeFloating({ desktop, pages }, SIZE);
     made.setClickThrough(true);
     made.page.on("process gone", () => {
       if (!made.isDestroyed()) made.destroy();

@@ -1,7 +1,8 @@
 import { type Clock, systemClock } from "../base/clock.ts";
 import { within } from "../base/within.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
-import { type PageFiles, pageOptions } from "./page-files.ts";
+import { makeFloating } from "./floating-window.ts";
+import type { PageFiles } from "./page-files.ts";
 
 /** What the recorder page says. A message of an older recorder page never gets here. */
 export type RecorderMessages = {
@@ -54,21 +55,7 @@ export function createRecorderWindow({
   const alive = (): DesktopWindow | null => (current && !current.isDestroyed() ? current : null);
 
   function make(): Made {
-    const window = desktop.windows.create({
-      ...SIZE,
-      hidden: true,
-      frameless: true,
-      transparent: true,
-      resizable: false,
-      shadow: false,
-      alwaysOnTop: true,
-      focusable: false,
-      skipTaskbar: true,
-      page: pageOptions(pages),
-    });
-    window.excludeFromCapture(true);
-    window.setAlwaysOnTop(true, "screen-saver");
-    window.setOnEveryDesktop(true, { overFullScreen: true });
+    const window = makeFloating({ desktop, pages }, SIZE);
     window.page.onMessage((channel, args) => {
       if (window === current) hear(messages, channel, args);
     });
