@@ -45,6 +45,7 @@ async function setUp(t: TestContext, companies: Parameters<typeof startServer>[0
       ),
     people: () => (readJson(join(folder, "accounts.json")) as { people: Person[] }).people,
     /** What the computer keeps. */
+    ids: () => readdirSync(join(home, "meetings")),
     meetings: () =>
       readdirSync(join(home, "meetings")).flatMap(
         (id) => readJson(join(home, "meetings", id, "meeting.json")) ?? [],
@@ -186,29 +187,28 @@ test("whoever signs in while meetings are finished, each stays its owner's, and 
 
 test("a first pull of 250 meetings brings each once while the event stream opens", async (t) => {
   const server = await setUp(t);
-  const { start, meetings } = server;
+  const { start, ids, meetings } = server;
   const phone = computer(server);
   const { me } = await phone.signIn("sarah@quorvane.example");
   const summary = { title: "Budget", topic: "", summary: "We agreed.", attendees: [], topicsDiscussed: [] };
   const minutes = { ...summary, tags: [], decisions: ["March"], actionItems: [], risks: [] };
-  for (let i = 0; i < 250; i++)
-    await phone.api.importMeeting(
-      randomUUID(),
-      toImport(aMeeting({ id: `m-${i}`, startedAt: 1e12 + i * 1e5, summary: minutes }), {}, me),
-    );
+  const wanted = Array.from({ length: 250 }, (_, i) => `m-${i}`);
+  await Promise.all(
+    wanted.map((id, i) => {
+      const meeting = aMeeting({ id, startedAt: 1e12 + i * 1e5, summary: minutes });
+      return phone.api.importMeeting(randomUUID(), toImport(meeting, {}, me));
+    }),
+  );
 
   const first = await start();
   await first.ask("signIn");
   await first.ask("follow");
-  await until(() => meetings().length > 60, "the first meetings");
+  await until(() => ids().length > 60, "the first meetings");
   await first.kill();
   const second = await start();
   await second.ask("follow");
-  const position = () => meetings().length >= 250;
-  await until(position, "the other meetings");
-  assert.equal(new Set(meetings().map(({ server }) => server?.id)).size, 250);
-  assert.equal(meetings().length, 250);
-  const unexported = () =>
-    meetings().filter(({ exportDir }) => !exportDir || !existsSync(join(exportDir, "Minutes.md")));
-  await until(() => unexported().length === 0, "the files for people");
+  await until(() => ids().length >= wanted.length, "the other meetings");
+  const isWhole = ({ exportDir }: MeetingRecord) => existsSync(join(exportDir ?? "", "Minutes.md"));
+  await until(() => meetings().filter(isWhole).length === wanted.length, "the files for people");
+  assert.deepEqual(ids().sort(), wanted.sort());
 });

@@ -150,9 +150,9 @@ export function createBridge(options: BridgeOptions) {
 
   function change<Op extends keyof Changes>(store: Meetings, id: string, op: Op, args: Changes[Op]) {
     const found = known(store, id);
-    return (
-      found && track(changes.act(op, { sid: found.sid, mid: id, ...rules.accountOf(found.record) }, args))
-    );
+    if (!found) return undefined;
+    const meeting = { sid: found.sid, mid: id, ...rules.accountOf(found.record) };
+    return track(changes.act(op, meeting, args));
   }
 
   const remote = {

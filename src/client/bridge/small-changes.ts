@@ -25,8 +25,8 @@ export type Changes = {
 };
 export type ActionEdits = { owner?: string | null; due?: string | null };
 
-/** `sid` is its id on the server, `mid` the one here. Its changes wait for the return of their account, where one is named. */
-export type ChangedMeeting = { sid: string; mid: string; user?: string | undefined };
+/** `sid` is its id on the server, `mid` the one here. Changes wait for the return of the account that is named. */
+type ChangedMeeting = { sid: string; mid: string; user?: string | undefined };
 
 /** A change that the server has not heard of. */
 type ChangeRow = {
