@@ -1,11 +1,13 @@
 import assert from "node:assert/strict";
+import { mkdirSync } from "node:fs";
 import { type TestContext, test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
 import { computer } from "../../dev/server/testing/computer.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { sound } from "../meetings/testing/test-store.ts";
-import { aRun } from "./testing/a-run.ts";
+import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+import { aRun, said } from "./testing/a-run.ts";
 
 async function aServer(t: TestContext, folder = tempFolder(t), port = 0) {
   const server = await startServer({ folder, port });
@@ -94,4 +96,23 @@ test("a computer that starts without a connection catches up with the first one"
   await aServer(t, server.folder, Number(new URL(server.url).port));
   await until(() => next.told.includes("finish interrupted"), "the work of a new session");
   assert.deepEqual([next.account.signedIn(), next.account.isGuest()], [true, false]);
+});
+
+test("however long the server is away, the minutes that wait for it come when it is back", async (t) => {
+  const server = await aServer(t);
+  const { account, store, told, start } = aRun(t, server, { home: tempFolder(t) });
+  start();
+  await until(account.signedIn, "the guest");
+  await server.stop();
+  const meeting = aMeeting({
+    segments: [0, 1, 2].map((i) => aPiece({ i, lines: [{ t: i, text: said(i) }] })),
+    finishRetry: { code: "network", n: 11, at: 0 },
+  });
+  mkdirSync(store.dir(meeting.id));
+  store.save(meeting);
+  const looks = () => told.filter((event) => event === "server.me-failed").length;
+  await until(() => looks() > 3, "looks in vain");
+  assert.equal(told.includes("meeting.finish_retry"), false, "each try counts, and there are twelve");
+  await aServer(t, server.folder, Number(new URL(server.url).port));
+  await until(() => meeting.summary !== null, "the minutes");
 });

@@ -98,7 +98,7 @@ export function createServerMode(deps: ServerModeDeps) {
   }
 
   async function boot({ client, session, catchUp }: Parts): Promise<void> {
-    let reading = Promise.resolve();
+    let reading: Promise<unknown> = Promise.resolve();
     if (client.api.signedIn) {
       settings.set("signedOut", undefined);
       reading = session.refreshMe();
@@ -117,10 +117,12 @@ export function createServerMode(deps: ServerModeDeps) {
   }
 
   async function lookAgain({ session, catchUp }: Parts): Promise<void> {
-    if (await session.ensureGuest()) void diag.flush();
-    else await session.refreshMe();
+    const isNew = await session.ensureGuest();
+    if (isNew) void diag.flush();
+    // Without the server the ends that failed would only use up their tries.
+    const isReached = isNew || (await session.refreshMe());
     noteMe();
-    if (!me()) return;
+    if (!isReached || !me()) return;
     if (hasCaughtUp) {
       await catchUp.pull();
       catchUp.retryFinishes();

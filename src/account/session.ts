@@ -49,13 +49,15 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
   }
 
   return {
-    /** Reads the account's record again. What can't be read stays as it was. */
-    async refreshMe(): Promise<void> {
-      if (!api.signedIn) return;
+    /** Reads the account's record again; answers whether it could. What can't be read stays as it was. */
+    async refreshMe(): Promise<boolean> {
+      if (!api.signedIn) return false;
       try {
         client.setMe(await thisSession(api)(api.getMe));
+        return true;
       } catch (error) {
         log("me-failed", { code: codeOf(error) });
+        return false;
       }
     },
     inTurn,
