@@ -104,14 +104,15 @@ test("however long the server is away, the minutes that wait for it come when it
   start();
   await until(account.signedIn, "the guest");
   await server.stop();
+  const looks = () => told.filter((event) => event === "server.me-failed").length;
+  await until(() => looks() > 3, "the end of the start");
   const meeting = aMeeting({
     segments: [0, 1, 2].map((i) => aPiece({ i, lines: [{ t: i, text: said(i) }] })),
     finishRetry: { code: "network", n: 11, at: 0 },
   });
   mkdirSync(store.dir(meeting.id));
   store.save(meeting);
-  const looks = () => told.filter((event) => event === "server.me-failed").length;
-  await until(() => looks() > 3, "looks in vain");
+  await until(() => looks() > 6, "looks in vain");
   assert.equal(told.includes("meeting.finish_retry"), false, "each try counts, and there are twelve");
   await aServer(t, server.folder, Number(new URL(server.url).port));
   await until(() => meeting.summary !== null, "the minutes");
