@@ -21,7 +21,15 @@ await whisperPrograms(); // built here, so that no test's time limit has to hold
 const lanes = Math.max(2, Math.floor(availableParallelism() / 2));
 const done = spawnSync(
   process.execPath,
-  ["--import", "tsx", "--test", `--test-concurrency=${lanes}`, "--test-reporter=spec", ...files],
+  [
+    "--import",
+    "tsx",
+    "--test",
+    `--test-concurrency=${lanes}`,
+    "--test-reporter=spec",
+    "--test-timeout=180000",
+    ...files,
+  ],
   { stdio: "inherit" },
 );
 process.exit(done.status ?? 1);

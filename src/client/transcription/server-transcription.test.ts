@@ -161,13 +161,16 @@ test("a server that is down keeps nobody busy: what is owed waits for the next t
   await hook.refreshInfo();
   const { hear } = world;
   world.hear = () => new Reply(503);
-  const upgrade = hook.upgrade(meeting);
+  let upgraded: number | undefined;
+  void hook.upgrade(meeting).then((count) => {
+    upgraded = count;
+  });
   // Slowly: on a busy machine the answers must still come before the attempts run out.
   await until(() => {
     void clock.advance(20);
-    return world.asked.length >= 4;
-  }, "the second attempts");
-  assert.equal(await upgrade, 0);
+    return upgraded !== undefined;
+  }, "the end of the attempts");
+  assert.equal(upgraded, 0);
   assert.equal(world.asked.length, 4, "two pieces, twice each");
   assert.ok(pieces.every(({ serverOwed }) => serverOwed));
   world.hear = hear;
