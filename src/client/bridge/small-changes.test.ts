@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
+import { settle } from "../../base/testing/moved-clock.ts";
 import { aComputer, aServer, type Computer } from "./testing/a-computer.ts";
 
 async function withMeeting(t: Parameters<typeof aServer>[0]) {
@@ -66,6 +67,20 @@ test("a refused change is dropped and holds up no other; one that can't be kept 
   });
   server.control.trouble("*", { cut: "before" });
   assert.deepEqual(await tick(blocked, id, true), { ok: false, error: "internal" });
+});
+
+test("a change that is answered takes no other with it, although the outbox was emptied meanwhile", async (t) => {
+  const { server, mac, id } = await withMeeting(t);
+  const file = join(mac.home, "server-outbox.json");
+  const sid = mac.store.load(id).server!.id!;
+  const row = (done: boolean) => ({ op: "todo", sid, mid: id, args: { index: 0, done }, at: 1 });
+  writeFileSync(file, JSON.stringify([row(true)]));
+  server.control.trouble("PUT /v1/meetings/:id/todo/:index", { delayMs: 50, times: 1 });
+  const flush = mac.bridge.flush();
+  await settle();
+  mac.bridge.reset();
+  writeFileSync(file, JSON.stringify([row(false)]));
+  assert.deepEqual(await flush, { sent: 2, dropped: 0, left: 0 });
 });
 
 test("a recording thrown away while it was being created leaves nothing on the server", async (t) => {

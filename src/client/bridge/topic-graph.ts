@@ -34,9 +34,11 @@ export function createTopicGraph({ api, log, rules, applyWeave }: TopicGraphDeps
 
   /** Answers whether the server did; the caller saves. */
   async function weave(store: Meetings, record: MeetingRecord): Promise<boolean> {
+    const id = rules.serverId(record);
+    if (!id) return false;
     try {
       const body = { known: knownTopics(store, record), people: [] };
-      apply(record, await thisSession(api)(() => api.weaveMeeting(record.server!.id!, body)));
+      apply(record, await thisSession(api)(() => api.weaveMeeting(id, body)));
       return true;
     } catch (error) {
       log("weave-failed", { code: codeOf(error) });
