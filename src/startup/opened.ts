@@ -21,6 +21,10 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
   let pendingLink = null as deepLinks.DeepLink | null;
 
   function openMeetingFile(path: string): void {
+    if (!isReady) {
+      pendingFiles.push(path);
+      return;
+    }
     try {
       meetingWindow.openCanvas(store.importFile(path).id);
       run.rebuildTray();
@@ -37,26 +41,22 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
     return true;
   }
 
-  const openLink = (link: deepLinks.DeepLink | null) =>
-    deepLinks.openDeepLink(link, { openHome: () => run.account.openApp("home"), showMainWindow });
+  function openLink(link: deepLinks.DeepLink | null): void {
+    if (isReady)
+      deepLinks.openDeepLink(link, { openHome: () => run.account.openApp("home"), showMainWindow });
+    else pendingLink = link ?? pendingLink;
+  }
 
   app.on("file opened", (path) => {
-    if (!path.endsWith(".meeting")) return;
-    if (isReady) openMeetingFile(path);
-    else pendingFiles.push(path);
+    if (path.endsWith(".meeting")) openMeetingFile(path);
   });
-  app.on("address opened", (address) => {
-    const link = deepLinks.parse(address);
-    if (isReady) openLink(link);
-    else pendingLink = link ?? pendingLink;
-  });
+  app.on("address opened", (address) => openLink(deepLinks.parse(address)));
   app.on("second launch", (args) => {
     const files = meetingFiles(args);
     for (const file of files) openMeetingFile(file);
-    if (!isReady) return;
     const link = deepLinks.fromArgv(args);
     if (link) openLink(link);
-    else if (files.length === 0) showMainWindow();
+    else if (isReady && files.length === 0) showMainWindow();
   });
   app.on("activated", () => {
     if (isReady) showMainWindow();
