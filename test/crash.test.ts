@@ -49,19 +49,25 @@ test("killed while recording, the next run reports the crash once and finishes t
     assert.ok(!`${queued}${exported}`.includes(text), text);
 });
 
-test("quitting in the middle of a sentence keeps what was said, and is no crash", async (t) => {
-  const { store, hand, words, press, recorded, home, brand } = await openApplication(t);
-  await hand.hear(SPEECH);
-  press(words.record);
-  await recorded(3);
-  assert.deepEqual(store.cur!.segments, []);
-  press(words.quit(brand.display));
-  await hand.ended;
-  const meeting = readJson(join(store.dir(store.cur!.id), "meeting.json")) as MeetingRecord;
-  assert.deepEqual([meeting.status, meeting.lastSeg, meeting.segments.length], ["recording", false, 1]);
-  assert.ok(statSync(meeting.segments[0]!.file!).size > 2 * 32_000);
-  assert.equal((readJson(join(home, ".quorvel/run-state.json")) as { state: string }).state, "stopped");
-});
+for (const ended of [false, true])
+  test(`quitting ${ended ? "right after End" : "in the middle of a sentence"} keeps what was said, and is no crash`, async (t) => {
+    const { store, hand, words, press, recorded, home, brand } = await openApplication(t);
+    await hand.hear(SPEECH);
+    press(words.record);
+    await recorded(3);
+    assert.deepEqual(store.cur!.segments, []);
+    if (ended) {
+      store.cur!.startedAt = 1; // as if it had run for long, so that End doesn't take it for a slip
+      press(words.stop);
+    }
+    press(words.quit(brand.display));
+    await hand.ended;
+    const meeting = readJson(join(store.dir(store.cur!.id), "meeting.json")) as MeetingRecord;
+    const status = ended ? "transcribing" : "recording";
+    assert.deepEqual([meeting.status, meeting.lastSeg, meeting.segments.length], [status, ended, 1]);
+    assert.ok(statSync(meeting.segments[0]!.file!).size > 2 * 32_000);
+    assert.equal((readJson(join(home, ".quorvel/run-state.json")) as { state: string }).state, "stopped");
+  });
 
 test("a recorder page that dies is replaced; when it can't be, the meeting ends with what it has", async (t) => {
   const { store, hand, words, press, recorded, windows, page, told } = await openApplication(t);

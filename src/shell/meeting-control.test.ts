@@ -44,6 +44,9 @@ test("a recorder page that dies again while it begins ends the meeting instead o
   } as Partial<Parameters<typeof createMeetingControl>[0]> as Parameters<typeof createMeetingControl>[0]);
 
   const meeting = store.start();
+  await control.recorderGone();
+  assert.deepEqual([opened, store.active()], [[], true], "a start that fails is its starter's to tell");
+  store.setCapture({ sys: true, sysError: "" });
   store.segment(0, sound(3), 0, false, 3);
   await control.recorderGone();
   await settle(50);

@@ -219,7 +219,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       return;
     }
     // A page that dies while it begins fails that attempt; another one would die as well.
-    if (!meeting || !store.active() || isReopening) return;
+    const hasBegun = !isReopening && meeting?.sys !== null;
+    if (!meeting || !store.active() || !hasBegun) return;
     log.warn("meeting.recorder_gone", { id: meeting.id, elapsed: meeting.elapsed });
     const pause = meeting.paused;
     deps.wholeRecording.pageGone();
@@ -249,6 +250,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     pendingOpen,
     /** The last words before the application ends; the next run finishes the meeting, or goes on with it. */
     keepLastWords(): Promise<void> | undefined {
+      if (closing.isExpected()) return closing.settled();
       if (!store.active() || !recorder.current()) return undefined;
       const kept = new Promise<void>((done) => {
         leaving = done;
