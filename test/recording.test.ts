@@ -10,7 +10,9 @@ import { openApplication, SAID, SPEECH, shows } from "./application.ts";
 
 for (const lang of ["en", "ar"] as const)
   test(`a meeting goes from the tray to its minutes, is edited, and is deleted: ${lang}`, async (t) => {
-    const { store, hand, words, press, page, recorded, windows, home } = await openApplication(t, { lang });
+    const { store, hand, words, press, page, recorded, windows, home, told } = await openApplication(t, {
+      lang,
+    });
     const pauseWords = copyFor(lang);
     await hand.hear(SPEECH);
     assert.equal(hand.tray()?.title, "ك");
@@ -37,6 +39,7 @@ for (const lang of ["en", "ar"] as const)
     assert.ok(read("Transcript.md").includes(gap), read("Transcript.md"));
     await until(() => windows("recorder").length === 0, "the recorder's end");
 
+    const [news] = told(meeting.title);
     const folder = meeting.exportDir!;
     const title = "$& <b>خطة</b> `plan` \u202e1";
     await canvas.run(`{
@@ -57,10 +60,14 @@ for (const lang of ["en", "ar"] as const)
     press(words.meetings, words.unsorted, `${title} · ${word("done", words)}`, words.changeOrg, "Orrin");
     assert.deepEqual([meeting.context?.org, read("Minutes.md").includes('org: "Orrin"')], ["orrin", true]);
 
-    await canvas.run(`document.getElementById("delete").click()`);
+    await canvas.run("for (const _ of [1, 2]) document.getElementById('delete').click()");
     const dialog = await hand.dialog();
     assert.ok(dialog.message.includes(title), dialog.message);
     dialog.press(deletionWords(lang).toTrash);
     await until(() => windows("meeting").length === 0, "the deletion");
     assert.deepEqual([existsSync(dirname(meeting.exportDir!)), store.list()], [false, []]);
+    assert.deepEqual(hand.dialogs(), [], "a double click asks once");
+    const open = hand.windows().length;
+    news!.click();
+    assert.equal(hand.windows().length, open, "old news opens no empty page");
   });

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
+import { singleFlight } from "../base/single-flight.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { deletionWords } from "../words/deletion.ts";
@@ -53,9 +54,11 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
 
   function openCanvas(id: string): void {
     if (deps.openLive(id)) return;
+    // A notice can outlive its meeting.
+    const meeting = read(id);
+    if (!meeting) return;
     shown = id;
-    const open = alive();
-    if (open) sendShown();
+    if (alive()) sendCanvas(meeting);
     else window = make();
     desktop.app.setDockVisible(true);
     window?.show();
@@ -93,19 +96,20 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     if (meeting.id === shown) alive()?.page.send("meeting", meeting);
   }
 
-  function sendShown(): void {
-    if (!shown) return;
+  function read(id: string): MeetingRecord | null {
     try {
-      sendCanvas(store.load(shown));
+      return store.load(id);
     } catch (error) {
-      deps.warn("meeting.unreadable", { id: shown, message: messageOf(error, 120) });
+      deps.warn("meeting.unreadable", { id, message: messageOf(error, 120) });
+      return null;
     }
   }
 
   function act(action: string, payload: Record<string, unknown>): void {
     const text = (key: string) => (typeof payload[key] === "string" ? (payload[key] as string) : "");
     if (action === "ready") {
-      sendShown();
+      const meeting = shown && read(shown);
+      if (meeting) sendCanvas(meeting);
       alive()?.page.send("obsidian", deps.vaultAddress("") !== null);
       return;
     }
@@ -152,14 +156,11 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     return exportDir ? join(exportDir, "Minutes.md") : join(store.dir(id), "meeting.md");
   }
 
-  async function deleteMeeting(id: string): Promise<void> {
+  /** One at a time: a double click must not ask twice. */
+  const deleteMeeting = singleFlight(async (id: string): Promise<void> => {
     const words = deletionWords(deps.lang());
-    let meeting: MeetingRecord;
-    try {
-      meeting = store.load(id);
-    } catch {
-      return;
-    }
+    const meeting = read(id);
+    if (!meeting) return;
     if (store.cur?.id === id && store.busy()) {
       deps.flash(words.wait, 4000);
       return;
@@ -173,7 +174,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     }
     closeFor(id);
     deps.rebuildTray();
-  }
+  });
 
   async function confirmed(title: string): Promise<boolean> {
     const words = deletionWords(deps.lang());

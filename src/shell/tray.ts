@@ -177,7 +177,7 @@ export function createTray(deps: TrayDeps) {
       {
         label: T.openFolder,
         click: () => {
-          mkdirSync(meetingsDir, { recursive: true });
+          attempt(() => mkdirSync(meetingsDir, { recursive: true }));
           void desktop.files.openPath(meetingsDir);
         },
       },

@@ -28,7 +28,10 @@ $("mic").innerHTML = icon("microphone");
 
 function render(meeting: MeetingRecord): void {
   const isNew = shown?.id !== meeting.id;
+  const isTyping = document.activeElement === title && title.textContent !== shown?.title;
   if (isNew) {
+    // What was typed belongs to the meeting that leaves.
+    title.blur();
     $("why").innerHTML = "";
     $<HTMLDetailsElement>("transcript").open = true;
   }
@@ -36,7 +39,7 @@ function render(meeting: MeetingRecord): void {
   drawStatus(meeting);
   patchProperties(properties(meeting));
   setHtml($("banner"), ownersQuestion(meeting));
-  if (isNew || document.activeElement !== title) title.textContent = meeting.title;
+  if (title.textContent !== meeting.title && (isNew || !isTyping)) title.textContent = meeting.title;
   $("page").dir =
     meeting.lang === "ar" || meeting.lang === "en"
       ? directionOf(meeting.lang === "ar" ? "ع" : "e")

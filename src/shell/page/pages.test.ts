@@ -74,8 +74,14 @@ test("a meeting that is drawn anew each second leaves alone what the person is d
   await run("document.activeElement.blur()");
   assert.deepEqual(actions.at(-1), ["rename", { id: "2026-11-24-1000", title: "Second do" }]);
 
+  send("meeting", meeting({ title: "Second do" }));
+  await run(`document.getElementById("title").focus()`);
+  send("meeting", meeting({ title: "Its minutes' title" }));
+  assert.match(String(await look()), /^Its minutes' title,/, "who only looks at the title isn't typing one");
+  await run(`document.getElementById("title").textContent = "Third do"`);
   send("meeting", meeting({ id: "another", title: "Fleet", segments: lines(1) }));
   assert.match(String(await look()), /^Fleet,1,true,0,true/, "another meeting begins afresh");
+  assert.deepEqual(actions.at(-1), ["rename", { id: "2026-11-24-1000", title: "Third do" }]);
   send("ctx", { query: "trucks", recent: true, alts: [{ id: "2026-11-24-1000", title: "Warehouse" }] });
   await run(`document.querySelector("#why button").click()`);
   assert.deepEqual(actions.at(-1), ["open", { id: "2026-11-24-1000", allow: false }]);
