@@ -3,7 +3,7 @@ import { test } from "node:test";
 import type { MeetingRecord, Segment } from "../../record/index.ts";
 import { followUpCard } from "./follow-up.ts";
 import { linkBlock, opensForMs } from "./link-block.ts";
-import { minutesParts, transcriptLines } from "./minutes.ts";
+import { minutesParts, summaryPart, transcriptLines } from "./minutes.ts";
 import { ownersQuestion, properties } from "./properties.ts";
 import { canDelete, statusPill } from "./status.ts";
 import { directionOf } from "./texts.ts";
@@ -83,6 +83,8 @@ test("one question at a time, and only when the meeting is over", () => {
     [{ status: "recording" }, ""],
   ];
   for (const [change, words] of cases) assert.equal(read(ownersQuestion(meeting(change))), words);
+  assert.equal(read(summaryPart(meeting({ context: filed }))), "Nothing to summarize.");
+  assert.equal(read(summaryPart(meeting({ context: filed, pending: "cloud" }))), "", "it is still to come");
 });
 
 test("an organisation of the account that is not offered here keeps its name", () => {

@@ -6,8 +6,7 @@ import { directionOf, own, part } from "./texts.ts";
 /** The callout over the minutes: the summary, or what the reader may expect in its place. */
 export function summaryPart(meeting: MeetingRecord): string {
   const callout = (words: string) => part(icon("bulb"), words, "summary");
-  const bars = (...widths: number[]) =>
-    `<div class="bars">${widths.map((width) => `<i style="width:${width}%"></i>`).join("")}</div>`;
+  const bars = (count: number) => `<div class="bars">${"<i></i>".repeat(count)}</div>`;
   const { summary, status } = meeting;
   if (summary)
     return summary.summary
@@ -17,12 +16,12 @@ export function summaryPart(meeting: MeetingRecord): string {
     return callout(
       '<p class="dim">The summary appears here when the meeting ends. The transcript below fills in as people talk.</p>',
     );
-  if (status === "transcribing") return callout(bars(92, 84, 60));
+  if (status === "transcribing") return callout(bars(3));
   if (status === "summarizing")
-    return (
-      callout(bars(92, 84, 60)) + part("Decisions", bars(70, 58)) + part("Action Items", bars(66, 74, 50))
-    );
-  if (status === "done" && !meeting.error) return part("", '<p class="dim">Nothing to summarize.</p>');
+    return callout(bars(3)) + part("Decisions", bars(2)) + part("Action Items", bars(3));
+  // Minutes that wait for the owner's answer are still to come.
+  if (status === "done" && !meeting.error && !meeting.pending)
+    return part("", '<p class="dim">Nothing to summarize.</p>');
   return "";
 }
 
