@@ -30,7 +30,8 @@ console.log(
   `Standing in on this machine: ${[speech, "the maker's server, which writes minutes by rules"].filter(Boolean).join("; ")}.`,
 );
 
-const pages = resolve(root, "dist/pages");
+// Its own: the tests may be reading theirs.
+const pages = resolve(root, "dist/start");
 await buildPages(root, pages);
 const desktop = createChromiumDesktop({ appFolder: root, pages, ...(hear ? { hear } : {}) });
 const ready = new Promise<void>((done) => desktop.app.on("ready", done));

@@ -39,6 +39,7 @@ export async function recordFile(
   press("record");
   await Promise.race([heard, finished]);
   press("stop");
+  if (!store.cur) throw new Error("The recording was too short to be kept.");
   const file = join(await finished, "Minutes.md");
   return { file, text: readFileSync(file, "utf8") };
 }
