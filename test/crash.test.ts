@@ -69,6 +69,35 @@ for (const ended of [false, true])
     assert.equal((readJson(join(home, ".quorvel/run-state.json")) as { state: string }).state, "stopped");
   });
 
+test("an interrupted meeting goes on once, however often that and a new one are asked for", async (t) => {
+  const home = tempFolder(t);
+  const before = await openApplication(t, { home });
+  await before.hand.hear(SPEECH);
+  before.press(before.words.record);
+  await before.recorded(5);
+  before.press(before.words.quit(before.brand.display));
+  await before.hand.ended;
+
+  const { store, recording, press, words, recorded, windows, hand } = await openApplication(t, { home });
+  await hand.hear(SPEECH);
+  const meeting = store.load(before.store.cur!.id);
+  const { elapsed, status } = meeting;
+  assert.equal(status, "interrupted");
+  const asked = [1, 2].map(() => recording.continueRecording(meeting));
+  press(words.record);
+  assert.deepEqual(await Promise.all(asked), [true, false]);
+  await recorded(elapsed + 3);
+  assert.deepEqual([store.cur, store.list().length, windows("recorder").length], [meeting, 1, 1]);
+  press(words.stop);
+  await until(() => meeting.status === "done", "the end");
+  const [first, gap, second] = piecesOf(meeting);
+  assert.ok(
+    first!.lines.length > 0 && gap!.pause?.reason === "interruption",
+    JSON.stringify(meeting.segments),
+  );
+  assert.ok(second!.t0 >= elapsed && second!.lines.length > 0, JSON.stringify(second));
+});
+
 test("a recorder page that dies is replaced; when it can't be, the meeting ends with what it has", async (t) => {
   const { store, hand, words, press, recorded, windows, page, told } = await openApplication(t);
   await hand.hear(SPEECH);
