@@ -1,14 +1,15 @@
 import assert from "node:assert/strict";
-import { test } from "node:test";
+import { type TestContext, test } from "node:test";
 import { settle } from "../base/testing/moved-clock.ts";
 import { continueMeeting } from "../meetings/index.ts";
 import { sound, testStore } from "../meetings/testing/test-store.ts";
 import { piecesOf } from "../record/index.ts";
 import { copy } from "../words/desktop.ts";
-import { createMeetingControl } from "./meeting-control.ts";
+import { createMeetingControl, type MeetingControlDeps } from "./meeting-control.ts";
 import type { RecorderWindow } from "./recorder-window.ts";
 
-test("a recorder page that dies again while it begins ends the meeting instead of being replaced for ever", async (t) => {
+/** Meeting control with a recorder page that dies of every script. */
+function withDyingPage(t: TestContext) {
   const { store, clock } = testStore(t);
   const told: string[] = [];
   const opened: string[] = [];
@@ -34,22 +35,38 @@ test("a recorder page that dies again while it begins ends the meeting instead o
       settled: async () => {},
     },
     pauser: { beforeStop: () => false, pause: async () => true },
+    starter: { disarm() {} } as MeetingControlDeps["starter"],
+    isTooShort: () => false,
     lang: () => "en",
     words: () => copy("en"),
     meetingNote: (title) => told.push(title),
+    flash: (text) => told.push(text),
+    closeMeetingPage() {},
     log: { log, warn: log, error: log, recent: () => [], FILE: "" },
     clock,
     rebuildTray() {},
     captureStartMs: 60_000,
-  } as Partial<Parameters<typeof createMeetingControl>[0]> as Parameters<typeof createMeetingControl>[0]);
+  } as Partial<MeetingControlDeps> as MeetingControlDeps);
+  return { store, control, told, opened };
+}
 
+test("a recorder page that dies again while it begins ends the meeting instead of being replaced for ever", async (t) => {
+  const { store, control, told, opened } = withDyingPage(t);
   const meeting = store.start();
-  await control.recorderGone();
-  assert.deepEqual([opened, store.active()], [[], true], "a start that fails is its starter's to tell");
   store.setCapture({ sys: true, sysError: "" });
   store.segment(0, sound(3), 0, false, 3);
   await control.recorderGone();
   await settle(50);
   assert.deepEqual([opened, told, meeting.status], [["page"], ["Recording stopped"], "done"]);
   assert.deepEqual([piecesOf(meeting).length, store.active()], [1, false]);
+});
+
+test("before anything is heard, a dead page is its start's failure, and End leaves no empty meeting", async (t) => {
+  const { store, control, told, opened } = withDyingPage(t);
+  store.start();
+  await control.recorderGone();
+  assert.deepEqual([opened, store.active()], [[], true]);
+  // The person may have looked for a while at the question whether the microphone may be used.
+  assert.equal(control.stopMeeting("manual", { tooShort: false }), "too_short");
+  assert.deepEqual([told, store.list()], [["Too short — not saved"], []]);
 });

@@ -127,7 +127,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     attempt(() => deps.diagnostics.stopRequested(meeting, why));
     attempt(deps.starter.disarm);
     pauser.beforeStop();
-    if (reason === "manual" && (press?.tooShort ?? deps.isTooShort(meeting))) return dropTooShort(meeting);
+    const isSlip = () => press?.tooShort ?? deps.isTooShort(meeting);
+    if (reason === "manual" && (!hasBegun(meeting) || isSlip())) return dropTooShort(meeting);
 
     if (reason && meeting.detect) {
       meeting.detect.endedBy = reason;
@@ -205,8 +206,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       return (await recorder.run(deps.scripts.continueAt(from), deps.captureStartMs)) === true;
     });
     isReopening = false;
-    if (isCapturing) void deps.wholeRecording.start(meeting);
-    else recorder.close();
+    if (!isCapturing) recorder.close();
+    else if (store.active()) void deps.wholeRecording.start(meeting);
     deps.rebuildTray();
     return isCapturing;
   }
@@ -219,8 +220,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       return;
     }
     // A page that dies while it begins fails that attempt; another one would die as well.
-    const hasBegun = !isReopening && meeting?.sys !== null;
-    if (!meeting || !store.active() || !hasBegun) return;
+    if (!meeting || !store.active() || isReopening || !hasBegun(meeting)) return;
     log.warn("meeting.recorder_gone", { id: meeting.id, elapsed: meeting.elapsed });
     const pause = meeting.paused;
     deps.wholeRecording.pageGone();
@@ -230,7 +230,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     if (pause) void pauser.pause(pause.reason, pause);
     const words = copyFor(deps.lang());
     if (await again) {
-      if (!meeting.paused) deps.flash(words.resumed);
+      if (store.active() && !meeting.paused) deps.flash(words.resumed);
       return;
     }
     if (meeting.status !== "interrupted") return;
@@ -289,5 +289,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     },
   };
 }
+
+/** Something has been heard: until then the person may still be asked for the microphone. */
+const hasBegun = ({ sys, segments }: MeetingRecord): boolean => sys !== null || segments.length > 0;
 
 export type MeetingControl = ReturnType<typeof createMeetingControl>;

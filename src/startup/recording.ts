@@ -126,7 +126,8 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     createPill: recorder.open,
     begin: async () => (await recorder.run("begin()", captureStartMs)) === true,
     onStarted({ source, auto }) {
-      if (store.cur) void wholeRecording.start(store.cur);
+      // End may have been pressed while the microphone was still being opened.
+      if (store.cur && store.active()) void wholeRecording.start(store.cur);
       const label = source?.short ?? source?.app;
       if (label) void recorder.run(`setSource(${JSON.stringify(auto ? `${label} · auto` : label)})`);
     },
