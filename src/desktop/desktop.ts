@@ -109,7 +109,7 @@ export type Tray = {
   /** The text beside the icon (macOS). */
   setTitle(title: string): void;
   setTooltip(text: string): void;
-  /** The menu that a click opens. */
+  /** What the menu holds now. It opens with `popUpMenu` alone: a click may mean something else. */
   setMenu(menu: MenuItem[]): void;
   popUpMenu(menu?: MenuItem[]): void;
   on(event: "click" | "right click", run: () => void): void;

@@ -1,6 +1,6 @@
 import type { Clock, Timer } from "../base/clock.ts";
 
-export type ClosingPieceDeps = {
+type ClosingPieceDeps = {
   clock: Clock;
   /** Gives the store an empty last piece, so that the meeting is finished with what it has. */
   closeWithoutSound(): void;

@@ -3,7 +3,7 @@ import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
 import { content, createAnnouncer } from "./minutes-ready.ts";
 
-export type FinishedNoticeDeps = {
+type FinishedNoticeDeps = {
   words(): DesktopWords;
   lang(): Language;
   say(sentence: string): string;

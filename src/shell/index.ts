@@ -2,7 +2,7 @@ export { createEngineLine } from "./engine-line.ts";
 export { createFinishedNotice } from "./finished-notice.ts";
 export { createMeetingControl, type EndPress, type MeetingControl } from "./meeting-control.ts";
 export { createMeetingWindow, type MeetingWindow } from "./meeting-window.ts";
-export { createNoticePill } from "./notice-pill.ts";
+export { createNoticePill, type NoticePill } from "./notice-pill.ts";
 export { createNotifications, type ShellNotifications } from "./notifications.ts";
 export { isOnScreen } from "./on-screen.ts";
 export { type PageFiles, pageFilesIn } from "./page-files.ts";

@@ -13,7 +13,7 @@ import type { RecorderWindow } from "./recorder-window.ts";
 export type EndPress = { tooShort?: boolean };
 
 /** What meeting control asks of the store. */
-export type ControlStore = {
+type ControlStore = {
   cur: MeetingRecord | null;
   active(): boolean;
   busy(): boolean;
@@ -75,7 +75,7 @@ export type MeetingControlDeps = {
   captureStartMs: number;
 };
 
-export type CaptureFrom = { elapsed: number; nextIndex: number };
+type CaptureFrom = { elapsed: number; nextIndex: number };
 
 const CLOSE_MS = 400;
 

@@ -8,7 +8,7 @@ import { deletionWords } from "../words/deletion.ts";
 import type { Language } from "../words/language.ts";
 import { type PageFiles, pageOptions } from "./page-files.ts";
 
-export type MeetingWindowStore = {
+type MeetingWindowStore = {
   cur: MeetingRecord | null;
   busy(): boolean;
   dir(id: string): string;
@@ -24,7 +24,7 @@ export type MeetingWindowStore = {
   rename(id: string, title: string): unknown;
 };
 
-export type MeetingWindowDeps = {
+type MeetingWindowDeps = {
   desktop: Pick<Desktop, "app" | "windows" | "dialogs" | "files" | "clipboard">;
   pages: PageFiles;
   store: MeetingWindowStore;

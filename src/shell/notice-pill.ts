@@ -15,7 +15,7 @@ export type OverlayView = {
   error: string;
 };
 
-export type NoticePillDeps = {
+type NoticePillDeps = {
   desktop: Pick<Desktop, "windows" | "displays">;
   clock: Clock;
   pages: PageFiles;

@@ -3,7 +3,7 @@ import type { LogEvent } from "../base/log.ts";
 import type { Desktop, DesktopWindow, Notification, NotificationOptions } from "../desktop/index.ts";
 import { isOnScreen } from "./on-screen.ts";
 
-export type NotificationsDeps = {
+type NotificationsDeps = {
   desktop: Pick<Desktop, "notifications">;
   flash(text: string, ms?: number): void;
   openMeeting(id: string): void;

@@ -5,10 +5,9 @@ import type { Language } from "../words/language.ts";
 import { dialogText } from "../words/permissions.ts";
 
 /** "not-needed": Windows gives the computer's sound without asking. */
-export type PermissionStatus =
-  "granted" | "denied" | "restricted" | "not-determined" | "unknown" | "not-needed";
+type PermissionStatus = "granted" | "denied" | "restricted" | "not-determined" | "unknown" | "not-needed";
 
-export type PermissionSnapshot = {
+type PermissionSnapshot = {
   os: "mac" | "win" | "other";
   microphone: PermissionStatus;
   screen: PermissionStatus;
@@ -16,7 +15,7 @@ export type PermissionSnapshot = {
   busy: Record<MediaKind, boolean>;
 };
 
-export type PermissionRequest = {
+type PermissionRequest = {
   kind?: MediaKind;
   status: PermissionStatus;
   /** The system's own prompt was raised. */
@@ -26,7 +25,7 @@ export type PermissionRequest = {
   error?: "unknown_kind";
 };
 
-export type PermissionsDeps = {
+type PermissionsDeps = {
   desktop: Pick<Desktop, "media" | "dialogs" | "files">;
   platformId: string;
   /** The app window, over which the dialogs stand. */

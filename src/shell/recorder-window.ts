@@ -5,7 +5,7 @@ import { makeFloating } from "./floating-window.ts";
 import type { PageFiles } from "./page-files.ts";
 
 /** What the recorder page says. A message of an older recorder page never gets here. */
-export type RecorderMessages = {
+type RecorderMessages = {
   segment(
     index: number,
     pcm: Uint8Array | null,
@@ -20,7 +20,7 @@ export type RecorderMessages = {
   gone(): void;
 };
 
-export type RecorderWindowDeps = {
+type RecorderWindowDeps = {
   desktop: Pick<Desktop, "windows" | "displays">;
   pages: PageFiles;
   /** Draws the pill on screen; otherwise only the tray shows that a meeting records. */

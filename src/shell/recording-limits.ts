@@ -5,7 +5,7 @@ import type { MeetingRecord } from "../record/index.ts";
 import { guestLimitAction } from "../recorder/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 
-export type RecordingLimitsDeps = {
+type RecordingLimitsDeps = {
   isGuest(): boolean;
   /** The person said that this quiet meeting goes on. */
   wasKept(id: string): boolean;

@@ -5,7 +5,7 @@ import type { Desktop } from "../desktop/index.ts";
 /** The answer is on its way to the page before the application goes. */
 const ANSWER_MS = 300;
 
-export type ScreenRestartDeps = {
+type ScreenRestartDeps = {
   app: Pick<Desktop["app"], "relaunch" | "exit">;
   permissions: { restartNeeded(): boolean };
   isBusy(): boolean;

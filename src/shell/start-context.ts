@@ -8,7 +8,7 @@ const APP_BUNDLES: Record<string, Required<Pick<CallSource, "bundle" | "surface"
   "Google Chrome": { bundle: "com.google.Chrome", surface: "browser" },
 };
 
-export type CallFacts = {
+type CallFacts = {
   source?: CallSource;
   windowTitle?: string;
   calendarEvents?: CalendarEvent[];

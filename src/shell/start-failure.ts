@@ -1,7 +1,7 @@
 import { attempt } from "../base/attempt.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 
-export type StartFailureDeps = {
+type StartFailureDeps = {
   words(): DesktopWords;
   flash(text: string, ms: number): void;
   notify(notification: { title: string; body: string }): unknown;

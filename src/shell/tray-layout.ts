@@ -52,7 +52,7 @@ type ListedMeeting = {
   startedAt?: number | undefined;
 };
 
-export type MeetingGroups = {
+type MeetingGroups = {
   list: readonly ListedMeeting[];
   orgs: readonly Organisation[];
   T: TrayWords;

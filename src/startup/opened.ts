@@ -1,14 +1,14 @@
 import { deepLinks } from "../app/index.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { Meetings } from "../meetings/index.ts";
-import type { createMeetingWindow, createNoticePill } from "../shell/index.ts";
+import type { MeetingWindow, NoticePill } from "../shell/index.ts";
 import type { Run } from "./run.ts";
 
 type Needs = {
   run: Run;
   store: Meetings;
-  pill: ReturnType<typeof createNoticePill>;
-  meetingWindow: ReturnType<typeof createMeetingWindow>;
+  pill: NoticePill;
+  meetingWindow: MeetingWindow;
 };
 
 const meetingFiles = (words: string[]) => words.filter((word) => word.endsWith(".meeting"));

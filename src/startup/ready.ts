@@ -2,7 +2,7 @@ import { applicationMenu, crashReport } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import { token } from "../base/token.ts";
 import type { Meetings } from "../meetings/index.ts";
-import type { createNoticePill, createTray, ShellNotifications } from "../shell/index.ts";
+import type { NoticePill, ShellNotifications, ShellTray } from "../shell/index.ts";
 import type { Opened } from "./opened.ts";
 import type { Run } from "./run.ts";
 import type { makeSpeech } from "./speech.ts";
@@ -13,8 +13,8 @@ type Needs = {
   /** Has waiting meetings go on once the speech package is there; answers how to bring it. */
   awaitEngine(): () => Promise<unknown>;
   speech: ReturnType<typeof makeSpeech>;
-  pill: ReturnType<typeof createNoticePill>;
-  tray: ReturnType<typeof createTray>;
+  pill: NoticePill;
+  tray: ShellTray;
   notifications: ShellNotifications;
   opened: Opened;
   finishInterrupted(): unknown;

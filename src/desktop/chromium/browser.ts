@@ -4,7 +4,7 @@ import type { Socket } from "node:net";
 import { delimiter, join } from "node:path";
 import { createProtocol, type Protocol } from "./protocol.ts";
 
-export type BrowserOptions = {
+type BrowserOptions = {
   /** The browser keeps its own files and the pages' storage here. */
   profile: string;
   /** Shows real windows; otherwise pages are drawn off screen. */

@@ -26,7 +26,7 @@ export type Hand = Surroundings["sight"] & {
 
 export type Ended = { code: number; relaunch: boolean };
 
-export type HandDeps = {
+type HandDeps = {
   sight: Surroundings["sight"];
   windows: Map<DesktopWindow, ChromiumWindow>;
   hear(recording: string): Promise<void>;

@@ -8,7 +8,7 @@ import { pack, unpack } from "./packed.ts";
 import type { HostSetup } from "./page/host-bridge.ts";
 import type { BrowserEvent } from "./protocol.ts";
 
-export type PageDeps = {
+type PageDeps = {
   id: number;
   options: PageOptions;
   /** The script of the host that every page begins with. */

@@ -3,7 +3,7 @@ import type { DesktopWindow, WindowEvents, WindowOptions } from "../window.ts";
 import { createEvents } from "./events.ts";
 import type { ChromiumPage } from "./page.ts";
 
-export type WindowDeps = {
+type WindowDeps = {
   id: number;
   options: WindowOptions;
   page: ChromiumPage;

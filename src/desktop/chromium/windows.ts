@@ -10,7 +10,7 @@ import { joinBrowser, OFF_SCREEN, type Running, startBrowser } from "./running-b
 import type { Surroundings } from "./surroundings.ts";
 import { type ChromiumWindow, createWindow } from "./window.ts";
 
-export type WindowsDeps = {
+type WindowsDeps = {
   /** The folder of the built pages. */
   pages: string;
   languages: string[];

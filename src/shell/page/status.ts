@@ -1,6 +1,6 @@
 import { clockOf, dur, type MeetingRecord, piecesOf } from "../../record/index.ts";
 
-export type StatusPill = {
+type StatusPill = {
   label: string;
   sub: string;
   button?: { action: "stop" | "resume"; label: string };

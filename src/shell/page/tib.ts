@@ -1,5 +1,5 @@
 /** How the fox of the notice pill looks while a rewrite runs, when it is done, and when it failed. */
-export type Mood = "work" | "joy" | "fail";
+type Mood = "work" | "joy" | "fail";
 
 const EYES: Record<Mood, string> = {
   work: '<ellipse cx="12.4" cy="17.3" rx="1.4" ry="1.7"/><ellipse cx="20.4" cy="17.3" rx="1.4" ry="1.7"/>',

@@ -4,7 +4,7 @@ import type { MenuLine } from "../menu.ts";
 import type { OpenDialog, ShownNotification, TraySight } from "../surroundings.ts";
 
 /** What the page shows; every button says by `data-do` what it does. */
-export type DeskSight = {
+type DeskSight = {
   tray: TraySight | null;
   notifications: ShownNotification[];
   dialogs: OpenDialog[];
