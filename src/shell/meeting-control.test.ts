@@ -69,4 +69,11 @@ test("before anything is heard, a dead page is its start's failure, and End leav
   // The person may have looked for a while at the question whether the microphone may be used.
   assert.equal(control.stopMeeting("manual", { tooShort: false }), "too_short");
   assert.deepEqual([told, store.list()], [["Too short — not saved"], []]);
+
+  store.start();
+  assert.deepEqual(
+    [control.keepLastWords(), store.list()],
+    [undefined, []],
+    "nor does the application's end",
+  );
 });

@@ -251,7 +251,11 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     /** The last words before the application ends; the next run finishes the meeting, or goes on with it. */
     keepLastWords(): Promise<void> | undefined {
       if (closing.isExpected()) return closing.settled();
-      if (!store.active() || !recorder.current()) return undefined;
+      if (!store.cur || !store.active() || !recorder.current()) return undefined;
+      if (!hasBegun(store.cur)) {
+        throwAway(store.cur, "too_short");
+        return undefined;
+      }
       const kept = new Promise<void>((done) => {
         leaving = done;
       });

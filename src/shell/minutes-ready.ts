@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { cutText } from "../base/cut-text.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
 import { minutesReadyWords } from "../words/minutes-ready.ts";
@@ -29,6 +30,6 @@ export function createAnnouncer() {
 /** The notification's words. They may stand on a shared screen, so nothing of the minutes is in them. */
 export function content({ title }: { title?: string }, lang: Language): { title: string; body: string } {
   const words = minutesReadyWords(lang);
-  const named = (title ?? "").replace(/\s+/g, " ").trim().slice(0, 120);
+  const named = cutText((title ?? "").replace(/\s+/g, " ").trim(), 120);
   return named ? { title: named, body: words.click } : { title: words.title, body: words.open };
 }

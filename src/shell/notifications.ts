@@ -1,3 +1,4 @@
+import { cutText } from "../base/cut-text.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, DesktopWindow, Notification, NotificationOptions } from "../desktop/index.ts";
@@ -52,7 +53,7 @@ export function createNotifications(deps: NotificationsDeps) {
 
   /** Always in the pill too, so that it is seen where the system blocks this application's notifications. */
   function meetingNote(title: string, body: string, id?: string): void {
-    flash(`${title}. ${body}`.slice(0, 160), 7000);
+    flash(cutText(`${title}. ${body}`, 160), 7000);
     guarded("notice.failed", () => {
       notify({ title, body }, id === undefined ? undefined : () => deps.openMeeting(id));
     });
@@ -63,7 +64,7 @@ export function createNotifications(deps: NotificationsDeps) {
     const { id } = share;
     if (!id || deps.isBusy()) return;
     guarded("share.notify_failed", () => {
-      notify(deps.shareWords(String(share.name ?? "").slice(0, 80)), () => deps.openApp("meeting", id));
+      notify(deps.shareWords(cutText(String(share.name ?? ""), 80)), () => deps.openApp("meeting", id));
     });
   }
 

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import { basename, dirname, join, sep } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
+import { cutText } from "../base/cut-text.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, MenuItem, Tray } from "../desktop/index.ts";
@@ -146,7 +147,7 @@ export function createTray(deps: TrayDeps) {
     const state = meeting.status === "recording" ? T.recording : T.processing;
     return [
       ...(store.active() ? [deps.parts.pause(deps.lang())] : []),
-      { label: `${state}: ${meeting.title.slice(0, 50)}`, click: open },
+      { label: `${state}: ${cutText(meeting.title, 50)}`, click: open },
       { label: T.openCurrent, click: open },
       { type: "separator" },
     ];
