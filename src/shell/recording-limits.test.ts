@@ -1,0 +1,38 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { MeetingRecord } from "../record/index.ts";
+import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+import { copy } from "../words/desktop.ts";
+import { createRecordingLimits } from "./recording-limits.ts";
+
+test("a guest's time and ten quiet minutes end a recording once; unheard pieces and the person's word keep it", () => {
+  const quiet = { elapsed: 650, words: 2 };
+  const cases: [what: string, Partial<MeetingRecord>, { guest?: boolean; kept?: boolean }, string[]][] = [
+    ["a guest in time", { elapsed: 290, words: 50 }, { guest: true }, []],
+    ["a guest", { elapsed: 300, words: 50 }, { guest: true }, ["end: guest_limit", "minutes"]],
+    ["an account", { elapsed: 3000, words: 50 }, {}, []],
+    ["quiet", quiet, {}, ["end: silent", "Recording stopped"]],
+    ["quiet, kept", quiet, { kept: true }, []],
+    ["unheard", { ...quiet, segments: [aPiece({ status: "pending" })] }, {}, ["report: 1 unheard"]],
+  ];
+  for (const [what, fields, { guest = false, kept = false }, expected] of cases) {
+    const events: string[] = [];
+    const log = () => {};
+    const limits = createRecordingLimits({
+      isGuest: () => guest,
+      wasKept: () => kept,
+      stopMeeting: (reason) => events.push(`end: ${reason}`),
+      showMinutes: () => events.push("minutes"),
+      meetingNote: (title) => events.push(title),
+      words: () => copy("en"),
+      log: { log, warn: log, error: log, recent: () => [], FILE: "" },
+      report: (_event, fields) => events.push(`report: ${fields?.count} unheard`),
+    });
+    const meeting = aMeeting({ status: "recording", ...fields });
+    for (let second = 0; second < 3; second++) {
+      limits.tick(meeting);
+      meeting.elapsed++;
+    }
+    assert.deepEqual(events, expected, what);
+  }
+});
