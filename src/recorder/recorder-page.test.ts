@@ -214,9 +214,12 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
   silence.start();
   t.after(silence.stop);
   const active = () => meeting.mic?.activeS ?? 0;
-  async function fallsSilent(): Promise<void> {
+  /** Answers the second of the last sound. */
+  async function fallsSilent(): Promise<number> {
     await run("mic.getAudioTracks()[0].enabled = false");
+    const { elapsed } = meeting;
     await until(() => (meeting.mic?.quietS ?? 0) >= 2, "two silent seconds");
+    return elapsed;
   }
 
   assert.equal(await run("begin()"), true);
@@ -230,9 +233,8 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
   await until(() => active() > before, "another voice");
   await clock.advance(seconds(1));
   assert.deepEqual(events.splice(0), ["close"]);
-  const lastWords = meeting.elapsed;
 
-  await fallsSilent();
+  const lastWords = await fallsSilent();
   await clock.advance(minutes(6.5));
   assert.deepEqual(events, ["ask", "close", "ended"]);
   await until(() => meeting.lastSeg, "the last piece");
