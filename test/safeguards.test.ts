@@ -24,9 +24,10 @@ test("a lost microphone is told and opened again by a click; the question after 
   const canvas = await page("meeting");
   await until(() => meeting.segments.some((piece) => piece?.status === "done"), "words after the loss");
 
-  assert.equal(recording.silence.simulate(), true);
-  const question = hand.notifications().find(({ buttons }) => buttons.length === 2);
-  question!.press(question!.buttons[1]!);
+  const question = () => hand.notifications().find(({ buttons }) => buttons.length === 2);
+  // While the last words are still being heard, they answer the question by themselves.
+  await until(() => recording.silence.simulate() && question() !== undefined, "the question");
+  question()!.press(question()!.buttons[1]!);
   assert.equal(store.active(), false);
   await shows(canvas, "Ready");
   assert.ok(meeting.summary && meeting.silenceEnd?.auto === false, JSON.stringify(meeting.silenceEnd));
