@@ -1,19 +1,8 @@
 import type { Clock, Timer } from "../base/clock.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
+import type { OverlayView } from "../ui/index.ts";
 import { makeFloating } from "./floating-window.ts";
 import type { PageFiles } from "./page-files.ts";
-
-/**
- * What the notice pill shows: nothing, a short notice ("error", whatever it says), or the writing indicator
- * ("session"). "hiding" is only sent to the page, which then plays its exit.
- */
-export type OverlayView = {
-  state: "idle" | "error" | "session" | "hiding";
-  kind?: "work" | "done" | "fail";
-  label?: string;
-  sub?: string;
-  error: string;
-};
 
 type NoticePillDeps = {
   desktop: Pick<Desktop, "windows" | "displays">;

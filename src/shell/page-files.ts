@@ -11,7 +11,7 @@ export function pageOptions(pages: PageFiles): PageOptions {
 
 /** The pages as the build lays them out. */
 export const pageFilesIn = (folder: string): PageFiles => ({
-  bridge: join(folder, "recorder/small-windows-bridge.js"),
+  bridge: join(folder, "ui/small-windows-bridge.js"),
   recorder: join(folder, "recorder/recorder.html"),
   notice: join(folder, "shell/notice.html"),
   meeting: join(folder, "shell/meeting.html"),

@@ -1,8 +1,8 @@
 import { messageOf } from "../../base/error-message.ts";
 import { Segmenter } from "../../speech/segmenter.ts";
+import { api } from "../../ui/page/api.ts";
 import { timeOf } from "../../words/safeguards.ts";
 import type { RecorderGlobals } from "../page-globals.ts";
-import { api } from "./api.ts";
 import { mixerModule } from "./mixer.ts";
 import { drawBars, NO_BARS } from "./wave.ts";
 

@@ -24,7 +24,7 @@ export async function recorderPage(t: { after(run: () => unknown): void }) {
     desktop,
     pages: {
       recorder: page("recorder/recorder.html"),
-      bridge: page("recorder/small-windows-bridge.js"),
+      bridge: page("ui/small-windows-bridge.js"),
       notice: "",
       meeting: "",
     },

@@ -1,7 +1,8 @@
 import { esc } from "../../base/escape-html.ts";
 import type { MeetingRecord } from "../../record/index.ts";
-import { api } from "../../recorder/page/api.ts";
 import { icon } from "../../ui/icons.ts";
+import { api } from "../../ui/page/api.ts";
+import type { PageContext } from "../../ui/page/shown.ts";
 import { createPatch } from "../../ui/patch.ts";
 import { followUpCard } from "./follow-up.ts";
 import { linkKey, opensForMs } from "./link-block.ts";
@@ -9,7 +10,7 @@ import { minutesParts, summaryPart, transcriptLines } from "./minutes.ts";
 import { ownersQuestion, properties } from "./properties.ts";
 import { canDelete, statusPill } from "./status.ts";
 import { directionOf } from "./texts.ts";
-import { type PageContext, sectionOf, whyOpened } from "./why-opened.ts";
+import { sectionOf, whyOpened } from "./why-opened.ts";
 
 const $ = <E extends HTMLElement>(id: string) => document.getElementById(id) as E;
 

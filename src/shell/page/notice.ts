@@ -1,5 +1,5 @@
 import { esc } from "../../base/escape-html.ts";
-import { api } from "../../recorder/page/api.ts";
+import { api } from "../../ui/page/api.ts";
 import { directionOf } from "./texts.ts";
 import { tib } from "./tib.ts";
 

@@ -4,7 +4,7 @@ import { page, testDesktop } from "../../desktop/testing/test-desktop.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 
 async function open(t: TestContext, name: string) {
-  const bridge = page("recorder/small-windows-bridge.js");
+  const bridge = page("ui/small-windows-bridge.js");
   const window = testDesktop(t).windows.create({ width: 920, height: 960, page: { bridge } });
   const actions: unknown[][] = [];
   window.page.onMessage((_channel, args) => actions.push(args));

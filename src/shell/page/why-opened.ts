@@ -1,14 +1,7 @@
 import { esc } from "../../base/escape-html.ts";
 import { icon } from "../../ui/icons.ts";
+import type { PageContext } from "../../ui/page/shown.ts";
 import { button, own } from "./texts.ts";
-
-/** Why the page was opened: what was asked for, and what else would fit. */
-export type PageContext = {
-  query?: string;
-  recent?: boolean;
-  alts?: { id: string; title: string }[];
-  focus?: string;
-};
 
 const SECTIONS: Record<string, string> = {
   decisions: "decisions",

@@ -1,7 +1,5 @@
 import type { MeetingRecord } from "../../record/index.ts";
-import type { OverlayView } from "../../shell/notice-pill.ts";
-import type { PageContext } from "../../shell/page/why-opened.ts";
-import type { CountdownInfo } from "./countdown-info.ts";
+import type { CountdownInfo, OverlayView, PageContext } from "./shown.ts";
 
 /** What the main process tells the pages of the small windows, by channel. */
 export type ToPages = {

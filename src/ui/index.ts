@@ -1,0 +1,1 @@
+export type { OverlayView } from "./page/shown.ts";
