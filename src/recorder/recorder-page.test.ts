@@ -216,10 +216,11 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
   const active = () => meeting.mic?.activeS ?? 0;
   /** Answers the second of the last sound. */
   async function fallsSilent(): Promise<number> {
-    await run("mic.getAudioTracks()[0].enabled = false");
-    const { elapsed } = meeting;
+    const second = await run<number>(
+      "mic.getAudioTracks()[0].enabled = false; (performance.now() - started) / 1000",
+    );
     await until(() => (meeting.mic?.quietS ?? 0) >= 2, "two silent seconds");
-    return elapsed;
+    return second;
   }
 
   assert.equal(await run("begin()"), true);
@@ -238,7 +239,8 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
   await clock.advance(minutes(6.5));
   assert.deepEqual(events, ["ask", "close", "ended"]);
   await until(() => meeting.lastSeg, "the last piece");
-  near(meeting.elapsed, lastWords, 2, "the end of the meeting");
+  // The page's ticks and the room's level each count whole seconds, and the end is rounded up.
+  near(meeting.elapsed, lastWords, 3, "the end of the meeting");
   const heard = await run<number>("(performance.now() - started) / 1000");
   assert.ok(heard > meeting.elapsed + 1, `${heard} s were recorded, ${meeting.elapsed} s are the meeting`);
 });
