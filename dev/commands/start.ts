@@ -9,7 +9,7 @@ import { startApplication } from "../../src/startup/index.ts";
 import { buildPages } from "../build/pages.ts";
 import { languageModel } from "../language-model/program.ts";
 import { makersServer } from "../start/makers-server.ts";
-import { recordFile, secondsOf } from "../start/record-file.ts";
+import { recordFile, secondsOf, withLeadIn } from "../start/record-file.ts";
 import { settleSpeechEngine } from "../start/speech-engine.ts";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
@@ -33,7 +33,8 @@ console.log(
 // Its own: the tests may be reading theirs.
 const pages = resolve(root, "dist/start");
 await buildPages(root, pages);
-const desktop = createChromiumDesktop({ appFolder: root, pages, ...(hear ? { hear } : {}) });
+const heard = hear && withLeadIn(hear, resolve(pages, "heard.wav"));
+const desktop = createChromiumDesktop({ appFolder: root, pages, ...(heard ? { hear: heard } : {}) });
 const ready = new Promise<void>((done) => desktop.app.on("ready", done));
 const server = await makersServer(platform.dataDir(), desktop);
 Object.assign(process.env, server.variables);
@@ -45,12 +46,11 @@ if (application) {
   await server.signIn(application);
 }
 if (!application) console.log("Kavo runs already: it has been asked to show itself.");
-else if (!hear) console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
+else if (!hear || !heard) console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
 else {
-  const seconds = secondsOf(hear);
-  console.log(`Recording ${hear}, ${Math.round(seconds)} seconds …`);
+  console.log(`Recording ${hear}, ${Math.round(secondsOf(hear))} seconds …`);
   try {
-    const { file, text } = await recordFile(desktop, application, seconds);
+    const { file, text } = await recordFile(desktop, application, secondsOf(heard));
     console.log(`\n${text}\n${file}`);
     desktop.app.quit();
   } catch (error) {

@@ -1,5 +1,6 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { wavOf } from "../../src/base/wav.ts";
 import type { ChromiumDesktop } from "../../src/desktop/index.ts";
 import type { startApplication } from "../../src/startup/index.ts";
 import { labels } from "../../src/words/tray.ts";
@@ -44,5 +45,14 @@ export async function recordFile(
   return { file, text: readFileSync(file, "utf8") };
 }
 
-/** The length of a 16 kHz mono recording. */
-export const secondsOf = (wav: string): number => (readFileSync(wav).length - 44) / 32_000;
+/** Bytes of a second, and of a WAV file's header: 16 kHz, mono. */
+const SECOND = 32_000;
+const HEADER = 44;
+
+export const secondsOf = (wav: string): number => (readFileSync(wav).length - HEADER) / SECOND;
+
+/** The microphone runs a moment before the page hears it: a second of silence in front keeps the first word. */
+export function withLeadIn(wav: string, into: string): string {
+  writeFileSync(into, wavOf(Buffer.concat([Buffer.alloc(SECOND), readFileSync(wav).subarray(HEADER)])));
+  return into;
+}
