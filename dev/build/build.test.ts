@@ -1,8 +1,9 @@
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { type TestContext, test } from "node:test";
+import { fileURLToPath } from "node:url";
 import { tempFolder } from "../../src/base/testing/temp-folder.ts";
 import { buildPages } from "./pages.ts";
 import { buildRelease } from "./release.ts";
@@ -46,18 +47,24 @@ test("a page that reaches Node.js, even by way of another file, fails the build"
 });
 
 test("a release finds beside its one file what the sources find beside them, byte for byte", async (t) => {
-  const rules = '{ "own": [] }\r\n';
+  const appFiles = JSON.stringify(fileURLToPath(new URL("../../src/platform/app-files.ts", import.meta.url)));
+  const [rules, script] = ['{ "own": [] }\r\n', "\uFEFFWrite-Output 'ready'\r\n"];
   const root = project(t, {
     "brand.json": "{}",
     "package.json": `{ "name": "app", "version": "1.2.3", "type": "module", "scripts": { "start": "x" } }`,
-    "src/call-rules.json": rules,
-    "src/main.ts": `import { readFileSync } from "node:fs"; import { rules } from "./calls/rules.ts";
-      process.stdout.write(readFileSync(new URL(rules, import.meta.url)));`,
-    "src/calls/rules.ts": `export const rules: string = "./call-rules.json";`,
+    "src/platform/win32/call-rules.json": rules,
+    "helper/win/shiftkey.ps1": script,
+    "src/main.ts": `import { readFileSync } from "node:fs"; import { appFile } from ${appFiles};
+      for (const file of [appFile("callRulesWindows"), appFile("windowsCompanions") + "/shiftkey.ps1"])
+        process.stdout.write(readFileSync(file));`,
   });
   const release = join(root, "release");
   await buildRelease(root, release);
   const metadata = JSON.parse(readFileSync(join(release, "package.json"), "utf8"));
   assert.deepEqual(metadata, { name: "app", version: "1.2.3", type: "module", main: "src/main.js" });
-  assert.equal(execFileSync(process.execPath, [join(release, metadata.main)], { encoding: "utf8" }), rules);
+  // Away from the sources, which would answer for a file that the release lacks.
+  const installed = join(tempFolder(t), "installed");
+  renameSync(release, installed);
+  const read = execFileSync(process.execPath, [join(installed, metadata.main)], { encoding: "utf8" });
+  assert.equal(read, rules + script);
 });

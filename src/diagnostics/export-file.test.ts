@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import fs, { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { basename, join } from "node:path";
 import { test } from "node:test";
 import { seconds } from "../base/testing/moved-clock.ts";
@@ -53,4 +54,21 @@ test("an export that cannot be written says so and leaves nothing behind", (t) =
   assert.equal(diag.exportFile(folder), null);
   assert.deepEqual(readdirSync(folder).sort(), [basename(first), "first"].sort());
   assert.deepEqual([records.at(-1)!.ev, records.at(-1)!.lvl], ["diag.export_failed", "warn"]);
+});
+
+test("a disk that fills up during an export keeps no half of the file", (t) => {
+  const folder = join(tempFolder(t), "diagnostics");
+  const { diag } = testDiag();
+  const write = fs.writeFileSync;
+  t.mock.method(fs, "writeFileSync", (file: string, text: string) => {
+    write(file, text.slice(0, 100));
+    throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
+  });
+  syncBuiltinESMExports();
+  t.after(() => {
+    t.mock.restoreAll();
+    syncBuiltinESMExports();
+  });
+  assert.equal(diag.exportFile(folder), null);
+  assert.deepEqual(readdirSync(folder), []);
 });

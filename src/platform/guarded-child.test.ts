@@ -26,9 +26,11 @@ test("killing the child ends its program, and a program's own end brings its cod
   const child = spawnWatched(process.pid, "/bin/sh", ["-c", STUBBORN, "stubborn", note]);
   await until(() => existsSync(note), "the program");
   const program = Number(readFileSync(note, "utf8"));
+  const killedAt = Date.now();
   child.kill();
   await once(child, "exit");
   await until(() => !lives(program), "the end of the program");
+  assert.ok(Date.now() - killedAt < 1500, "at once, not at the watcher's next look");
 
   const [code] = await once(spawnWatched(process.pid, "/bin/sh", ["-c", "exit 3"]), "exit");
   assert.equal(code, 3);
@@ -45,6 +47,8 @@ test("an application killed with signal 9 leaves no program behind", async (t) =
   await until(() => existsSync(note), "the program");
   const program = Number(readFileSync(note, "utf8"));
   assert.ok(lives(program));
+  const killedAt = Date.now();
   app.kill("SIGKILL");
   await until(() => !lives(program), "the end of the program");
+  assert.ok(Date.now() - killedAt < 6000, "the watcher looks every 2 s");
 });
