@@ -116,6 +116,19 @@ test("an engine that comes between two last tries leaves no piece behind", async
   );
 });
 
+test("an engine that doesn't start is looked after although the server reads every piece", async (t) => {
+  const { store, clock, engine, server, told } = storeWithEngine(t);
+  server.reads = true;
+  const meeting = store.start();
+  Object.assign(engine, { starts: false, fails: 2, lastError: "start: exited while starting (code 3)" });
+  store.segment(0, sound(3), 0, false, 3);
+  await settle(20);
+  assert.equal(meeting.segments[0]?.engine, "server");
+  engine.starts = true;
+  await clock.advance(minutes(1));
+  assert.deepEqual(told, ["problem: start: exited while starting (code 3)", "ok"]);
+});
+
 test("while no engine runs here the server reads, also what had to wait for it", async (t) => {
   const { store, clock, engine, server, told } = storeWithEngine(t);
   const meeting = store.start();

@@ -1,3 +1,4 @@
+import type { TokenPair } from "../session/token-store.ts";
 import type { DeletedAccount, Me, SignedIn } from "./account-shapes.ts";
 import type { createEndpoints } from "./endpoints.ts";
 
@@ -27,6 +28,10 @@ export type Sessions = {
     reason?: string,
     options?: { analyticsOff?: boolean; generation?: number },
   ): Promise<DeletedAccount & { reasonDropped?: true; sessionChanged?: true }>;
+  /** New tokens before the old ones are refused. */
+  refresh(): Promise<TokenPair>;
+  /** Who hears from now on that this computer was signed out, in place of whoever did before. */
+  onSignedOut(hear: () => void): void;
   /** The body of an event stream, without any time limit. */
   stream(
     path: string,

@@ -29,6 +29,7 @@ export type ApiOptions = Omit<ExchangeDeps, "device"> &
 /** The one road to the maker's server. */
 export function createApi(options: ApiOptions): Api {
   const { tokens, clock, clientVersion } = options;
+  let { onSignedOut } = options;
   const baseUrl = checkUrl(options.baseUrl, options.allowHttpLocal);
   const exchange = createExchange(options);
   const isSignedIn = () => tokens.get() !== null;
@@ -49,6 +50,7 @@ export function createApi(options: ApiOptions): Api {
 
   const session = createSession({
     ...options,
+    onSignedOut: () => onSignedOut?.(),
     post: (request) => exchange(baseUrl, request),
     errorOf,
     contentOf,
@@ -126,6 +128,10 @@ export function createApi(options: ApiOptions): Api {
     },
     get generation() {
       return session.generation();
+    },
+    refresh: () => session.refresh(),
+    onSignedOut(hear) {
+      onSignedOut = hear;
     },
     async stream(path, { lastEventId, signal } = {}) {
       const { response, requestId } = await ask({

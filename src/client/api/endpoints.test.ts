@@ -46,6 +46,7 @@ test("calls are shaped as the server expects them", async (t) => {
     ],
     [(a) => a.setConsent("o", true, "tray" as "settings"), "PUT /v1/orgs/o/consent", { allow: true }],
     [(a) => a.shareSuggestions("m", ""), "POST /v1/meetings/m/share-suggestions", {}],
+    [(a) => a.claimShare("t".repeat(201)), "POST /v1/shares/claim", { token: "t".repeat(200) }],
     [
       (a) => a.listCommitments({ status: ["proposed", "done"], since: 4 }),
       "GET /v1/commitments",

@@ -23,6 +23,17 @@ test("requests refused together share one refresh, and each goes out again", asy
   assert.equal(api.generation, 0);
 });
 
+test("tokens can be renewed before they are refused", async (t) => {
+  const { api, server, tokens } = await testApi(t, () => pair(server.seen.length + 1));
+  assert.deepEqual(await Promise.all([api.refresh(), api.refresh()]), [pair(2), pair(2)]);
+  assert.deepEqual(tokens.get(), pair(2));
+  await api.refresh();
+  assert.deepEqual(
+    server.seen.map(({ body }) => body),
+    [{ refreshToken: "r1" }, { refreshToken: "r2" }],
+  );
+});
+
 test("only the server's own refusal signs the person out", async (t) => {
   const cases = [
     { says: new Reply(403), code: "forbidden", isSignedOut: true },
@@ -120,10 +131,16 @@ test("signing out ends this session whatever the server says, and never a later 
 });
 
 test("signing out of a session that the server has ended is signing out", async (t) => {
-  const { api, server, signOuts } = await testApi(t, () => refused);
+  const { api, server, tokens, signOuts } = await testApi(t, () => refused);
   assert.deepEqual(await api.logout(), { signedOut: true });
   assert.deepEqual(server.routes(), ["POST /v1/auth/logout", "POST /v1/auth/refresh"]);
   assert.equal(signOuts.length, 1);
+
+  let heard = 0;
+  api.onSignedOut(() => heard++);
+  tokens.set(pair(2));
+  await api.logout();
+  assert.deepEqual([signOuts.length, heard], [1, 1], "another one hears of it now");
 });
 
 test("an account is deleted although the server doesn't know the reason", async (t) => {

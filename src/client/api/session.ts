@@ -52,8 +52,8 @@ export function createSession({ tokens, clock, log, onSignedOut, post, errorOf, 
     if (!isStill(begunUnder, where)) throw failure("session_changed");
   }
 
-  /** A pair in place of the refused token. All who were refused in one session share one refresh. */
-  function refresh(refused: string): Promise<TokenPair> {
+  /** A new pair, in place of the refused token where there is one. All who ask in one session share one refresh. */
+  function refresh(refused?: string): Promise<TokenPair> {
     if (flight?.generation === generation) return flight.pair;
     const own = {
       generation,
@@ -65,11 +65,11 @@ export function createSession({ tokens, clock, log, onSignedOut, post, errorOf, 
     return own.pair;
   }
 
-  async function renew(refused: string, begunUnder: number): Promise<TokenPair> {
+  async function renew(refused: string | undefined, begunUnder: number): Promise<TokenPair> {
     const held = tokens.get();
     if (!held) throw signedOut();
     // An earlier refresh has already brought a new one.
-    if (held.accessToken !== refused) return held;
+    if (refused !== undefined && held.accessToken !== refused) return held;
     const answer = await post({
       method: "POST",
       path: "/v1/auth/refresh",

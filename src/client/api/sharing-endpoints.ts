@@ -15,6 +15,9 @@ export function sharingEndpoints({ send, record, list }: Requests) {
         path: path`/v1/meetings/${id}/share-suggestions`,
         body: { q: typed.slice(0, 80) || undefined },
       }),
+    /** Takes what a mail's link shares into this account. */
+    claimShare: (token: string) =>
+      send({ method: "POST", path: "/v1/shares/claim", body: { token: token.slice(0, 200) } }),
     fileSharedMeeting: (id: string, orgId: string) =>
       send({ method: "PUT", path: path`/v1/meetings/${id}/filing`, body: { orgId } }),
     unfileSharedMeeting: (id: string) => send({ method: "DELETE", path: path`/v1/meetings/${id}/filing` }),

@@ -83,6 +83,7 @@ test("a missing or broken answer fails where its content counts, and nowhere els
   for (const script of scripts) {
     const { api } = await testApi(t, script);
     await assert.rejects(api.listCommitments(), { code: "network", status: 0 });
+    await assert.rejects(api.listMeetings(), { code: "network", status: 0 });
     await api.setTodo("m", 0, true);
   }
   const { api } = await testApi(t, () => new Reply(204));
@@ -112,6 +113,22 @@ test("a server that falls silent is given up, before its answer and within it", 
   await answered.opened;
   await clock.advance(seconds(30));
   await reading;
+});
+
+test("an event stream may be silent for as long as it likes", async (t) => {
+  const clock = movedClock();
+  let tell = (_: string) => {};
+  const script: Script = (_, response) => {
+    response.writeHead(200).flushHeaders();
+    tell = (text) => void response.write(text);
+  };
+  const { api } = await testApi(t, script, { clock });
+  const reader = (await api.stream("/v1/events")).getReader();
+  const reading = reader.read();
+  await clock.advance(seconds(300));
+  tell("news");
+  assert.equal(Buffer.from((await reading).value!).toString(), "news");
+  await reader.cancel();
 });
 
 function gate() {

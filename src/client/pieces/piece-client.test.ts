@@ -76,17 +76,18 @@ test("a failure is tried again only where a second attempt may help", async () =
 });
 
 test("some answers close the road for the whole meeting, others for a moment", async () => {
-  const cases: [first: Says, then: string[]][] = [
-    [refused(501), ["notConfigured", "notConfigured"]],
-    [refused(403), ["rejected", "rejected"]],
-    [refused(409), ["rejected", "rejected"]],
+  const cases: [first: Says, then: string[], disabledReason?: string][] = [
+    [refused(501), ["notConfigured", "notConfigured"], "notConfigured"],
+    [refused(403), ["rejected", "rejected"], "rejected"],
+    [refused(409), ["rejected", "rejected"], "rejected"],
     [refused(409, { reason: "language_locked" }), ["rejected", "text"]],
     // The meeting was not on the server yet: ten seconds later it is.
     [refused(404), ["rejected", "text"]],
   ];
-  for (const [first, then] of cases) {
-    const { send } = clientOf(first, ACK);
+  for (const [first, then, disabledReason] of cases) {
+    const { client, send } = clientOf(first, ACK);
     assert.deepEqual([await send(1), await send(2)], then);
+    assert.equal(client.disabledReason(), disabledReason);
   }
   const { client, piece } = clientOf(refused(404), ACK);
   await client.transcribe(piece(1));
@@ -129,6 +130,8 @@ test("a piece is sent once for all who ask, two at a time", async () => {
   );
   assert.equal(await client.transcribe(piece(3)), ends[3]);
   assert.equal(requests.length, 3);
+  assert.deepEqual(client.stats, { requests: 3, peak: 2 });
+  assert.deepEqual([1, 2, 3].map(client.hasText), [false, false, true]);
 });
 
 test("a piece that waits while somebody else signs in stays here", async () => {

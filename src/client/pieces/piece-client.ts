@@ -52,6 +52,10 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
   const inSlot = limitAtOnce(AT_ONCE);
   /** By sequence number: the answer, or the request that will bring it. */
   const known = new Map<number, Promise<PieceOutcome>>();
+  const withText = new Set<number>();
+  /** `peak`: the most requests that ran at once. */
+  const stats = { requests: 0, peak: 0 };
+  let running = 0;
   let offBecause: FallbackReason | undefined;
   let unwell = 0;
   let rests = 0;
@@ -69,7 +73,8 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     const outcome = inSlot(() => perform(piece, inSession));
     known.set(piece.seq, outcome);
     outcome.then((result) => {
-      if (!("ack" in result)) known.delete(piece.seq);
+      if ("ack" in result) withText.add(piece.seq);
+      else known.delete(piece.seq);
     });
     return outcome;
   }
@@ -123,6 +128,8 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
       elapsed,
     };
     const options = { signal: line.signal, timeoutMs: ATTEMPT_MS + 2000 };
+    stats.requests++;
+    stats.peak = Math.max(stats.peak, ++running);
     try {
       return await within(
         clock,
@@ -132,6 +139,7 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
       );
     } finally {
       line.abort();
+      running--;
     }
   }
 
@@ -156,6 +164,11 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     transcribe,
     /** Whether a piece would be sent now. */
     healthy: () => !offBecause && !isResting(),
+    /** Why no piece of this meeting is sent any more. */
+    disabledReason: () => offBecause,
+    /** Whether the server has read this piece. */
+    hasText: (seq: number) => withText.has(seq),
+    stats,
   };
 }
 

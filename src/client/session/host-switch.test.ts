@@ -29,6 +29,7 @@ function network(hosts: Record<string, Error | number>) {
 
 test("a name that can't be found gives way to the legacy one for the rest of the run", async () => {
   const { fetch, asked, events, hostSwitch } = network({ [preferred]: failing("ENOTFOUND") });
+  assert.deepEqual([hostSwitch.target(`https://${legacy}/v1/me`), hostSwitch.usingLegacy()], [ME, false]);
   assert.equal((await fetch(ME, {})).status, 200);
   await fetch(ME, {});
   assert.deepEqual(asked, ["preferred", "legacy", "legacy"]);
@@ -38,6 +39,9 @@ test("a name that can't be found gives way to the legacy one for the rest of the
     ["network.host_fallback", fields, "warn"],
   ]);
   assert.equal(hostSwitch.confirmed(ME), `https://${legacy}/v1/me`);
+  assert.equal(hostSwitch.target(ME), `https://${legacy}/v1/me`);
+  assert.deepEqual([hostSwitch.usingLegacy(), hostSwitch.reasonOf()], [true, "dns"]);
+  assert.deepEqual([hostSwitch.usingLegacy("stage"), hostSwitch.reasonOf("stage")], [false, undefined]);
 });
 
 test("offline looks like a failed name on both, and changes nothing", async () => {
@@ -85,5 +89,6 @@ test("other servers are left alone, and the browser gets a name that has answere
   await fetch("http://127.0.0.1:8080/v1/me", {});
   await fetch(`https://${legacy}/v1/me`, {});
   assert.deepEqual(asked, ["127.0.0.1:8080", "preferred"]);
+  assert.equal(hostSwitch.target("http://127.0.0.1:8080/v1/me"), "http://127.0.0.1:8080/v1/me");
   assert.equal(hostSwitch.confirmed(`https://${preferred}`), `https://${preferred}`);
 });

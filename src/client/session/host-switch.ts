@@ -17,32 +17,45 @@ export type HostSwitch = ReturnType<typeof createHostSwitch>;
  * run. Neither log nor event names a host or an address.
  */
 export function createHostSwitch({ log, diag }: HostSwitchDeps) {
-  const onLegacy = new Set<HostPair>();
+  const onLegacy = new Map<HostPair, Unreachable>();
   const answered = new Set<HostPair>();
 
   function settleOnLegacy(pair: HostPair, reason: Unreachable): void {
     if (onLegacy.has(pair)) return;
-    onLegacy.add(pair);
+    onLegacy.set(pair, reason);
     const fields = { reason, env: pair.env };
     log("host-fallback", fields);
     attempt(() => diag?.("network.host_fallback", fields, "warn"));
   }
 
+  /** The address under the name that this run uses now. */
+  function target(address: string): string {
+    const pair = pairOf(address);
+    return pair ? withHost(address, onLegacy.has(pair) ? pair.legacy : pair.preferred) : address;
+  }
+
+  /** Why the run left the preferred name; undefined while it hasn't. */
+  function reasonOf(env: HostPair["env"] = "production"): Unreachable | undefined {
+    return [...onLegacy].find(([pair]) => pair.env === env)?.[1];
+  }
+
   return {
+    target,
+    reasonOf,
+    usingLegacy: (env?: HostPair["env"]) => reasonOf(env) !== undefined,
+
     wrap(fetch: Fetch): Fetch {
       return async (address, init) => {
         const pair = pairOf(address);
-        if (!pair) return fetch(address, init);
-        const legacy = withHost(address, pair.legacy);
-        if (onLegacy.has(pair)) return fetch(legacy, init);
+        if (!pair || onLegacy.has(pair)) return fetch(target(address), init);
         try {
-          const answer = await fetch(withHost(address, pair.preferred), init);
+          const answer = await fetch(target(address), init);
           answered.add(pair);
           return answer;
         } catch (failure) {
           const reason = unreachableReason(failure, mayRepeat(address, init.method));
           if (!reason || init.signal?.aborted || !canSendAgain(init.body)) throw failure;
-          const answer = await fetch(legacy, init).catch(() => {
+          const answer = await fetch(withHost(address, pair.legacy), init).catch(() => {
             // Both names out of reach is what being offline looks like.
             throw failure;
           });

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { chunks } from "./read-chunks.ts";
 import { createParser, type SseEvent } from "./sse-parser.ts";
 
 function parse(...pieces: string[]): SseEvent[] {
@@ -23,4 +24,17 @@ test("events read the same wherever the network cuts them", () => {
   for (let cut = 1; cut < stream.length; cut++)
     assert.deepEqual(parse(stream.slice(0, cut), stream.slice(cut)), events, `cut at ${cut}`);
   assert.deepEqual(parse(...stream), events);
+});
+
+test("a letter that the network cuts in two stays one letter", async () => {
+  const said = "قررنا الإطلاق في مارس 🚀";
+  const bytes = new ReadableStream<Uint8Array>({
+    start(line) {
+      for (const byte of Buffer.from(said)) line.enqueue(Uint8Array.of(byte));
+      line.close();
+    },
+  });
+  let read = "";
+  for await (const text of chunks(bytes, new AbortController().signal)) read += text;
+  assert.equal(read, said);
 });
