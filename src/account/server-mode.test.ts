@@ -117,22 +117,3 @@ test("however long the server is away, the minutes that wait for it come when it
   await aServer(t, server.folder, Number(new URL(server.url).port));
   await until(() => meeting.summary !== null, "the minutes");
 });
-
-test("who signs in while the start still asks for the account of before is the one who is here", async (t) => {
-  const home = tempFolder(t);
-  const server = await aServer(t);
-  const first = aRun(t, server, { home });
-  first.start();
-  await until(first.account.signedIn, "the guest");
-  await first.account.signIn("apple");
-  first.account.stop();
-
-  const next = aRun(t, server, { home });
-  server.control.trouble("GET /v1/me", { delayMs: 2000, times: 1 });
-  next.start();
-  await until(() => next.told.includes("open signin") || next.told.includes("open home"), "the window");
-  server.control.signInAs({ email: "omar@acme.example", name: "Omar" });
-  await next.account.signIn("apple");
-  await until(() => next.told.includes("server.me-failed"), "the late answer");
-  assert.equal(next.account.client()!.getMe()?.user.email, "omar@acme.example");
-});

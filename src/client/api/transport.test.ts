@@ -1,4 +1,5 @@
 import assert from "node:assert/strict";
+import type { ServerResponse } from "node:http";
 import { test } from "node:test";
 import { movedClock, seconds } from "../../base/testing/moved-clock.ts";
 import { Reply, type Script } from "../testing/scripted-server.ts";
@@ -115,18 +116,23 @@ test("a server that falls silent is given up, before its answer and within it", 
   await reading;
 });
 
-test("an event stream may be silent for as long as it likes", async (t) => {
+test("an event stream may be silent for as long as it likes, before its answer and within it", async (t) => {
   const clock = movedClock();
-  let tell = (_: string) => {};
+  const asked = gate();
+  let stream: ServerResponse;
   const script: Script = (_, response) => {
-    response.writeHead(200).flushHeaders();
-    tell = (text) => void response.write(text);
+    stream = response;
+    asked.open();
   };
   const { api } = await testApi(t, script, { clock });
-  const reader = (await api.stream("/v1/events")).getReader();
+  const opening = api.stream("/v1/events");
+  await asked.opened;
+  await clock.advance(seconds(300));
+  stream!.writeHead(200).flushHeaders();
+  const reader = (await opening).getReader();
   const reading = reader.read();
   await clock.advance(seconds(300));
-  tell("news");
+  stream!.write("news");
   assert.equal(Buffer.from((await reading).value!).toString(), "news");
   await reader.cancel();
 });

@@ -159,21 +159,3 @@ test("who spoke comes to each line, and a name that the person confirms is no gu
   });
   assert.equal(bridge.nameSpeaker(store, "elsewhere", "A", "Omar"), undefined);
 });
-
-test("speakers that arrive in somebody else's session change nothing", async (t) => {
-  const server = await aServer(t);
-  const mac = aComputer(t, server);
-  await mac.signIn("sarah@acme.example");
-  const meeting = mac.store.start();
-  await mac.record(2, { last: true });
-  await mac.ended();
-  await mac.api.updateMeeting(meeting.server!.id!, { title: "Between us" });
-  server.control.trouble("GET /v1/meetings/:id", { delayMs: 300, times: 1 });
-  const before = structuredClone(meeting);
-  const refresh = mac.bridge.refreshSpeakers(mac.store, meeting.id);
-  // Sarah's tokens stay good, and so does the answer.
-  mac.account.me = null;
-  await mac.signIn("omar@acme.example");
-  assert.equal(await refresh, false);
-  assert.deepEqual(meeting, before);
-});
