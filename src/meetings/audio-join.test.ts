@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, statSync, truncateSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../base/testing/moved-clock.ts";
@@ -38,6 +38,15 @@ test("the pieces become one file, and later pieces stay beside it", async (t) =>
   await settle();
   assert.equal(statSync(meeting.audio!).mtimeMs, mtimeMs);
   assert.deepEqual(pieces(), ["seg-0003.wav"]);
+});
+
+test("the pieces go only once the saved record names the joined file", async (t) => {
+  const { store, meeting, pieces } = await recorded(t, { ffmpeg: () => "ffmpeg" });
+  // No new record can be written.
+  mkdirSync(join(store.dir(meeting.id), `meeting.json.${process.pid}.tmp`));
+  await store.compress(meeting);
+  await settle(20);
+  assert.equal(pieces().length, 3);
 });
 
 test("a damaged piece keeps every piece, and so does a computer without ffmpeg", async (t) => {

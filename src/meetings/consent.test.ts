@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { unsortedContext, type WorkContext } from "../record/index.ts";
+import { type GateVerdict, type MeetingRecord, unsortedContext, type WorkContext } from "../record/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import type { Meetings } from "./meetings.ts";
 import { ended } from "./testing/ended.ts";
@@ -47,6 +47,24 @@ test("what may be written in the cloud: the owner's answer, else the policy, and
     store.cloudAnswers = answers;
     const meeting = aMeeting({ context: org ? filed(org) : null });
     assert.deepEqual([store.gate(meeting), store.liveAllowed(meeting)], [held, live], name);
+  }
+});
+
+test("what the account says of consent holds, also null and false; only undefined leaves it to this computer", (t) => {
+  const { store } = testStore(t);
+  writeContexts(store, policies({ orrin: "ask" }));
+  const [asks, open] = ["orrin", "personal"].map((org) => aMeeting({ context: filed(org) })) as [
+    MeetingRecord,
+    MeetingRecord,
+  ];
+  const answers: [GateVerdict | null | undefined, boolean | undefined, unknown[]][] = [
+    [undefined, undefined, ["cloud", true]],
+    [null, false, [null, false]],
+    ["local", true, ["local", true]],
+  ];
+  for (const [gate, live, expected] of answers) {
+    store.setRemote({ gate: () => gate, liveAllowed: () => live });
+    assert.deepEqual([store.gate(asks), store.liveAllowed(open)], expected, String(gate));
   }
 });
 

@@ -149,13 +149,15 @@ test("seconds count while recording, not while paused", (t) => {
 });
 
 test("a new title is cut between characters, and a running meeting is not announced as finished", (t) => {
-  const { store } = testStore(t);
+  const { store, home } = testStore(t);
+  store.exportRoot = () => join(home, "export");
   const done: string[] = [];
   store.on("done", ({ title }) => done.push(title));
   const meeting = store.start();
   store.rename(meeting.id, "  Budget  ");
   store.rename(meeting.id, "   ");
   assert.equal(store.load(meeting.id).title, "Budget");
+  assert.match(readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8"), /^# Budget$/m);
   assert.deepEqual(done, []);
   meeting.status = "done";
   store.rename(meeting.id, `${"x".repeat(119)}🎉🎉`);

@@ -17,7 +17,8 @@ function storeWithTrash(t: { after(run: () => void): void }, summarizer = async 
   store.isFlat = () => true;
   const trashed = join(home, "trash");
   mkdirSync(trashed);
-  const trash = async (folder: string) => renameSync(folder, join(trashed, basename(folder)));
+  const trash = async (folder: string) =>
+    renameSync(folder, join(trashed, `${readdirSync(trashed).length} ${basename(folder)}`));
   const add = (id: string, fields = {}) => {
     const meeting = aMeeting({ id, segments: [talk], ...fields });
     mkdirSync(join(store.dir(id), "segments"), { recursive: true });
@@ -37,8 +38,13 @@ test("a deleted meeting leaves nothing but what lies in the Trash", async (t) =>
   const diary = join(home, "brain", "memory", "today.md");
   writeFileSync(diary, "one\nmeeting -> meetings/a/meeting.md\nmeeting -> meetings/ab/meeting.md\n");
 
+  const spool = join(home, "spool");
+  mkdirSync(join(spool, "a"), { recursive: true });
+  writeFileSync(join(spool, "a", "seg-0000.wav"), "sound");
+
   await store.remove("a", trash);
-  assert.deepEqual(readdirSync(trashed).sort(), [basename(meeting.exportDir!), "a"].sort());
+  assert.deepEqual(readdirSync(trashed).sort(), [`0 ${basename(meeting.exportDir!)}`, "1 a", "2 a"]);
+  assert.deepEqual(readdirSync(spool), []);
   assert.deepEqual(readdirSync(join(home, "export")).sort(), ["2025", "Index.md"]);
   assert.equal(readFileSync(diary, "utf8"), "one\nmeeting -> meetings/ab/meeting.md\n");
   assert.deepEqual(
@@ -73,5 +79,6 @@ test("a meeting deleted while its minutes are written doesn't come back; the cur
   await writing;
   await ended(store);
   assert.deepEqual([store.list(), existsSync(store.dir("a"))], [[], false]);
+  assert.equal(meeting.dropped, undefined, "the account would take it for a discarded recording");
   assert.deepEqual(readdirSync(join(home, "export")), []);
 });

@@ -193,6 +193,19 @@ test("a new title moves the folder with all that lies in it, and the audio with 
   assert.equal(relative(base, meeting.exportDir!), join("2026", "2026-11-03", "0900 · Launch"));
 });
 
+test("the store's own audio stays until the saved record names the exported one", (t) => {
+  const { store, add } = exportStore(t);
+  const meeting = add({});
+  const joined = join(store.dir(meeting.id), "audio.m4a");
+  writeFileSync(joined, "sound");
+  meeting.audio = joined;
+  // No new record can be written.
+  const inTheWay = join(store.dir(meeting.id), `meeting.json.${process.pid}.tmp`);
+  mkdirSync(inTheWay);
+  store.exportMeeting(meeting);
+  assert.equal(readFileSync(joined, "utf8"), "sound");
+});
+
 test("two meetings of one minute with one title keep a folder each", (t) => {
   const { store, add } = exportStore(t, { flat: true });
   const first = add({ id: "a", title: "Sync" });
