@@ -1,6 +1,5 @@
-import type { EarlierMeeting } from "../minutes/index.ts";
+import type { EarlierMeeting, Summarizer } from "../minutes/index.ts";
 import type { FollowupCard, LinkQuestion, MeetingRecord } from "../record/index.ts";
-import type { Summarizer } from "./options.ts";
 
 export type PassOptions = { final?: boolean; text?: string; override?: boolean };
 

@@ -23,14 +23,7 @@ import { answerLink } from "./link-answer.ts";
 import * as followup from "./live-followup.ts";
 import * as liveMinutes from "./live-minutes.ts";
 import { list } from "./meeting-list.ts";
-import type {
-  CaptureInfo,
-  LivePipeline,
-  MeetingsOptions,
-  StartOptions,
-  Summarizer,
-  VaultHooks,
-} from "./options.ts";
+import type { CaptureInfo, LivePipeline, MeetingsOptions, StartOptions, VaultHooks } from "./options.ts";
 import { createPieceAudio } from "./piece-audio.ts";
 import * as intake from "./piece-intake.ts";
 import * as records from "./records.ts";
@@ -97,7 +90,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   fuBusy = false;
 
   remote: Remote | null = null;
-  summarizer: Summarizer;
+  summarizer: minutes.Summarizer;
   /** True while the speech package isn't ready. */
   engineWait: (() => boolean) | null = null;
   /** The folder that finished meetings are exported to; empty: no export. */
@@ -187,7 +180,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   setRemote(remote: Remote | null): void {
     this.remote = remote;
   }
-  setSummarizer(summarizer: Summarizer | null): void {
+  setSummarizer(summarizer: minutes.Summarizer | null): void {
     this.summarizer = summarizer ?? this.options.summarizer;
   }
   setEngineWait(waits: (() => boolean) | null): void {

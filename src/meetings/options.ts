@@ -1,4 +1,5 @@
 import type { Clock } from "../base/clock.ts";
+import type { Summarizer } from "../minutes/index.ts";
 import type { CallSource, DetectRecord, MeetingRecord, WorkContext } from "../record/index.ts";
 import type { LiveStt, SpeechLog, WhisperEngine } from "../speech/index.ts";
 import type { Language } from "../words/language.ts";
@@ -47,9 +48,6 @@ export type StoreLog = SpeechLog;
 export type LivePipeline = Pick<LiveStt, "hold" | "release" | "warm" | "stop" | "transcribe" | "byServer"> & {
   whisper: Pick<WhisperEngine, "installed" | "ready" | "ensure" | "fails" | "lastError"> | undefined;
 };
-
-/** The store's one door to a language model: answers the model's text or fails. */
-export type Summarizer = (system: string, prompt: string, ms?: number) => Promise<string>;
 
 export type StartOptions = {
   context?: WorkContext | null;
