@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { until } from "../src/base/testing/until.ts";
-import { copyFor } from "../src/words/safeguards.ts";
+import { bannerOf, copyFor } from "../src/words/safeguards.ts";
 import { openApplication, SPEECH, shows } from "./application.ts";
 
 test("a lost microphone is told and opened again by a click; the question after a silence ends the meeting", async (t) => {
@@ -31,4 +31,25 @@ test("a lost microphone is told and opened again by a click; the question after 
   assert.equal(store.active(), false);
   await shows(canvas, "Ready");
   assert.ok(meeting.summary && meeting.silenceEnd?.auto === false, JSON.stringify(meeting.silenceEnd));
+});
+
+test("a personal call pauses the recording for as long as it lasts", async (t) => {
+  const { store, hand, words, press, recorded, told, recording } = await openApplication(t);
+  await hand.hear(SPEECH);
+  press(words.record);
+  await recorded(1);
+  const meeting = store.cur!;
+  const call = (input: boolean) =>
+    recording.personalCalls.onLine(`{"t":"audio","bundle":"com.apple.FaceTime","pid":7,"input":${input}}`);
+
+  call(true);
+  await until(() => told(bannerOf({ reason: "call" }, "en").title).length > 0, "the notification");
+  assert.equal(meeting.paused?.app, "FaceTime");
+  call(false);
+  await until(() => !meeting.paused, "the end of the pause");
+  assert.deepEqual(
+    meeting.segments.flatMap((piece) => piece?.pause?.reason ?? []),
+    ["call"],
+  );
+  await recorded(meeting.elapsed + 1);
 });

@@ -195,14 +195,15 @@ test("without capture the meeting is put back as it was, and offered again", asy
     const meeting = left(made, "a", {
       segments: [aPiece()],
       stoppedAfterRelaunch: { at: 40 },
+      silence: { asking: true, deadline: 0, lastSpeechAt: 0, endSec: 50, hint: "", lang: "en" },
       silenceEnd: { at: 50, auto: true, endSec: 50, lang: "en" },
     });
     const before = structuredClone(meeting);
     const recovery = recoveryOf(made, capture);
     const answer = recovery.continue("a");
     assert.deepEqual(
-      [meeting.status, meeting.silenceEnd, store.active()],
-      ["recording", undefined, true],
+      [meeting.status, meeting.silence, meeting.silenceEnd, store.active()],
+      ["recording", undefined, undefined, true],
       name,
     );
     await clock.advance(seconds(60));

@@ -127,6 +127,8 @@ test("a recorder page that dies costs two seconds, a full disk the rest of the w
   assert.ok(scan(aac).seconds > diedAt - 2.5, `${scan(aac).seconds} s of ${diedAt} s`);
   await window.open();
   assert.equal(await run(continueJs(diedAt, meeting.segments.length)), true);
+  const [shown, cut] = await run<[number, number]>("[(performance.now() - started) / 1000, seg.clock]");
+  assert.ok(Math.min(shown, cut) >= diedAt, `the two clocks go on from ${diedAt}: ${shown}, ${cut}`);
   assert.equal(await whole.start(meeting), true);
   await until(() => scan(aac).seconds > diedAt + 1, "sound of the new page");
   let silent = 0;
@@ -184,9 +186,9 @@ test("a lost microphone is noticed, shown in red while it stays away, and opened
     loudest = Math.max(loudest, await run<number>("seg.level"));
   assert.ok(loudest >= 0.01, "the new microphone is heard");
   await pauser.pause();
-  assert.equal(
-    await run("mic.getAudioTracks()[0].enabled"),
-    false,
+  assert.deepEqual(
+    await run("(({ readyState, enabled }) => [readyState, enabled])(mic.getAudioTracks()[0])"),
+    ["live", false],
     "a pause takes hold of the new microphone",
   );
 });

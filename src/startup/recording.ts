@@ -1,5 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 import { singleFlight } from "../base/single-flight.ts";
+import { readCallRules } from "../calls/index.ts";
 import type { Contexts } from "../context/index.ts";
 import {
   continueMeeting,
@@ -16,6 +17,7 @@ import {
   continueJs,
   createAudioRoute,
   createPauser,
+  createPersonalCalls,
   createRecorder,
   createSilenceWatch,
   DROP_JS,
@@ -53,7 +55,7 @@ type RecordingNeeds = {
 
 /** Everything around one recording: the page that hears, who starts and stops it, and what keeps it honest. */
 export function makeRecording(run: Run, needs: RecordingNeeds) {
-  const { desktop, platform, env, clock, cfg, log, diag, lang, words, say, account } = run;
+  const { desktop, platform, env, clock, brand, cfg, log, diag, lang, words, say, account } = run;
   const { store, engine, flash, notifications } = needs;
   const rebuildTray = () => run.rebuildTray();
   const captureStartMs = Number(env.QUORVEL_CAPTURE_START_MS) || 60_000;
@@ -107,6 +109,13 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       if (kind === "paused") notifications.meetingNote(title, body, store.cur?.id);
       else flash(title, kind === "resumed" ? 2500 : 7000);
     },
+  });
+  const personalCalls = createPersonalCalls({
+    rules: readCallRules(platform.callRulesFile(), brand.releaseBundleId, log.warn),
+    config: cfg,
+    clock,
+    onStart: pauser.callStarted,
+    onEnd: pauser.callEnded,
   });
 
   const starter = createStarter({
@@ -243,6 +252,8 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     continueRecording,
     control,
     pauser,
+    /** Takes every line of the call-detection companion. */
+    personalCalls,
     silence,
     autoFailHint: startFailure.hint,
     retryMicrophone: () => void route.retryNow(),
@@ -259,6 +270,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     stop() {
       silence.stop();
       route.stop();
+      personalCalls.stop();
       pauser.stop();
       recorder.stop();
     },
