@@ -120,6 +120,8 @@ test("a recorder page that dies costs two seconds, a full disk the rest of the w
   assert.equal(await run("begin()"), true);
   assert.equal(await whole.start(meeting), true);
   await until(() => meeting.elapsed >= 3, "three recorded seconds");
+  // On a busy computer the encoder itself may need longer than that to begin.
+  await until(() => scan(aac).seconds > 1, "the first sound on the disk");
   desktop.hand.crash(window.current()!);
   await until(() => window.current() === null, "the page's death");
   whole.pageGone();

@@ -55,14 +55,14 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
   await run("document.getElementById('stop').click()");
   await run("finish()");
 
-  const [index, pcm, startSecond, last, elapsed] = sent("m:segment").at(-1) as [
-    number,
-    Uint8Array,
-    number,
-    boolean,
-    number,
-  ];
-  assert.deepEqual([index, last, messages.at(-1)?.[0]], [7, true, "m:segment"]);
+  // On a busy computer this takes long enough for more than one piece.
+  const pieces = sent("m:segment") as [number, Uint8Array, number, boolean, number][];
+  assert.deepEqual(
+    pieces.map(([index, , , last]) => [index, last]),
+    pieces.map((_, i) => [7 + i, i === pieces.length - 1]),
+  );
+  assert.equal(messages.at(-1)?.[0], "m:segment");
+  const [, pcm, startSecond, , elapsed] = pieces[0]!;
   const seconds = pcm.length / 2 / 16000;
   assert.ok(seconds > 1 && startSecond >= 3725 && startSecond + seconds <= elapsed + 0.1, `${seconds} s`);
   const loudest = Math.max(...new Int16Array(pcm.buffer, pcm.byteOffset, pcm.length / 2));
