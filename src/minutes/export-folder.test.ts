@@ -230,6 +230,11 @@ test("a new folder for all meetings takes every one along, and nothing of ours s
   await store.reexportAll();
   assert.deepEqual(tree(`${base} 2`), old);
   assert.deepEqual(readdirSync(base), []);
+
+  const rebuilt: string[] = [];
+  store.rebuildIndex = (root) => void rebuilt.push(root);
+  await store.reexportAll();
+  assert.deepEqual(rebuilt, [`${base} 2`], "one index for all of them, at the end");
 });
 
 test("what people put into the shortcut folders stays, and an emptied organisation's folder goes", (t) => {
