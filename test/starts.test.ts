@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
+import { type Clock, systemClock } from "../src/base/clock.ts";
 import { until } from "../src/base/testing/until.ts";
 import { audioPieces } from "../src/record/index.ts";
 import { copy } from "../src/words/desktop.ts";
@@ -24,6 +25,27 @@ test("what can't be recorded, or was ended at once, leaves no meeting and is tol
   press(words.record);
   await until(() => told(captureFailedTitle).length > 0, "the refusal");
   assert.deepEqual([told(captureFailedTitle)[0]?.body, folders(), store.cur], [micBlockedBody, [], null]);
+});
+
+test("who takes long over the question for the microphone is recorded all the same", async (t) => {
+  // Whatever gives up after ten seconds does so at once.
+  const hasty: Clock = {
+    ...systemClock,
+    setTimeout: (run, ms) => systemClock.setTimeout(run, ms === 10_000 ? 100 : ms),
+  };
+  const { hand, words, press, recorded } = await openApplication(t, { clock: hasty });
+  const standby = () => hand.windows().find(({ file }) => file.endsWith("/recorder.html"));
+  await until(() => standby() !== undefined, "the page that stands by");
+  await standby()!.window.page.run(`{
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async (what) => {
+      await new Promise((done) => setTimeout(done, 500));
+      return ask(what);
+    };
+  }`);
+  press(words.record);
+  await recorded(1);
 });
 
 test("two presses make one recording, without the computer's sound where it is refused", async (t) => {

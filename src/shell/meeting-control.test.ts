@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
-import { settle } from "../base/testing/moved-clock.ts";
+import { seconds, settle } from "../base/testing/moved-clock.ts";
+import { within } from "../base/within.ts";
 import { continueMeeting } from "../meetings/index.ts";
 import { sound, testStore } from "../meetings/testing/test-store.ts";
 import { piecesOf } from "../record/index.ts";
@@ -8,8 +9,8 @@ import { copy } from "../words/desktop.ts";
 import { createMeetingControl, type MeetingControlDeps } from "./meeting-control.ts";
 import type { RecorderWindow } from "./recorder-window.ts";
 
-/** Meeting control with a recorder page that dies of every script. */
-function withDyingPage(t: TestContext) {
+/** Meeting control with a recorder page that does this with every script; by itself it dies of them. */
+function withPage(t: TestContext, run?: RecorderWindow["run"]) {
   const { store, clock } = testStore(t);
   const told: string[] = [];
   const opened: string[] = [];
@@ -17,7 +18,8 @@ function withDyingPage(t: TestContext) {
     open: async () => void opened.push("page"),
     close() {},
     current: () => ({}),
-    async run() {
+    async run(script: string, limitMs?: number) {
+      if (run) return run(script, limitMs);
       void control.recorderGone();
       return null;
     },
@@ -37,9 +39,11 @@ function withDyingPage(t: TestContext) {
     pauser: { beforeStop: () => false, pause: async () => true },
     starter: { disarm() {} } as MeetingControlDeps["starter"],
     isTooShort: () => false,
+    scripts: { drop: "drop what was held", continueAt: ({ nextIndex }) => `continue at ${nextIndex}` },
     lang: () => "en",
     words: () => copy("en"),
     meetingNote: (title) => told.push(title),
+    openMeeting() {},
     flash: (text) => told.push(text),
     closeMeetingPage() {},
     log: { log, warn: log, error: log, recent: () => [], FILE: "" },
@@ -47,11 +51,11 @@ function withDyingPage(t: TestContext) {
     rebuildTray() {},
     captureStartMs: 60_000,
   } as Partial<MeetingControlDeps> as MeetingControlDeps);
-  return { store, control, told, opened };
+  return { store, clock, control, told, opened };
 }
 
 test("a recorder page that dies again while it begins ends the meeting instead of being replaced for ever", async (t) => {
-  const { store, control, told, opened } = withDyingPage(t);
+  const { store, control, told, opened } = withPage(t);
   const meeting = store.start();
   store.setCapture({ sys: true, sysError: "" });
   store.segment(0, sound(3), 0, false, 3);
@@ -62,7 +66,7 @@ test("a recorder page that dies again while it begins ends the meeting instead o
 });
 
 test("before anything is heard, a dead page is its start's failure, and End leaves no empty meeting", async (t) => {
-  const { store, control, told, opened } = withDyingPage(t);
+  const { store, control, told, opened } = withPage(t);
   store.start();
   await control.recorderGone();
   assert.deepEqual([opened, store.active()], [[], true]);
@@ -76,4 +80,32 @@ test("before anything is heard, a dead page is its start's failure, and End leav
     [undefined, []],
     "nor does the application's end",
   );
+});
+
+test("at End the page is asked at once for its last piece, after what was held; if it hangs the meeting ends without", async (t) => {
+  const scripts: string[] = [];
+  const { store, clock, control } = withPage(t, (script) => {
+    scripts.push(script);
+    return new Promise(() => {});
+  });
+  const meeting = store.start();
+  store.setCapture({ sys: true, sysError: "" });
+  assert.equal(control.stopMeeting("manual"), true);
+  assert.deepEqual([scripts, meeting.lastSeg], [["drop what was held", "finish()"], false]);
+  await clock.advance(seconds(10));
+  assert.deepEqual([meeting.lastSeg, meeting.status], [true, "done"]);
+});
+
+test("a meeting goes on although the person thinks about the microphone for a while", async (t) => {
+  const { store, clock, control } = withPage(t, (_script, limitMs = seconds(10)) => {
+    const answered = new Promise((done) => clock.setTimeout(() => done(true), seconds(50)));
+    return within(clock, answered, limitMs, "the page").catch(() => null);
+  });
+  const meeting = store.start();
+  store.setCapture({ sys: true, sysError: "" });
+  store.segment(0, sound(3), 0, false, 3);
+  meeting.status = "interrupted";
+  const goesOn = control.continueMeeting(meeting);
+  await clock.advance(seconds(50));
+  assert.deepEqual([await goesOn, store.active()], [true, true]);
 });

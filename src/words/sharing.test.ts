@@ -16,8 +16,8 @@ test("values go to their places, and what isn't known says nothing", () => {
   assert.equal(text("sharedBy", "en", { name: null }), "Shared by ");
   assert.equal(text("sharedBy"), "Shared by {name}");
   assert.equal(
-    text("revokedFromOrg", "en", { org: "{name}" }),
-    "Removed from {name} because {name} removed your access.",
+    text("revokedFromOrg", "en", { org: "{name} $&" }),
+    "Removed from {name} $& because {name} removed your access.",
   );
   for (const key of ["nothing", "toString", "constructor"])
     assert.deepEqual([text(key), has(key)], ["", false]);

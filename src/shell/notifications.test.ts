@@ -1,0 +1,47 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
+import type { Notification } from "../desktop/index.ts";
+import { createNotifications } from "./notifications.ts";
+
+/** Lets everything go that nobody holds. */
+async function forget(): Promise<void> {
+  setFlagsFromString("--expose-gc");
+  await new Promise((done) => setImmediate(done));
+  runInNewContext("gc")();
+}
+
+test("a notification is held while it stands, since one that nobody holds stops answering, and no longer", async () => {
+  const shown: WeakRef<{ happen(event: string): void }>[] = [];
+  const opened: string[] = [];
+  const { meetingNote } = createNotifications({
+    desktop: {
+      notifications: {
+        supported: () => true,
+        create() {
+          const answers = new Map<string, () => void>();
+          const notification = {
+            show() {},
+            close() {},
+            on: (event: string, run: () => void) => void answers.set(event, run),
+            happen: (event: string) => answers.get(event)?.(),
+          };
+          shown.push(new WeakRef(notification));
+          return notification as unknown as Notification;
+        },
+      },
+    },
+    flash() {},
+    openMeeting: (id: string) => opened.push(id),
+  } as unknown as Parameters<typeof createNotifications>[0]);
+  const standing = () => shown.map((one) => one.deref() !== undefined);
+
+  for (const id of ["clicked", "closed", "left"]) meetingNote("Minutes ready", "Open them", id);
+  await forget();
+  assert.deepEqual(standing(), [true, true, true]);
+  shown[0]!.deref()!.happen("click");
+  shown[1]!.deref()!.happen("closed");
+  await forget();
+  assert.deepEqual([standing(), opened], [[false, false, true], ["clicked"]]);
+});
