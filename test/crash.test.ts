@@ -17,10 +17,7 @@ test("killed while recording, the next run reports the crash once and finishes t
   const home = tempFolder(t);
   const program = await startProgram(t, home);
   program.press(labels("en").record);
-  await until(
-    () => program.meeting()?.segments.some((piece) => piece?.status === "done") === true,
-    "a piece",
-  );
+  await until(() => program.meeting()?.segments.some((piece) => piece?.file) === true, "a saved piece");
   await program.kill();
   const { id, status } = program.meeting()!;
   assert.equal(status, "recording");

@@ -1,6 +1,6 @@
 export { createEngineLine } from "./engine-line.ts";
 export { createFinishedNotice } from "./finished-notice.ts";
-export { createMeetingControl, type EndPress, type MeetingControl } from "./meeting-control.ts";
+export { createMeetingControl, type MeetingControl } from "./meeting-control.ts";
 export { createMeetingWindow, type MeetingWindow } from "./meeting-window.ts";
 export { createNoticePill, type NoticePill } from "./notice-pill.ts";
 export { createNotifications, type ShellNotifications } from "./notifications.ts";

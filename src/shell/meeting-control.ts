@@ -3,14 +3,12 @@ import type { Clock } from "../base/clock.ts";
 import type { AppLog } from "../base/log.ts";
 import type { StartRequest, StartResult } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
+import type { EndPress } from "../recorder/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
 import { copyFor, RECORDING_TEXT, timeOf } from "../words/safeguards.ts";
 import { createClosingPiece } from "./closing-piece.ts";
 import type { RecorderWindow } from "./recorder-window.ts";
-
-/** Measured when End was pressed, five seconds before the stop itself. */
-export type EndPress = { tooShort?: boolean };
 
 /** What meeting control asks of the store. */
 type ControlStore = {
@@ -117,7 +115,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   }
 
   /** Answers false when there is nothing to stop, and "too_short" when the recording was deleted. */
-  function stopMeeting(reason?: string, press?: EndPress): boolean | "too_short" {
+  function stopMeeting(reason?: string, press?: Pick<EndPress, "tooShort">): boolean | "too_short" {
     const meeting = store.cur;
     if (!meeting || !store.active() || !recorder.current()) return false;
     const why = reason ?? "unknown";
