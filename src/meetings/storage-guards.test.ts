@@ -95,7 +95,9 @@ test("little room at the start is told, a missing folder alone is not", async (t
 
 test("a piece that no engine reads is owed to the server, and the server finishes such a meeting", async (t) => {
   const ended: string[] = [];
-  const { store, owed, reports } = guardedStore(t, () => {
+  // Eleven words: with the time mark of their line they would pass for enough.
+  const { store, owed, reports } = guardedStore(t, ({ dur }) => {
+    if (dur === 1) return "a b c d e f g h i j k";
     throw new Error("no engine");
   });
   store.setRemote({
@@ -109,12 +111,13 @@ test("a piece that no engine reads is owed to the server, and the server finishe
   });
   const meeting = store.start();
   store.segment(0, sound(3), 0, false, 3);
-  store.segment(1, sound(3), 3, true, 6);
+  store.segment(1, sound(1), 3, false, 4);
+  store.segment(2, sound(3), 4, true, 7);
   await store.queue;
-  assert.deepEqual(owed, [0, 1]);
+  assert.deepEqual(owed, [0, 2]);
   assert.deepEqual(ended, ["transcribing"]);
   assert.equal(meeting.errorCode, undefined);
-  assert.equal(reports.at(-1), 'speech.end_unheard {"count":2,"words":0}');
+  assert.equal(reports.at(-1), 'speech.end_unheard {"count":2,"words":11}');
 });
 
 test("the join of a meeting's audio never takes the only sound of an owed piece", async (t) => {
