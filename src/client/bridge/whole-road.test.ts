@@ -90,6 +90,27 @@ test("nobody's text goes out under another's name, and the owner's return brings
   assert.deepEqual([meeting.error, (await onServer(mac, meeting)).texts], ["", upTo(3)]);
 });
 
+test("a meeting that the server never heard of isn't sent in another's name either", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const endTrouble = server.control.trouble("POST /v1/meetings", { cut: "before" });
+  const meeting = mac.store.start();
+  await mac.record(2);
+  await mac.bridge.idle();
+  await mac.api.logout();
+  await mac.signIn("omar@acme.example");
+  endTrouble();
+  const from = server.requests.length;
+  await mac.record(2, { last: true });
+  await mac.ended();
+  assert.equal(meeting.error, T.SIGNED_OUT);
+  assert.deepEqual(
+    server.requests.slice(from).filter(({ route }) => /^(POST|PUT) .v1.meetings/.test(route)),
+    [],
+  );
+});
+
 test("a guest who signs in while the minutes are written gets them, with a new account and with an old one", async (t) => {
   const server = await aServer(t);
   const other = aComputer(t, server);
