@@ -49,6 +49,9 @@ test("a first pull of 250 meetings brings each once, whatever fails and whoever 
 
   const fourth = await mac.bridge.pull(mac.store);
   assert.deepEqual([fourth.added, fourth.updated], [0, 0]);
+  await phone.api.setTodo(mac.store.load("m-7").server!.id!, 0, true);
+  assert.equal((await mac.bridge.pull(mac.store)).updated, 1);
+  assert.deepEqual([mac.store.load("m-7").todo, announced], [{ 0: true }, []]);
 });
 
 test("another account begins from the start, and a taken id gives way", async (t) => {
