@@ -33,12 +33,22 @@ test("a lost microphone is told and opened again by a click; the question after 
   assert.ok(meeting.summary && meeting.silenceEnd?.auto === false, JSON.stringify(meeting.silenceEnd));
 });
 
-test("a personal call pauses the recording for as long as it lasts", async (t) => {
-  const { store, hand, words, press, recorded, told, recording } = await openApplication(t);
+test("a pause holds although it came before the microphone, and a personal call pauses while it lasts", async (t) => {
+  const { store, hand, words, press, page, recorded, told, recording } = await openApplication(t);
   await hand.hear(SPEECH);
   press(words.record);
-  await recorded(1);
+  await until(() => store.active(), "the meeting");
   const meeting = store.cur!;
+  assert.equal(await recording.pauser.pause(), true);
+  const recorder = await page("recorder");
+  const state = await recorder.run(`(async () => {
+    for (let tries = 0; globalThis.ctx?.state !== "suspended" && tries < 200; tries++)
+      await new Promise((done) => setTimeout(done, 50));
+    return ctx.state;
+  })()`);
+  assert.equal(state, "suspended");
+  await recording.pauser.resume();
+  await recorded(1);
   const call = (input: boolean) =>
     recording.personalCalls.onLine(`{"t":"audio","bundle":"com.apple.FaceTime","pid":7,"input":${input}}`);
 
@@ -49,7 +59,7 @@ test("a personal call pauses the recording for as long as it lasts", async (t) =
   await until(() => !meeting.paused, "the end of the pause");
   assert.deepEqual(
     meeting.segments.flatMap((piece) => piece?.pause?.reason ?? []),
-    ["call"],
+    ["manual", "call"],
   );
   await recorded(meeting.elapsed + 1);
 });
