@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import { open } from "node:fs/promises";
 import { join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { minutes, movedClock } from "../base/testing/moved-clock.ts";
@@ -14,6 +15,7 @@ import {
   entryFor,
   honest,
   manifestOf,
+  oneByteWrong,
   stopsAt,
 } from "./testing/download-hosts.ts";
 
@@ -42,7 +44,7 @@ async function model(t: TestContext, { held = 0, size = 300_000 } = {}) {
   });
   const heldNow = () => (existsSync(part) ? statSync(part).size : 0);
   const isWhole = () => existsSync(file) && readFileSync(file).equals(bytes);
-  return { ...hosts, assets, bytes, file, part, entry, clock, events, heldNow, isWhole };
+  return { ...hosts, assets, engineDir, bytes, file, part, entry, clock, events, heldNow, isWhole };
 }
 
 const answers =
@@ -52,11 +54,6 @@ const answers =
 const whole: Behaviour = (bytes, _request, response) => void response.writeHead(200).end(bytes);
 const oneByteMore: Behaviour = (bytes, _request, response) =>
   void response.writeHead(200).end(Buffer.concat([bytes, Buffer.from("x")]));
-const oneByteWrong: Behaviour = (bytes, request, response) => {
-  const wrong = Buffer.from(bytes);
-  wrong[bytes.length - 1]! ^= 1;
-  honest(wrong, request, response);
-};
 
 test("whatever the first host does, the file arrives whole or is not there", async (t) => {
   const cases: {
@@ -151,6 +148,32 @@ test("a connection that breaks off or stalls keeps its bytes, and the next attem
     progress.toSorted((a, b) => a - b),
   );
   assert.equal(progress.at(-1), m.bytes.length);
+});
+
+test("a host that takes the request and never answers is given up for the next one", async (t) => {
+  const m = await model(t);
+  m.behave("maker", () => {});
+  const result = m.assets.ensure("model");
+  await until(() => m.asked.length === 1, "the first request");
+  await m.clock.advance(minutes(1));
+  assert.equal((await result).state, "downloaded");
+  assert.deepEqual(m.asked, [`maker ${NAME}`, `hub ${NAME}`]);
+});
+
+test("all bytes are on the disk before the final name appears", async (t) => {
+  for (const held of [0, 300_000]) {
+    const m = await model(t, { held });
+    const handle = await open(m.engineDir);
+    const flushed: unknown[] = [];
+    const disk = t.mock.method(Object.getPrototypeOf(handle), "sync", async () => {
+      flushed.push([m.heldNow(), existsSync(m.file)]);
+    });
+    await handle.close();
+    await m.assets.ensure("model");
+    disk.mock.restore();
+    assert.ok(m.isWhole());
+    assert.deepEqual(flushed, [[300_000, false]]);
+  }
 });
 
 test("a file that changed on the disk is fetched again, and no host leaves it damaged", async (t) => {

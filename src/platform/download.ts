@@ -123,6 +123,8 @@ export function createAssets(deps: AssetsDeps) {
       log("assets.hash_mismatch", { kind });
       return { ok: false, state: "hash mismatch", kind };
     }
+    // The final name must not appear before its bytes are safe from a power cut.
+    await flush(part);
     await rename(part, file);
     if (entry.executable && process.platform !== "win32") await chmod(file, 0o755).catch(() => {});
     return { ok: true, state: "downloaded", file };
@@ -158,7 +160,7 @@ type Download = {
   onProgress: EnsureOptions["onProgress"];
 };
 
-/** Writes a response to the partial file, after the bytes already held, and flushes it to the disk. */
+/** Writes a response to the partial file, after the bytes already held. */
 async function receive(
   response: Response,
   held: number,
@@ -183,8 +185,6 @@ async function receive(
       have += chunk.length;
       attempt(() => onProgress?.({ kind, bytes: have, total: entry.size }));
     }
-    // The final name must not appear before its bytes are safe from a power cut.
-    await file.sync();
     return "whole";
   } catch {
     return "interrupted";
@@ -206,6 +206,15 @@ function idleLimit(clock: Clock) {
     },
     stop: () => clock.clearTimeout(timer),
   };
+}
+
+async function flush(file: string): Promise<void> {
+  const handle = await open(file, "r+");
+  try {
+    await handle.sync();
+  } finally {
+    await handle.close();
+  }
 }
 
 async function hasDigest(file: string, { sha256 }: ManifestEntry): Promise<boolean> {

@@ -21,6 +21,7 @@ import {
   entryFor,
   honest,
   manifestOf,
+  oneByteWrong,
   stopsAt,
 } from "./testing/download-hosts.ts";
 
@@ -104,6 +105,22 @@ test("a failing file holds back neither the other nor the meetings, and the paus
 
   c.behave("maker", honest);
   assert.equal(await c.engine.start(), "ready");
+});
+
+test("a host that is down costs nothing; files that are not the published ones are tried again", async (t) => {
+  const cases: [maker: Behaviour, hub: Behaviour, state: string, text: string][] = [
+    [down, honest, "ready", "Speech package ready"],
+    [oneByteWrong, honest, "ready", "Speech package ready"],
+    [oneByteWrong, oneByteWrong, "retrying", "Speech package download paused at 0%. Trying again in 5 s."],
+  ];
+  for (const [maker, hub, state, text] of cases) {
+    const c = await freshComputer(t);
+    c.behave("maker", maker);
+    c.behave("hub", hub);
+    await c.engine.start();
+    assert.deepEqual([c.engine.status().state, c.engine.status().text], [state, text]);
+    assert.equal(existsSync(c.paths.model), state === "ready");
+  }
 });
 
 test("a computer without room says how much to free, and goes on by itself", async (t) => {
@@ -192,6 +209,8 @@ test("a percentage that stands still is shown about once a second", async (t) =>
 test("an engine that doesn't start says why, and a damaged model is deleted so that it can be fetched", async (t) => {
   const c = await freshComputer(t);
   await c.engine.start();
+  c.paths.vad = join(c.engineDir, "chosen-by-the-owner.bin");
+  writeFileSync(c.paths.vad, "another model");
   const before = c.engine.status();
   c.seen.length = 0;
   const error = "start: exited while starting (code 3221225781)";
@@ -207,11 +226,16 @@ test("an engine that doesn't start says why, and a damaged model is deleted so t
     ),
   );
   await until(() => !existsSync(c.paths.model), "the check of the files");
-  assert.ok(existsSync(c.paths.vad) && existsSync(c.paths.bin));
+  assert.ok(existsSync(c.paths.vad) && existsSync(c.paths.bin), "only what was downloaded is checked");
   c.engine.clear();
   assert.deepEqual(c.engine.status(), { ...before, why: undefined });
   assert.equal(await c.engine.start(), "ready");
   assert.ok(readFileSync(c.paths.model).equals(c.files[MODEL]!));
+
+  writeFileSync(c.paths.model, "damaged");
+  c.engine.report(error);
+  await new Promise((done) => setTimeout(done, 100));
+  assert.ok(existsSync(c.paths.model), "the files are read once in a run");
 });
 
 test("each way of not starting has its own reason, and every line its Arabic", () => {

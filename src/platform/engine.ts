@@ -153,6 +153,7 @@ export function createEngine(deps: EngineDeps) {
         // The others are fetched all the same: the speech model alone lets meetings be transcribed.
         failed = true;
         held.set(kind, sizeOf(`${file}.part`));
+        if (status.state === "downloading") show(progress());
         log("engine.download_failed", { kind, state: result.state });
       }
     }

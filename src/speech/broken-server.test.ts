@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { minutes } from "../base/testing/moved-clock.ts";
 import { sound, testStore } from "../meetings/testing/test-store.ts";
+import { BROKEN_TEXT } from "../words/speech-engine.ts";
 import { createLanguageRules } from "./language-rules.ts";
 import { LiveStt } from "./live-stt.ts";
 import { createSpeechHooks } from "./speech-hooks.ts";
@@ -35,6 +36,7 @@ test("a meeting recorded while the server ends at every start has all its text 3
     await until(() => whisper.state === "off" && store.lq.size() === 0, minutes(1));
   }
   assert.equal(meeting.segments.at(-1)?.waitFor, "engine");
+  assert.equal(store.engineWaitText(), BROKEN_TEXT);
   await until(() => told.length >= 4, minutes(10));
   assert.deepEqual([...new Set(told)], ["start: exited while starting (code 3)"]);
 

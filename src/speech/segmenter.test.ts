@@ -74,6 +74,12 @@ test("nothing is sent for silence, a click, a quiet room, or a breath in a young
   near(cutter.clock, 20, "dropped silence counts on the clock");
 });
 
+test("a voice just above the first threshold is heard from its first word", () => {
+  const { heard } = cut(sound([[4, 0.013], silence(1)]), { flush: false });
+  assert.equal(heard.length, 1);
+  near(heard[0]!.t0, 0, "begins with the sound");
+});
+
 test("half a minute without a pause is cut at its quietest moments and loses no sample", () => {
   const dips = [10.5, 19.2];
   const samples = sound([speech(30)]);

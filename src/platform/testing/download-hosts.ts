@@ -17,6 +17,13 @@ export const honest: Behaviour = (bytes, request, response) => {
   response.end(bytes.subarray(from));
 };
 
+/** Sends a file of the right length that is not the published one. */
+export const oneByteWrong: Behaviour = (bytes, request, response) => {
+  const wrong = Buffer.from(bytes);
+  wrong[bytes.length - 1]! ^= 1;
+  honest(wrong, request, response);
+};
+
 /** Sends the asked part up to a byte of the file, and then hangs up or says nothing more. */
 export const stopsAt =
   (end: number, then: "hangs up" | "stalls"): Behaviour =>
