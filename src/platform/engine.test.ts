@@ -209,6 +209,7 @@ test("a percentage that stands still is shown about once a second", async (t) =>
 test("an engine that doesn't start says why, and a damaged model is deleted so that it can be fetched", async (t) => {
   const c = await freshComputer(t);
   await c.engine.start();
+  rmSync(c.paths.vad);
   c.paths.vad = join(c.engineDir, "chosen-by-the-owner.bin");
   writeFileSync(c.paths.vad, "another model");
   const before = c.engine.status();
