@@ -3,11 +3,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
 import { systemClock } from "../../src/base/clock.ts";
-import { SAMPLE_RATE, wavOf } from "../../src/base/wav.ts";
+import { SAMPLE_RATE } from "../../src/base/wav.ts";
 import { Meetings } from "../../src/meetings/index.ts";
 import { createPlatform } from "../../src/platform/index.ts";
 import { createLanguageRules, createSpeechHooks, LiveStt, whisperEngine } from "../../src/speech/index.ts";
 import { Segmenter } from "../../src/speech/segmenter.ts";
+import { pieceForm } from "../../src/speech/whisper-engine.ts";
 import { testSpeech } from "../speech/for-tests.ts";
 
 const ROUNDS = 4;
@@ -100,13 +101,8 @@ async function twoAtATime(times: number, work: () => Promise<unknown>): Promise<
 }
 
 async function post(port: number): Promise<void> {
-  const form = new FormData();
-  form.append("file", new Blob([wavOf(sound)]), "a.wav");
-  form.append("response_format", "verbose_json");
-  form.append("language", "auto");
-  form.append("temperature", "0.0");
-  form.append("temperature_inc", "0.2");
-  await (await fetch(`http://127.0.0.1:${port}/inference`, { method: "POST", body: form })).text();
+  const body = pieceForm(sound, "auto");
+  await (await fetch(`http://127.0.0.1:${port}/inference`, { method: "POST", body })).text();
 }
 
 /** Ten minutes of speech with pauses, in the recorder page's blocks. */
