@@ -33,12 +33,12 @@ async function start(t: TestContext, sound: Uint8Array) {
 test("npm start records a file as a meeting, and prints its minutes or why there are none", {
   skip: process.platform !== "linux" && "the engine that listens comes from Debian",
 }, async (t) => {
-  // The sample from its decision to its second task.
+  // The sample up to its second task. The engine needs the first sentences to get used to the voice: without them
+  // it may take the decision's "we" for something else.
   const sound = readFileSync(SAMPLE).subarray(44);
-  const heard = await start(t, sound.subarray(9.4 * SECOND, 22.8 * SECOND));
+  const heard = await start(t, sound.subarray(0, 22.8 * SECOND));
   assert.equal(heard.code, 0, heard.complained);
-  // On a busy computer the sound has gaps, and the engine may take "we" for "you".
-  assert.match(heard.said, /decided to launch .*website.* on the first of March/);
+  assert.match(heard.said, /^- We decided to launch .*website.* on the first of March/m);
   assert.match(heard.said, /^- \[ \] Write the report — Sarah \(due \d{4}-\d\d-\d\d\)/m);
   assert.match(heard.said, /^- \[ \] Buy the tickets — Anthony \(due \d{4}-\d\d-\d\d\)/m);
   const minutes = heard.said.trim().split("\n").at(-1)!;
@@ -46,5 +46,6 @@ test("npm start records a file as a meeting, and prints its minutes or why there
 
   const short = await start(t, sound.subarray(0, SECOND));
   assert.equal(short.code, 1, short.said);
-  assert.match(short.complained, /^No minutes came: .*too short/m);
+  // Where the start alone takes seconds, the second is kept as a meeting in which nobody spoke.
+  assert.match(short.complained, /^No minutes came: .*(too short|No speech was detected)/m);
 });
