@@ -12,10 +12,11 @@ import { spawnWatched } from "./guarded-child.ts";
 /** A program that ignores every polite request to end, as a hanging speech server does, and writes its id. */
 const STUBBORN = 'trap "" TERM INT HUP; echo $$ > "$1.new"; mv "$1.new" "$1"; while :; do sleep 0.1; done';
 
+/** Whether the program still runs. On Linux one that has ended keeps its id until its parent takes notice. */
 function lives(pid: number): boolean {
   try {
     process.kill(pid, 0);
-    return true;
+    return process.platform !== "linux" || !readFileSync(`/proc/${pid}/stat`, "utf8").includes(") Z ");
   } catch {
     return false;
   }
