@@ -26,6 +26,8 @@ export type WindowSight = {
   title: string;
 };
 
+const OUT_OF_SIGHT = { x: -10_000, y: -10_000 };
+
 export type ChromiumWindow = ReturnType<typeof createWindow>;
 
 export function createWindow(deps: WindowDeps) {
@@ -50,21 +52,28 @@ export function createWindow(deps: WindowDeps) {
     if (!painted) emit("first paint");
     painted = true;
   });
-  place();
-  if (!visible) arrange();
+  if (visible || !onDisplay) place();
+  else arrange();
 
   function place(): void {
     if (onDisplay)
-      void inBrowser(() => ({ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }));
+      void inBrowser(() => {
+        const { x: left, y: top } = visible && !minimized ? bounds : OUT_OF_SIGHT;
+        return { left, top, width: bounds.width, height: bounds.height };
+      });
     else {
       const size = { width: bounds.width, height: bounds.height, deviceScaleFactor: 1, mobile: false };
       page.command("Emulation.setDeviceMetricsOverride", () => size).catch(() => {});
     }
   }
 
-  /** The browser can't hide a window; it can put it away. */
+  /** The browser can't hide a window. It can put it away, and beside the screen where no window manager does that. */
   function arrange(): void {
-    if (onDisplay) void inBrowser(() => ({ windowState: visible && !minimized ? "normal" : "minimized" }));
+    if (!onDisplay) return;
+    const shown = visible && !minimized;
+    if (!shown) place();
+    void inBrowser(() => ({ windowState: shown ? "normal" : "minimized" }));
+    if (shown) place();
   }
 
   async function inBrowser(change: () => object): Promise<void> {
@@ -187,7 +196,7 @@ function placed({ width, height, x, y }: WindowOptions, area: Rectangle): Rectan
   return {
     width,
     height,
-    x: x ?? Math.round(area.x + (area.width - width) / 2),
-    y: y ?? Math.round(area.y + (area.height - height) / 2),
+    x: x ?? Math.round(area.x + Math.max(0, area.width - width) / 2),
+    y: y ?? Math.round(area.y + Math.max(0, area.height - height) / 2),
   };
 }
