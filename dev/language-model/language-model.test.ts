@@ -43,7 +43,8 @@ test("dates as people say them on a Tuesday", () => {
 
 test("the same is found in written sentences and in speech without capitals and stops", () => {
   const bare = spoken.join(" ").toLowerCase().replace(/[.?]/g, "");
-  for (const transcript of [spoken.map((line, i) => `[00:0${i}] ${line}`).join("\n"), `[00:01] ${bare}`]) {
+  const written = spoken.map((line, i) => `[00:0${i}] ${line}`).join("\n");
+  for (const transcript of [written, written.replace("Good", "The good"), `[00:01] ${bare}`]) {
     const { decisions, tasks, questions, topics } = readMeeting(transcript, tuesday);
     assert.deepEqual(
       decisions.map(({ text }) => text.toLowerCase()),

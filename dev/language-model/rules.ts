@@ -65,8 +65,9 @@ const DECISION =
   /(?<!\p{L})(?:we|they|the team|everyone) (?:have |all )?(?:decided|agreed|approved|chose)(?!\p{L})|(?<!\p{L})و?(?:قررنا|اتفقنا|اعتمدنا|تقرر|تم الاتفاق)(?!\p{L})/u;
 const QUESTION =
   /\?|؟|^(?:and |so |but )?(?:how|what|who|when|where|why|which|should we|can we|do we)(?!\p{L})|^و?(?:هل|كم|متي|ماذا|لماذا|كيف|اين)(?!\p{L})/u;
+/** The listening engine likes to hear an article before a greeting. */
 const SMALL_TALK =
-  /^(?:good (?:morning|afternoon|evening)|hello|hi|thank|thanks|see you|bye|صباح الخير|مساء الخير|مرحبا|شكرا|الي اللقاء)(?!\p{L})/u;
+  /^(?:(?:the|a) )?(?:good (?:morning|afternoon|evening)|hello|hi|thank|thanks|see you|bye|صباح الخير|مساء الخير|مرحبا|شكرا|الي اللقاء)(?!\p{L})/u;
 const TOPIC =
   /(?:(?:begin|start|continue) with|move on to|moving on to|talk about|next (?:topic|point) is|نبدا ب|لنبدا ب|ننتقل الي|نتحدث عن|نناقش) ?(?:the |our |an? )?(.+)/u;
 
