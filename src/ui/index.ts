@@ -1,1 +1,2 @@
 export type { OverlayView } from "./page/shown.ts";
+export * from "./state/index.ts";

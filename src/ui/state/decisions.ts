@@ -1,0 +1,31 @@
+/** An earlier meeting's decision that a new one repeats or changes, as the server sent it. */
+export type PriorDecision = {
+  meetingId?: string;
+  priorKey?: string | null;
+  title?: string;
+  startedAt?: string;
+  text?: string;
+  confidence?: "linked" | "possible";
+  relation?: "reaffirmed" | "changed" | "reversed" | null;
+};
+
+/** `index` is the decision's place among those shown. */
+export type DecisionHistoryEntry = { index: number; status: string | null; prior: PriorDecision };
+
+/** Names the link between a meeting's decision and an earlier one. */
+export const dmKey = (meetingId: string, priorMeetingId: string, priorKey?: string | null): string =>
+  `${meetingId}|${priorMeetingId}|${priorKey ?? ""}`;
+
+/** What becomes of "Not the same decision". */
+export type UnlinkView = { phase: "undo" | "sending" | "queued" | "done" | "failed" };
+
+export type DecisionActions = {
+  "decision:open": { meetingId: string };
+  "decision:unlink": {
+    meetingId: string;
+    priorMeetingId: string;
+    priorKey: string | null;
+    where?: "live" | "minutes";
+  };
+  "decision:unlink:undo": { key: string };
+};

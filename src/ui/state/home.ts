@@ -1,0 +1,47 @@
+import type { OwedTask } from "../../client/api/account-shapes.ts";
+import type { MeetingRow } from "../../client/api/meeting-shapes.ts";
+import type { SharedInfo } from "../../client/mapping/account-meeting.ts";
+import type { DevicePlatform, LiveBadge } from "./live.ts";
+import type { UpcomingView } from "./on-time.ts";
+
+/** In place of an organisation: what others shared with the account. */
+export const SHARED = "shared";
+
+export type HomeView = {
+  youOwe: OwedTask[];
+  recent: (MeetingRow & { live?: LiveBadge })[];
+  /** Null until the server was asked. */
+  total: number | null;
+  liveNow: LiveNowCard[];
+  /** Meetings that others shared with the account; absent when there are none. */
+  sharedTotal?: number;
+  upcoming?: UpcomingView;
+};
+
+/** A meeting that another device of the account records. */
+export type LiveNowCard = {
+  meetingId: string;
+  title: string;
+  startedAt: string | null;
+  platform: DevicePlatform | null;
+  paused?: true;
+};
+
+export type SearchView = { query: string; status: "loading" | "done" | "error"; items: FoundView[] };
+
+export type FoundView = {
+  id: string;
+  title: string;
+  startedAt: string | null;
+  orgName: string;
+  shared?: SharedInfo;
+  snippet: string;
+};
+
+export type HomeActions = {
+  /** Null: every organisation. */
+  "org:view": { orgId: string | null };
+  /** Where new meetings are filed. */
+  "org:default": { orgId: string };
+  search: { query: string; orgId?: string | null; limit?: number };
+};

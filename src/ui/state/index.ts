@@ -1,0 +1,18 @@
+export * from "./account.ts";
+export type * from "./actions.ts";
+export * from "./cards.ts";
+export * from "./decisions.ts";
+export * from "./home.ts";
+export * from "./live.ts";
+export * from "./meetings.ts";
+export type * from "./minutes.ts";
+export type * from "./on-time.ts";
+export * from "./onboarding.ts";
+export * from "./permissions.ts";
+export * from "./recap.ts";
+export type * from "./recording.ts";
+export * from "./settings.ts";
+export type * from "./sharing.ts";
+export type * from "./speakers.ts";
+export * from "./ui-state.ts";
+export type * from "./update.ts";

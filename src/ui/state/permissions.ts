@@ -1,0 +1,34 @@
+import type { EngineStatus } from "../../platform/engine-status.ts";
+
+export const PERM_KINDS = ["microphone", "screen"] as const;
+export type PermKind = (typeof PERM_KINDS)[number];
+
+export const PERM_STATES = [
+  "granted",
+  "denied",
+  "restricted",
+  "not-determined",
+  "not-needed",
+  "unknown",
+] as const;
+export type PermState = (typeof PERM_STATES)[number];
+
+export type PermsView = {
+  os: "mac" | "win" | "other";
+  microphone: PermState;
+  screen: PermState;
+  /** The permission counts after a restart. */
+  screenRestart: boolean;
+  /** A request is on its way. */
+  busy: Record<PermKind, boolean>;
+  /** The speech package. */
+  model: { state: EngineStatus["state"]; pct: number; canStart: boolean } | null;
+};
+
+export type PermissionActions = {
+  "permissions:request": undefined;
+  "perm:request": { kind: PermKind };
+  "perm:restart": undefined;
+  "perm:poll": undefined;
+  "engine:start": undefined;
+};

@@ -1,0 +1,33 @@
+import type { Language } from "../../words/language.ts";
+
+/** The message that goes out after a meeting, for its minutes on screen. */
+export type RecapView = {
+  meetingId: string;
+  lang: Language;
+  phase: RecapPhase;
+  /** Empty until the draft is there. */
+  text: string;
+  subject: string;
+  copied: boolean;
+};
+
+export const RECAP_PHASES = ["drafting", "ready", "notReady", "failed", "offline", "unavailable"] as const;
+export type RecapPhase = (typeof RECAP_PHASES)[number];
+
+export type RecapActions = {
+  "recap:open": { meetingId: string };
+  "recap:lang": { lang: Language };
+  "recap:again": undefined;
+  "recap:close": undefined;
+  /** `sheet`: from the open sheet, which then says so. */
+  "recap:copy": { meetingId?: string; text: string; sheet?: boolean; actionId?: string };
+  "recap:mail": { meetingId?: string; text: string; subject?: string; actionId?: string };
+  /** The draft of a live card. */
+  recap: {
+    meetingId?: string;
+    actionId?: string;
+    audience?: string;
+    lang?: Language;
+    regenerate?: boolean;
+  };
+};
