@@ -34,7 +34,8 @@ test("a lost microphone is told and opened again by a click; the question after 
 });
 
 test("a pause holds although it came before the microphone, and a personal call pauses while it lasts", async (t) => {
-  const { store, hand, words, press, page, recorded, told, recording } = await openApplication(t);
+  const { store, hand, words, press, page, recorded, told, recording, capabilities } =
+    await openApplication(t);
   await hand.hear(SPEECH);
   press(words.record);
   await until(() => store.active(), "the meeting");
@@ -50,7 +51,7 @@ test("a pause holds although it came before the microphone, and a personal call 
   await recording.pauser.resume();
   await recorded(1);
   const call = (input: boolean) =>
-    recording.personalCalls.onLine(`{"t":"audio","bundle":"com.apple.FaceTime","pid":7,"input":${input}}`);
+    capabilities.calldetect.onLine(`{"t":"audio","bundle":"com.apple.FaceTime","pid":7,"input":${input}}`);
 
   call(true);
   await until(() => told(bannerOf({ reason: "call" }, "en").title).length > 0, "the notification");

@@ -30,6 +30,8 @@ export type AppWindow = {
   autoAiConsent(): Promise<unknown>;
   /** Sends the answers that are still held for an undo. */
   flushCards(): void;
+  /** Does one of the window's actions for a reminder, a link or the tray; answers what it answers. */
+  act(name: string, payload?: Record<string, unknown>): Promise<unknown>;
 };
 
 /** The application without a window of its own: it lives in the tray, and each meeting has a page. */
@@ -43,4 +45,5 @@ export const noWindow: AppWindow = {
   showNotice() {},
   autoAiConsent: async () => {},
   flushCards() {},
+  act: async () => undefined,
 };

@@ -30,7 +30,6 @@ type ServerModeDeps = PartsDeps & {
   guard: Pick<CompanionGuard, "start">;
   notes: NotesStore;
   rebuildTray(): void;
-  window?: AppWindow;
 };
 
 type StartNeeds = MeetingsSide & {
@@ -50,7 +49,7 @@ const FIRST_VIEW_MS = 1500;
  * what a guest may do. Until `start` nothing of it exists, and the application is whole without it.
  */
 export function createServerMode(deps: ServerModeDeps) {
-  const { clock, env, diag, window = noWindow } = deps;
+  const { clock, env, diag } = deps;
   const settings = serverRecord(deps.cfg, deps.saveCfg);
   const log: LogEvent = (event, fields) => deps.log.log(`server.${event}`, fields);
   let isStarted = false;
@@ -65,9 +64,10 @@ export function createServerMode(deps: ServerModeDeps) {
   let stopTimers = () => {};
 
   const me = () => parts?.client.getMe() ?? null;
+  const window = (): AppWindow => parts?.window ?? noWindow;
   const isOn = () => isServerOn(env, deps.metadata, settings.get());
   const openApp = (view?: View, id?: string): boolean =>
-    parts !== undefined && window.open(view ?? (me() ? "home" : "signin"), id);
+    parts !== undefined && window().open(view ?? (me() ? "home" : "signin"), id);
 
   /** After anything that may have replaced the account's record. */
   function noteMe(): void {
@@ -85,7 +85,7 @@ export function createServerMode(deps: ServerModeDeps) {
 
   function draw(): void {
     noteMe();
-    attempt(window.push);
+    attempt(() => window().push());
   }
 
   /** A recording changes its meeting many times a second: one redraw serves a whole burst. */
@@ -177,7 +177,7 @@ export function createServerMode(deps: ServerModeDeps) {
   function trayLines(): TrayLines {
     const user = me()?.user;
     return {
-      hasWindow: window !== noWindow,
+      hasWindow: window() !== noWindow,
       account: user && !isGuest(me()) ? user.displayName || user.email || "" : undefined,
       open: (view) => openApp(me() ? view : "signin"),
       signIn: askToSignIn,
@@ -193,11 +193,10 @@ export function createServerMode(deps: ServerModeDeps) {
       { store, ...others },
       {
         settings,
-        window,
         log,
         onSigninRequired: () => openApp("signin"),
         onSignedOut() {
-          window.sessionEnded();
+          window().sessionEnded();
           refresh();
         },
       },
@@ -234,7 +233,7 @@ export function createServerMode(deps: ServerModeDeps) {
     isOn,
     start,
     stop(): void {
-      attempt(window.flushCards);
+      attempt(() => window().flushCards());
       parts?.client.stop();
       stopTimers();
       clock.clearTimeout(redraw);
@@ -246,13 +245,15 @@ export function createServerMode(deps: ServerModeDeps) {
     refresh,
     /** Null until there is an account to speak of. */
     client: () => parts?.client ?? null,
-    window: window.current,
-    showNotice: window.showNotice,
+    window: () => window().current(),
+    showNotice: (notice: Parameters<AppWindow["showNotice"]>[0]) => window().showNotice(notice),
+    /** One of the window's actions, for a reminder, a link or the tray. */
+    act: (name: string, payload?: Record<string, unknown>) => window().act(name, payload),
 
     /** Asked before every recording. Where a guest has none left, the way to an account shows by itself. */
     mayRecord(): boolean {
       if (guestLeft(me()) !== 0) return true;
-      window.askSignin("quota", "freeMeetingUsed");
+      window().askSignin("quota", "freeMeetingUsed");
       log("record-needs-signin");
       askToSignIn();
       return false;
@@ -276,7 +277,7 @@ export function createServerMode(deps: ServerModeDeps) {
       return isAtWork(status) ? openApp("live") : openApp("meeting", id);
     },
     /** For a second launch. While the first view is being decided, the start opens the window itself. */
-    showWindow: (): boolean => (isBooting && window !== noWindow) || openApp(),
+    showWindow: (): boolean => (isBooting && window() !== noWindow) || openApp(),
 
     /** The account's own; a guest has none. */
     organisations(): { slug: string; name: string }[] {

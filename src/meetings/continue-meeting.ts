@@ -61,6 +61,20 @@ export async function continueMeeting(
   return false;
 }
 
+/**
+ * The recorder of a running meeting is gone: the meeting goes on with what `capture` opens. Without it the meeting is
+ * the current recording again, so that it can be ended with what it has.
+ */
+export async function captureAgain(store: Meetings, meeting: MeetingRecord, options: ContinueOptions) {
+  meeting.status = "interrupted";
+  const goesOn = await continueMeeting(store, meeting, options);
+  if (!goesOn && meeting.status === "interrupted") {
+    store.cur = meeting;
+    meeting.status = "recording";
+  }
+  return goesOn;
+}
+
 function putBack(store: Meetings, meeting: MeetingRecord, before: MeetingRecord): void {
   meeting.segments.splice(before.segments.length, 1);
   for (const field of LEFTOVERS) Object.assign(meeting, before[field] && { [field]: before[field] });

@@ -1,4 +1,4 @@
-export { continueMeeting } from "./continue-meeting.ts";
+export { captureAgain, continueMeeting } from "./continue-meeting.ts";
 export { createFinalPass } from "./final-pass.ts";
 export { band, kindOf } from "./free-space.ts";
 export { meetingsWhere } from "./meeting-list.ts";

@@ -7,7 +7,7 @@ export { createNotifications, type ShellNotifications } from "./notifications.ts
 export { isOnScreen } from "./on-screen.ts";
 export { type PageFiles, pageFilesIn } from "./page-files.ts";
 export { createPermissions, type Permissions } from "./permissions.ts";
-export { createRecorderWindow } from "./recorder-window.ts";
+export { createRecorderWindow, type RecorderWindow } from "./recorder-window.ts";
 export { createRecordingLimits } from "./recording-limits.ts";
 export { noLocalModel } from "./release-guard.ts";
 export { createScreenRestart } from "./screen-restart.ts";

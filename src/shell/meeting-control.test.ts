@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { seconds, settle } from "../base/testing/moved-clock.ts";
 import { within } from "../base/within.ts";
-import { continueMeeting } from "../meetings/index.ts";
+import { captureAgain, continueMeeting } from "../meetings/index.ts";
 import { sound, testStore } from "../meetings/testing/test-store.ts";
 import { piecesOf } from "../record/index.ts";
 import { copy } from "../words/desktop.ts";
@@ -29,6 +29,8 @@ function withPage(t: TestContext, run?: RecorderWindow["run"]) {
     store,
     recorder,
     goOn: (meeting, capture) => continueMeeting(store, meeting, { capture, captureStartMs: 60_000, log }),
+    captureAgain: (meeting, capture) =>
+      captureAgain(store, meeting, { capture, captureStartMs: 60_000, log }),
     wholeRecording: {
       start() {},
       stop: async () => ({ ok: false }),

@@ -12,7 +12,7 @@ import type { RecorderWindow } from "./recorder-window.ts";
 
 /** What meeting control asks of the store. */
 type ControlStore = {
-  cur: MeetingRecord | null;
+  readonly cur: MeetingRecord | null;
   active(): boolean;
   busy(): boolean;
   save(meeting: MeetingRecord, emit?: boolean): boolean;
@@ -33,6 +33,8 @@ export type MeetingControlDeps = {
   };
   /** Goes on recording a meeting with what `capture` opens; puts it back as it was when that fails. */
   goOn(meeting: MeetingRecord, capture: (from: CaptureFrom) => Promise<boolean>): Promise<boolean>;
+  /** The same for a running meeting whose recorder is gone; without capture it is still the current one. */
+  captureAgain: MeetingControlDeps["goOn"];
   account: {
     /** False for a guest whose free meeting is used; the sign-in then shows by itself. */
     mayRecord(): boolean;
@@ -191,14 +193,14 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   /** An interrupted meeting records again, in a new recorder page. */
   async function continueMeeting(meeting: MeetingRecord): Promise<boolean> {
     await closing.settled();
-    if (store.busy() || !(await captureAgain(meeting))) return false;
+    if (store.busy() || !(await reopen(meeting, deps.goOn))) return false;
     deps.openMeeting(meeting.id);
     return true;
   }
 
-  async function captureAgain(meeting: MeetingRecord): Promise<boolean> {
+  async function reopen(meeting: MeetingRecord, goOn: MeetingControlDeps["goOn"]): Promise<boolean> {
     isReopening = true;
-    const isCapturing = await deps.goOn(meeting, async (from) => {
+    const isCapturing = await goOn(meeting, async (from) => {
       await recorder.open();
       deps.rebuildTray();
       return (await recorder.run(deps.scripts.continueAt(from), deps.captureStartMs)) === true;
@@ -222,8 +224,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     log.warn("meeting.recorder_gone", { id: meeting.id, elapsed: meeting.elapsed });
     const pause = meeting.paused;
     deps.wholeRecording.pageGone();
-    meeting.status = "interrupted";
-    const again = captureAgain(meeting);
+    const again = reopen(meeting, deps.captureAgain);
     // The person still means the pause: it takes hold as soon as the new page captures.
     if (pause) void pauser.pause(pause.reason, pause);
     const words = copyFor(deps.lang());
@@ -231,9 +232,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       if (store.active() && !meeting.paused) deps.flash(words.resumed);
       return;
     }
-    if (meeting.status !== "interrupted") return;
-    store.cur = meeting;
-    meeting.status = "recording";
+    // Ended or thrown away meanwhile: that decides.
+    if (store.cur !== meeting || !store.active()) return;
     endWithoutSound();
     const at = timeOf(meeting.elapsed);
     deps.meetingNote(words.stoppedTitle, words.stoppedAfterRelaunch.replace("{time}", at), meeting.id);

@@ -33,7 +33,9 @@ test("a thousand meetings copied one by one rebuild the menu a few times; a reco
     recordingLine: ({ title }: MeetingRecord) => `Recording ${title}`,
     engineStatus: () => ({ state: "downloading", pct: 5, text: "Half way" }),
     organisations: () => [],
-    parts: { pause: () => ({ label: "Pause" }) },
+    lines: () => [],
+    pauseLine: () => ({ label: "Pause" }),
+    openLog() {},
     settings: { meetingsDir: "/home/a/Meetings" },
     home: "/home/a",
   } as unknown as TrayDeps);

@@ -39,15 +39,10 @@ export type TrayDeps = {
   release: boolean;
   engineStatus(): EngineStatus;
   organisations(): Organisation[];
-  /** Groups that other capabilities bring; each is absent until its capability is there. */
-  parts: {
-    top?(T: TrayWords): MenuItem[];
-    account?(T: TrayWords): MenuItem[];
-    writing?(T: TrayWords): MenuItem[];
-    calls?(T: TrayWords): MenuItem[];
-    dev?(): MenuItem[];
-    pause(lang: Language): MenuItem;
-  };
+  /** What the other capabilities have to say in each place of the menu. */
+  lines(place: "top" | "writing" | "calls" | "account" | "dev", T: TrayWords): MenuItem[];
+  pauseLine(lang: Language): MenuItem;
+  openLog(): void;
   settings: { meetingsDir: string };
   saveSettings(): void;
   home: string;
@@ -91,20 +86,17 @@ export function createTray(deps: TrayDeps) {
     showTip();
     menu = layout({
       release: deps.release,
-      top: deps.parts.top?.(T) ?? [],
+      top: deps.lines("top", T),
       engine: engineLines(),
       current: currentMeeting(T),
       record: store.active()
         ? { label: T.stop, click: deps.stopMeeting }
         : { label: T.record, click: deps.startMeeting },
-      writing: deps.parts.writing?.(T) ?? [],
-      calls: deps.parts.calls?.(T) ?? [],
+      writing: deps.lines("writing", T),
+      calls: deps.lines("calls", T),
       meetings: { label: T.meetings, submenu: meetingsMenu(T) },
-      account: [
-        ...(deps.parts.account?.(T) ?? []),
-        { label: T.diagnostics, click: () => exportDiagnostics() },
-      ],
-      dev: deps.parts.dev?.() ?? [],
+      account: [...deps.lines("account", T), { label: T.diagnostics, click: () => exportDiagnostics() }],
+      dev: [...deps.lines("dev", T), { label: "Open the log", click: deps.openLog }],
       quit: { label: T.quit(deps.brand.display), role: "quit" },
       T,
     });
@@ -146,7 +138,7 @@ export function createTray(deps: TrayDeps) {
     const open = () => deps.openMeeting(meeting.id);
     const state = meeting.status === "recording" ? T.recording : T.processing;
     return [
-      ...(store.active() ? [deps.parts.pause(deps.lang())] : []),
+      ...(store.active() ? [deps.pauseLine(deps.lang())] : []),
       { label: `${state}: ${cutText(meeting.title, 50)}`, click: open },
       { label: T.openCurrent, click: open },
       { type: "separator" },

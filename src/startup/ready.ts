@@ -10,15 +10,14 @@ import type { makeSpeech } from "./speech.ts";
 type Needs = {
   run: Run;
   store: Meetings;
-  /** Has waiting meetings go on once the speech package is there; answers how to bring it. */
-  awaitEngine(): () => Promise<unknown>;
   speech: ReturnType<typeof makeSpeech>;
   pill: NoticePill;
   tray: ShellTray;
   notifications: ShellNotifications;
   opened: Opened;
   finishInterrupted(): unknown;
-  startAccount(): void;
+  /** What waits for the application to be ready. */
+  startCapabilities(): void;
   /** Has a recorder page stand by. */
   prepareRecorder(): void;
 };
@@ -28,7 +27,7 @@ const MEDIA = ["media", "display-capture"];
 /** Opens what the person sees and starts the work in the background, once and in order. Answers how to stop it. */
 export function onReady(needs: Needs): () => void {
   const { run, store, speech, pill, tray, opened } = needs;
-  const { desktop, platform, env, clock, brand, cfg, diag, guard, log, marker } = run;
+  const { desktop, platform, clock, brand, cfg, diag, guard, log, marker } = run;
   const { app, media } = desktop;
 
   try {
@@ -76,12 +75,7 @@ export function onReady(needs: Needs): () => void {
     ...(link ? [clock.setTimeout(() => attempt(() => opened.openLink(link)), 2500)] : []),
   ];
 
-  guard.start("engine", () => {
-    if (env.KELOAPP_NOHELPER) return undefined;
-    const start = needs.awaitEngine();
-    return env.QUORVEL_ENGINE_DOWNLOAD === "0" ? undefined : start();
-  });
-  if (run.account.isOn()) needs.startAccount();
+  needs.startCapabilities();
   log.log("startup.done", { unavailable: guard.list() });
 
   return () => {

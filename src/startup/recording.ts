@@ -1,8 +1,8 @@
 import { attempt } from "../base/attempt.ts";
 import { singleFlight } from "../base/single-flight.ts";
-import { readCallRules } from "../calls/index.ts";
 import type { Contexts } from "../context/index.ts";
 import {
+  captureAgain,
   continueMeeting,
   createStarter,
   finishAll,
@@ -15,31 +15,28 @@ import type { Engine } from "../platform/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import {
   continueJs,
-  createAudioRoute,
   createPauser,
-  createPersonalCalls,
   createRecorder,
-  createSilenceWatch,
   DROP_JS,
+  HOLD_JS,
   isTooShortManual,
   markRelaunch,
   pillRecorder,
-  pillRoute,
   pillTap,
+  RELEASE_JS,
   trimInterrupted,
   watchRoomLevel,
 } from "../recorder/index.ts";
 import {
   createMeetingControl,
   createRecorderWindow,
-  createRecordingLimits,
   createStartContext,
   createStartFailure,
-  isOnScreen,
   type MeetingControl,
   type PageFiles,
   type ShellNotifications,
 } from "../shell/index.ts";
+import { watchRecording } from "./recording-watches.ts";
 import type { Run } from "./run.ts";
 
 type RecordingNeeds = {
@@ -53,11 +50,20 @@ type RecordingNeeds = {
   closeMeetingPage(id: string): void;
 };
 
+/** Whoever must hear of starts and stops before they happen. */
+export type RecordingWatcher = {
+  /** Somebody starts a recording by hand, which waits for the answer. */
+  beforeStart?(): unknown;
+  /** Answers how many pieces it marked on the meeting, which is then saved. */
+  beforeStop?(meeting: MeetingRecord, reason: string): { marked?: number } | undefined;
+};
+
 /** Everything around one recording: the page that hears, who starts and stops it, and what keeps it honest. */
 export function makeRecording(run: Run, needs: RecordingNeeds) {
-  const { desktop, platform, env, clock, brand, cfg, log, diag, lang, words, say, account } = run;
+  const { desktop, platform, env, clock, cfg, log, diag, lang, words, say, account } = run;
   const { store, engine, flash, notifications } = needs;
   const rebuildTray = () => run.rebuildTray();
+  const watchers: RecordingWatcher[] = [];
   const captureStartMs = Number(env.QUORVEL_CAPTURE_START_MS) || 60_000;
 
   const recorder = createRecorderWindow({
@@ -110,14 +116,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       else flash(title, kind === "resumed" ? 2500 : 7000);
     },
   });
-  const personalCalls = createPersonalCalls({
-    rules: readCallRules(platform.callRulesFile(), brand.releaseBundleId, log.warn),
-    config: cfg,
-    clock,
-    onStart: pauser.callStarted,
-    onEnd: pauser.callEnded,
-  });
-
   const starter = createStarter({
     meetings: store,
     diag,
@@ -159,11 +157,17 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     recorder,
     starter,
     goOn: (meeting, capture) => continueMeeting(store, meeting, { capture, captureStartMs, log: log.warn }),
+    captureAgain: (meeting, capture) =>
+      captureAgain(store, meeting, { capture, captureStartMs, log: log.warn }),
     account,
     notePress: (press) => run.firstRun.startPressed({ ...press, guest: account.isGuest() }),
     wholeRecording,
     pauser,
     diagnostics: diag,
+    beforeStop(meeting, reason) {
+      const answers = watchers.map(({ beforeStop }) => attempt(() => beforeStop?.(meeting, reason)));
+      return { marked: answers.reduce((sum, answer) => sum + (answer?.marked ?? 0), 0) };
+    },
     isTooShort: (meeting) => isTooShortManual(meeting, clock.now()),
     scripts: {
       drop: DROP_JS,
@@ -189,6 +193,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     return (started as StartResult | undefined) ?? { ok: false, reason: "already recording" };
   }
   async function startMeeting(via = "unknown"): Promise<boolean> {
+    for (const { beforeStart } of watchers) await attempt(() => beforeStart?.());
     const answer = await startMeetingCore({ via });
     return answer.ok || answer.reason !== "already recording";
   }
@@ -204,59 +209,43 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     flash(percent + say(state === "broken" ? text : store.engineWaitText()), 6000);
   }
 
-  const silence = createSilenceWatch({
-    meetings: store,
-    clock,
-    lang,
-    log: log.log,
-    report: diag.emit,
-    isGuest: () => account.isGuest(),
-    fetchWords: (language) => account.silenceWords(language),
-    endMeeting: () => control.stopMeeting("silence"),
-    notify: notifications.silenceNotify,
-    onChange: () => account.refresh(),
-  });
-  const route = createAudioRoute({
-    meetings: store,
-    page: pillRoute(recorder.run),
-    notify: notifications.audioNotify,
-    report: diag.emit,
-    lang,
-    isInBackground: () => !isOnScreen(account.window()),
-    onChange: () => account.refresh(),
-    clock,
-  });
-  const limits = createRecordingLimits({
-    isGuest: () => account.isGuest(),
-    wasKept: silence.kept,
+  const watches = watchRecording(run, {
+    store,
+    recorder,
+    notifications,
     stopMeeting: control.stopMeeting,
-    showMinutes: (id) => account.openApp("meeting", id) || needs.openMeeting(id),
-    meetingNote: notifications.meetingNote,
-    words,
-    log,
-    report: diag.emit,
+    openMeeting: needs.openMeeting,
   });
+  const { silence, route } = watches;
   watchRoomLevel(store, recorder.run);
 
   store.on("tick", starter.tick);
-  store.on("tick", limits.tick);
   attempt(() => markRelaunch(store, log.log));
-  silence.start();
-  route.start();
 
   return {
     prepare: recorder.prepare,
     window: recorder.current,
+    watch: (watcher: RecordingWatcher) => void watchers.push(watcher),
     startMeeting,
+    /** Every start passes here, a detected call's too: a second one is refused while the first is under way. */
+    startMeetingCore,
     stopMeetingManual,
     continueRecording,
     control,
     pauser,
-    /** Takes every line of the call-detection companion. */
-    personalCalls,
     silence,
     autoFailHint: startFailure.hint,
     retryMicrophone: () => void route.retryNow(),
+    /** What the window says of a lost microphone. */
+    microphoneView: route.view,
+    /** Until End can no longer be taken back, what is said waits in the recorder page; answers whether it does. */
+    holdEndAudio: async () => (await recorder.run(HOLD_JS)) === true,
+    /** End was taken back: what waited is recorded; answers its seconds. */
+    async releaseEndAudio(): Promise<number> {
+      const seconds = Number(await recorder.run(RELEASE_JS)) || 0;
+      if (seconds > 0 && store.cur) diag.endWindowAudio(store.cur, seconds, "resumed");
+      return seconds;
+    },
     /** Takes the interrupted meetings to their minutes, as far as none waits for the person's answer. */
     finishInterrupted(recovery: Recovery): string[] {
       attempt(() => trimInterrupted(store));
@@ -268,11 +257,11 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       });
     },
     stop() {
-      silence.stop();
-      route.stop();
-      personalCalls.stop();
+      watches.stop();
       pauser.stop();
       recorder.stop();
     },
   };
 }
+
+export type Recording = ReturnType<typeof makeRecording>;

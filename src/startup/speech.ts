@@ -18,6 +18,8 @@ import {
 
 type SpeechNeeds = { platform: Platform; env: NodeJS.ProcessEnv; clock: Clock; log: AppLog };
 
+export type Speech = ReturnType<typeof makeSpeech>;
+
 /** The road from a piece of sound to its text: the resident speech server, and the owner's own tools behind it. */
 export function makeSpeech({ platform, env, clock, log }: SpeechNeeds) {
   const speechLog = createSpeechLog(log);

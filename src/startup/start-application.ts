@@ -12,12 +12,12 @@ import {
   createMeetingWindow,
   createNoticePill,
   createNotifications,
-  createScreenRestart,
   createTray,
   noLocalModel,
   pageFilesIn,
 } from "../shell/index.ts";
 import { text as sharingText } from "../words/sharing.ts";
+import { addCapabilities } from "./capabilities.ts";
 import { showMeetingNews } from "./meeting-news.ts";
 import { whenOpened } from "./opened.ts";
 import { onReady } from "./ready.ts";
@@ -60,13 +60,6 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     clock,
   });
   store.setEngineWait(() => !engine.ready());
-  let awaitsEngine = false;
-  function awaitEngine() {
-    if (!awaitsEngine) engine.whenReady(() => log.log("engine.ready", { resumed: store.engineReady() }));
-    awaitsEngine = true;
-    return engine.start;
-  }
-
   const pill = createNoticePill({ desktop, clock, pages });
   const notifications = createNotifications({
     desktop,
@@ -102,11 +95,12 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     deleteUnasked: Boolean(env.KELOAPP_DELETE_YES),
     onShown: pictureOfPage(run, () => meetingWindow.window()),
   });
+  const contexts = () => loadContexts(join(run.notes.DIR, "contexts.json"));
   const recording = makeRecording(run, {
     store,
     engine,
     pages,
-    contexts: () => loadContexts(join(run.notes.DIR, "contexts.json")),
+    contexts,
     flash: pill.flash,
     notifications,
     openMeeting: meetingWindow.openCanvas,
@@ -123,7 +117,19 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     },
   });
   const finishInterrupted = () => recording.finishInterrupted(recovery);
-  const meetingsSide = { store, recovery, finishInterrupted, setServerHook: speech.hooks.setServerHook };
+  const capabilities = addCapabilities(run, {
+    store,
+    recording,
+    recovery,
+    speech,
+    engine,
+    summarizer,
+    pill,
+    notifications,
+    meetingWindow,
+    pages,
+    contexts,
+  });
   const tray = createTray({
     desktop,
     clock,
@@ -138,15 +144,9 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     release,
     engineStatus: engine.status,
     organisations: () => (release ? account.organisations() : OWNER_ORGANISATIONS),
-    parts: {
-      top: account.trayTop,
-      account: account.trayAccount,
-      pause: (of) => menuItem(recording.pauser, of),
-      dev: () => [
-        account.devSwitch(meetingsSide, () => pill.flash(words().restartServerOff, 5000)),
-        { label: "Open the log", click: () => void desktop.files.openPath(log.FILE) },
-      ],
-    },
+    lines: capabilities.tray,
+    pauseLine: (of) => menuItem(recording.pauser, of),
+    openLog: () => void desktop.files.openPath(log.FILE),
     settings: cfg,
     saveSettings: run.saveCfg,
     home: platform.home(),
@@ -185,7 +185,6 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     stopTimers = onReady({
       run,
       store,
-      awaitEngine,
       speech,
       pill,
       tray,
@@ -193,7 +192,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
       opened,
       prepareRecorder: recording.prepare,
       finishInterrupted,
-      startAccount: () => account.start(meetingsSide),
+      startCapabilities: capabilities.start,
     });
     runTrials({ run, store, recording, meetingWindow });
   });
@@ -214,9 +213,8 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     attempt(() => run.marker.clean("quit"));
     stopTimers();
     recording.stop();
-    account.stop();
+    capabilities.stop();
     tray.stop();
-    engine.stop();
     store.stopLive();
     run.stop();
   });
@@ -224,16 +222,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     ...run,
     store,
     recording,
-    /** The person asks for the speech package now. */
-    startEngineNow: () => awaitEngine()(),
-    restartForScreen: createScreenRestart({
-      app: desktop.app,
-      permissions: run.permissions,
-      isBusy: () => store.busy(),
-      markClean: run.marker.clean,
-      warn: log.warn,
-      clock,
-    }),
+    capabilities,
   };
 }
 

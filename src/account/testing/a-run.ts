@@ -58,6 +58,7 @@ export function aRun(
     showNotice: ({ code }) => told.push(code),
     autoAiConsent: async () => {},
     flushCards() {},
+    act: async () => undefined,
   };
   const account = createServerMode({
     desktop: {
@@ -78,7 +79,6 @@ export function aRun(
     notes: { DIR: join(home, "brain"), note() {}, standIn: true },
     hostSwitch: createHostSwitch({ log() {} }),
     rebuildTray() {},
-    window,
   });
   t.after(account.stop);
   const { now } = systemClock;
@@ -98,6 +98,7 @@ export function aRun(
         finishAll(store, { now: now(), log });
       },
       setServerHook() {},
+      makeWindow: () => window,
     });
   return { account, store, cfg, told, start };
 }

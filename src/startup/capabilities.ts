@@ -1,0 +1,66 @@
+import { attempt } from "../base/attempt.ts";
+import type { Contexts } from "../context/index.ts";
+import type { MenuItem } from "../desktop/index.ts";
+import type { Meetings, Recovery } from "../meetings/index.ts";
+import type { Summarizer } from "../minutes/index.ts";
+import type { Engine } from "../platform/index.ts";
+import type { MeetingWindow, NoticePill, PageFiles, ShellNotifications } from "../shell/index.ts";
+import type { TrayWords } from "../words/tray.ts";
+import { addAccount } from "./account.ts";
+import { addCalls } from "./calls.ts";
+import type { Recording } from "./recording.ts";
+import type { Run } from "./run.ts";
+import { addScreenRestart } from "./screen-restart.ts";
+import type { Speech } from "./speech.ts";
+import { addSpeechPackage } from "./speech-package.ts";
+
+/** What a capability gives start-up: each has a file of its own here, and a line in the list below. */
+export type Capability = {
+  /** Called once the application is ready. A failure is recorded and stops nothing else. */
+  start?(): unknown;
+  /** Called when the application quits. */
+  stop?(): void;
+  /** Its lines in the tray's menu, read anew each time the menu is built. */
+  tray?: Partial<Record<TrayPlace, (T: TrayWords) => MenuItem[]>>;
+};
+
+/** Where the tray's menu has room for them; "dev" shows outside a release only. */
+export type TrayPlace = "top" | "writing" | "calls" | "account" | "dev";
+
+/** The long-lived parts that a capability can lean on. */
+export type Parts = {
+  store: Meetings;
+  recording: Recording;
+  recovery: Recovery;
+  speech: Speech;
+  engine: Engine;
+  summarizer: Summarizer;
+  pill: NoticePill;
+  notifications: ShellNotifications;
+  meetingWindow: MeetingWindow;
+  pages: PageFiles;
+  contexts(): Contexts;
+};
+
+/** Each under the name that its start is reported by, in the order in which they start. */
+const capabilitiesOf = (run: Run, parts: Parts) => ({
+  calldetect: addCalls(run, parts),
+  engine: addSpeechPackage(run, parts),
+  window: addAccount(run, parts),
+  screen: addScreenRestart(run, parts),
+});
+
+export function addCapabilities(run: Run, parts: Parts) {
+  const capabilities = capabilitiesOf(run, parts);
+  const all: [string, Capability][] = Object.entries(capabilities);
+  return {
+    ...capabilities,
+    start(): void {
+      for (const [name, { start }] of all) if (start) run.guard.start(name, start);
+    },
+    stop(): void {
+      for (const [, { stop }] of all) if (stop) attempt(stop);
+    },
+    tray: (place: TrayPlace, T: TrayWords) => all.flatMap(([, { tray }]) => tray?.[place]?.(T) ?? []),
+  };
+}

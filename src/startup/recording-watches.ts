@@ -1,0 +1,68 @@
+import type { Meetings } from "../meetings/index.ts";
+import { createAudioRoute, createSilenceWatch, pillRoute } from "../recorder/index.ts";
+import {
+  createRecordingLimits,
+  isOnScreen,
+  type MeetingControl,
+  type RecorderWindow,
+  type ShellNotifications,
+} from "../shell/index.ts";
+import type { Run } from "./run.ts";
+
+type Needs = {
+  store: Meetings;
+  recorder: RecorderWindow;
+  notifications: ShellNotifications;
+  stopMeeting: MeetingControl["stopMeeting"];
+  openMeeting(id: string): void;
+};
+
+/** What looks after a running recording: a silent room, a lost microphone, and the time that a guest has. */
+export function watchRecording(
+  { clock, log, diag, lang, words, account }: Run,
+  { store, recorder, notifications, stopMeeting, openMeeting }: Needs,
+) {
+  const silence = createSilenceWatch({
+    meetings: store,
+    clock,
+    lang,
+    log: log.log,
+    report: diag.emit,
+    isGuest: () => account.isGuest(),
+    fetchWords: (language) => account.silenceWords(language),
+    endMeeting: () => stopMeeting("silence"),
+    notify: notifications.silenceNotify,
+    onChange: () => account.refresh(),
+  });
+  const route = createAudioRoute({
+    meetings: store,
+    page: pillRoute(recorder.run),
+    notify: notifications.audioNotify,
+    report: diag.emit,
+    lang,
+    isInBackground: () => !isOnScreen(account.window()),
+    onChange: () => account.refresh(),
+    clock,
+  });
+  const limits = createRecordingLimits({
+    isGuest: () => account.isGuest(),
+    wasKept: silence.kept,
+    stopMeeting,
+    showMinutes: (id) => account.openApp("meeting", id) || openMeeting(id),
+    meetingNote: notifications.meetingNote,
+    words,
+    log,
+    report: diag.emit,
+  });
+  store.on("tick", limits.tick);
+  silence.start();
+  route.start();
+  return {
+    silence,
+    route,
+    stop() {
+      silence.stop();
+      route.stop();
+    },
+  };
+}

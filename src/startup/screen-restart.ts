@@ -1,0 +1,25 @@
+import { createScreenRestart } from "../shell/index.ts";
+import type { Parts } from "./capabilities.ts";
+import type { Run } from "./run.ts";
+
+/** macOS lets an application hear the computer's sound only after a restart: the tray offers it. */
+export function addScreenRestart(run: Run, { store }: Parts) {
+  const { permissions, say } = run;
+  const restart = createScreenRestart({
+    app: run.desktop.app,
+    permissions,
+    isBusy: () => store.busy(),
+    markClean: run.marker.clean,
+    warn: run.log.warn,
+    clock: run.clock,
+  });
+  return {
+    restart,
+    tray: {
+      top: () =>
+        permissions.restartNeeded()
+          ? [{ label: say("Restart now"), enabled: !store.busy(), click: () => void restart() }]
+          : [],
+    },
+  };
+}

@@ -1,0 +1,21 @@
+import type { Parts } from "./capabilities.ts";
+import type { Run } from "./run.ts";
+
+/** Brings the speech package on the first run; the meetings that waited for it then go on. */
+export function addSpeechPackage({ env, log, say }: Run, { engine, store }: Parts) {
+  return {
+    start() {
+      if (env.KELOAPP_NOHELPER) return undefined;
+      engine.whenReady(() => log.log("engine.ready", { resumed: store.engineReady() }));
+      return env.QUORVEL_ENGINE_DOWNLOAD === "0" ? undefined : engine.start();
+    },
+    stop: engine.stop,
+    tray: {
+      // It looks again by itself, but whoever has just made room need not wait for that.
+      top: () =>
+        engine.status().state === "no-space"
+          ? [{ label: say("Download now"), click: () => void engine.start() }]
+          : [],
+    },
+  };
+}
