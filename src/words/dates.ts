@@ -40,3 +40,7 @@ export const WEEKDAYS = {
 export function longDate(date: Date): string {
   return `${WEEKDAYS.en[date.getDay()]}, ${MONTHS.en[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`;
 }
+
+/** Dec, and in Arabic the whole name: months have no short one there. */
+export const shortMonth = (month: number, lang?: string): string =>
+  (lang === "ar" ? MONTHS.ar[month] : MONTHS.en[month]?.slice(0, 3)) ?? "";

@@ -23,3 +23,19 @@ const DELETION = {
 
 /** What is asked before a meeting goes to the Trash, and what is said when it can't. */
 export const deletionWords = (lang?: Language) => inLanguage(DELETION, lang);
+
+/** The same question for a meeting of the account: it disappears from every device. */
+const FROM_ACCOUNT = {
+  menu: { en: "Delete meeting", ar: "حذف الاجتماع" },
+  title: { en: "Delete this meeting?", ar: "حذف هذا الاجتماع؟" },
+  msg: {
+    en: (title: string) =>
+      `“${title}” and its transcript, minutes and follow-ups are deleted from your account on every device. This cannot be undone.`,
+    ar: (title: string) =>
+      `سيُحذف «${title}» ونص الاجتماع ومحضره ومتابعاته من حسابك على جميع أجهزتك. لا يمكن التراجع عن هذا الإجراء.`,
+  },
+  ok: { en: "Delete", ar: "حذف" },
+  cancel: { en: "Cancel", ar: "إلغاء" },
+};
+
+export const accountDeletionWords = (lang?: Language) => inLanguage(FROM_ACCOUNT, lang);

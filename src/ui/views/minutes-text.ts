@@ -1,0 +1,77 @@
+import { isRecord } from "../../base/is-record.ts";
+import type { TopicBlock } from "../../record/meeting-record.ts";
+import { shortMonth } from "../../words/dates.ts";
+
+/** How the texts of the minutes are read and cut. They were written by people and by models: they may hold anything. */
+
+const MOST_TOPICS = 20;
+
+/** Every entry that says something. */
+export const strList = (list: unknown): string[] =>
+  (Array.isArray(list) ? list : []).flatMap((entry) => trimmed(entry) || []);
+
+const trimmed = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
+
+type Decided = { decisions?: unknown; decisionLine?: unknown };
+
+/** The meeting's own decisions, else those of its summary, else the one line that stands for them in lists. */
+export function decisionsOf(meeting: Decided, summary: Decided | null | undefined): string[] {
+  for (const list of [meeting.decisions, summary?.decisions]) {
+    const decisions = strList(list);
+    if (decisions.length > 0) return decisions;
+  }
+  return strList([meeting.decisionLine]);
+}
+
+/** A due date on paper: 25 Nov. Paper is read on other days, so it never says "today". */
+export function paperDate(due: unknown, lang?: string): string {
+  const text = trimmed(due);
+  const day = /^\d{4}-(\d{2})-(\d{2})$/.exec(text);
+  return day ? `${Number(day[2])} ${shortMonth(Number(day[1]) - 1, lang)}`.trim() : text;
+}
+
+export const isQuestion = (text: string): boolean => /[?؟]\s*$/.test(text);
+
+/** Most of these are Arabic: their row begins on the right. */
+export function rtlShare(list: readonly string[]): boolean {
+  const arabic = list.filter((text) => /[\u0590-\u08ff]/.test(text) && !/[A-Za-z]/.test(text));
+  return arabic.length > list.length / 2;
+}
+
+export function topicList(list: unknown): TopicBlock[] {
+  const named = (Array.isArray(list) ? list : []).filter((topic) => isRecord(topic) && trimmed(topic.title));
+  return named.slice(0, MOST_TOPICS).map((topic) => ({
+    title: trimmed(topic.title),
+    summary: trimmed(topic.summary),
+    points: strList(topic.points),
+    speakers: strList(topic.speakers),
+    outcome: trimmed(topic.outcome),
+    ...(Number.isInteger(topic.startSec) && topic.startSec >= 0 && { startSec: topic.startSec }),
+  }));
+}
+
+/** What a folded topic shows: its first sentence, or its beginning when that is too long for one line. */
+export function firstLine(text: unknown): string {
+  const line = trimmed(text).replace(/\s+/g, " ");
+  // White space must follow: a full stop inside 1.2 ends nothing.
+  const sentence = /^.*?[.!?؟](?=\s|$)/.exec(line)?.[0];
+  if (sentence && sentence.length <= 160) return sentence;
+  return line.length > 140 ? `${line.slice(0, 139).trimEnd()}…` : line;
+}
+
+/** The key under which the page remembers a topic as open. */
+export const topicKey = (meetingId: unknown, index: number): string => `${meetingId}:${index}`;
+
+type Org = { id?: unknown; name?: unknown };
+
+/** The account's organisation that a meeting belongs to. */
+export function findOrg<Found extends Org>(
+  organisations: readonly Found[],
+  meeting: { orgId?: unknown; orgName?: unknown },
+): Found | null {
+  const { orgId, orgName } = meeting;
+  const found =
+    (orgId ? organisations.find((org) => org.id === orgId) : undefined) ??
+    (orgName ? organisations.find((org) => org.name === orgName) : undefined);
+  return found ?? null;
+}
