@@ -1,0 +1,118 @@
+import type { Language } from "../../words/language.ts";
+
+export type WindowOs = "win" | "mac" | "other";
+
+/** Clicks in the live column that no push has confirmed yet. Times are in ms since the epoch. */
+export type LiveOptimism = {
+  liked: Record<string, number>;
+  asked: Record<string, boolean>;
+  askedAt?: Record<string, number>;
+  /** Until when an asked card stays open. */
+  hold: Record<string, number>;
+  lastAsk: Record<string, number>;
+};
+
+/** What the person has chosen during the onboarding; it leaves the window once, with the last step. */
+export type OnboardingDraft = {
+  step: number;
+  org: string | null;
+  meet: Record<string, boolean>;
+  interests: Record<string, boolean>;
+  other: string;
+  /** Step ids whose words were shown through once. */
+  played: Record<string, boolean>;
+  /** Step ids for which the server's words did not start in time. */
+  fell?: Record<string, boolean>;
+  /** Step ids at which the server's words stalled. */
+  cut?: Record<string, boolean>;
+  /** Step ids at which a click asked for the words whole. */
+  skip?: Record<string, boolean>;
+  /** The person has moved between steps, so the main button takes the focus. */
+  moved?: boolean;
+  req?: Record<string, boolean>;
+  wait?: Record<string, { len: number }>;
+  t0?: Record<string, number>;
+};
+
+export type ProfileDraft = { interests: Record<string, boolean>; other: string; orgName: string };
+
+/** A decision line's link to an earlier meeting, as its menu hands it on. */
+export type DecisionLink = { meetingId: string; priorMeetingId: string; priorKey: string; where: string };
+
+/** The small menu at the pointer: for a shared meeting, for a decision line, or for a meeting row. */
+export type SmallMenu = { x: number; y: number } & (
+  | { id: string; shared: true; filedOrgId: string }
+  | { id: "dm"; dm: DecisionLink }
+  | { id: string; title: string }
+);
+
+/**
+ * What the person is doing in this window. It is never sent anywhere: the page writes it, the views read it beside
+ * the controller's state.
+ */
+export type WindowUi = {
+  os: WindowOs;
+  lang: Language;
+  /** The system asks for reduced motion. */
+  reduce: boolean;
+  tab: "meetings" | null;
+  query?: string;
+  /** A thumbs-down chosen here and not yet settled: item id to its reason, or true. */
+  flagged: Record<string, string | true>;
+  /** A fold chosen here that the server has not confirmed: item id to folded. */
+  fold: Record<string, boolean>;
+  reasonsFor: string | null;
+  ob: OnboardingDraft | null;
+  prof: ProfileDraft | null;
+  sideMin: boolean;
+  /** The organisation whose meetings this window shows: an id, "shared", or null for all. */
+  org: string | null;
+  opt: LiveOptimism;
+  press: { down: boolean; at: number };
+  /** Cards that arrived above the one being read. */
+  newAbove: number;
+  /** Settings groups opened or folded here; absent when nothing is kept. */
+  setOpen?: Record<string, boolean>;
+  /** The locale's first day of the week, 1 (Monday) to 7 (Sunday). */
+  firstDay?: number;
+  /** Rows that the month index of Meetings has room for. */
+  indexRows: number;
+  /** The hint that shared meetings can be dragged may still be shown. */
+  dragHelp: boolean;
+  dragging?: boolean;
+  pendingRender?: boolean;
+  /** Meeting id to the time at which its minutes arrived, in ms. */
+  arrived?: Record<string, number>;
+  otSeq?: number;
+  /** Home's shortcut popup is open; `pk` is its highlighted entry. */
+  pop?: boolean;
+  pk?: string | null;
+  /** Home's inline list. */
+  pick?: "tasks" | "meetings" | null;
+  pickAll?: boolean;
+  pickFresh?: boolean;
+  pickLabel?: string;
+  /** The writing style while it is being typed. */
+  tone?: string;
+  noticeOk?: boolean;
+  limitAsked?: boolean;
+  /** The Meetings row whose preview shows. */
+  preview?: string | null;
+  toTop?: boolean;
+  /** The open card menu: the card id and the menu's name, joined by a bar. */
+  cardMenu?: string | null;
+  /** An answered decision or task is hidden from this time on, in ms. */
+  resolving?: Record<string, number>;
+  ctxMenu?: SmallMenu | null;
+  /** The meeting whose deletion is being confirmed; `delFocus` is the row that takes the focus back. */
+  delMeet?: { id: string; title: string } | null;
+  delFocus?: string | null;
+  spk?: { meetingId: string; key: string; typed?: string } | null;
+  /** Topics of the minutes opened here: the meeting id and the topic's index, joined by a colon. */
+  openTopics?: Record<string, boolean>;
+  /** Folded day groups of Meetings. */
+  mfold?: Record<string, boolean>;
+  scrollTo?: string | null;
+  shareTyped?: boolean;
+  sharedAsk?: number;
+};

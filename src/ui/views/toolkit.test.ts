@@ -1,0 +1,75 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  attrs,
+  avatar,
+  btn,
+  clock,
+  fx,
+  ibtn,
+  initials,
+  opts,
+  parsePayload,
+  say,
+  splitSigns,
+  t,
+} from "./toolkit.ts";
+
+test("what a person wrote never becomes markup", () => {
+  const name = `"><img src=x onerror='a'>\u202E`;
+  const drawn = [
+    t(name, "cut"),
+    btn(name, "nav", { name }),
+    avatar(`"<`),
+    fx("wave", name, { of: name }),
+  ].join("");
+  assert.doesNotMatch(drawn, /<img|\u202E|'a'/);
+});
+
+test("a payload comes back as it went in, and nothing else does", () => {
+  const payload = { title: `A "b" & <c>`, list: [1] };
+  const written = /data-p="([^"]*)"/.exec(attrs("nav", payload))![1]!;
+  const read = written
+    .replaceAll("&quot;", '"')
+    .replaceAll("&lt;", "<")
+    .replaceAll("&gt;", ">")
+    .replaceAll("&amp;", "&");
+  assert.deepEqual(parsePayload(read), payload);
+  assert.equal(attrs("record:start"), ' data-a="record:start"');
+  assert.deepEqual(["null", "5", "{", undefined, "[1]"].map(parsePayload), [{}, {}, {}, {}, [1]]);
+});
+
+test("a control says whether it is pressed only when it can be", () => {
+  assert.equal(opts({ pressed: false }), ' aria-pressed="false"');
+  assert.equal(opts({ pressed: undefined, disabled: true, primary: true }), ' data-primary="1" disabled');
+  assert.match(ibtn("", "Home", "nav", {}, { cls: "nav" }), /class="nav"/);
+  assert.match(btn("Home", "nav", {}, { cls: "link" }), /class="btn link"/);
+});
+
+test("clocks and initials", () => {
+  const clocks = [-3, "x", undefined, 3599.9, 3600, 36_000].map(clock);
+  assert.deepEqual(clocks, ["00:00", "00:00", "00:00", "59:59", "1:00:00", "10:00:00"]);
+  const names = ["  ", "li", "abc", "abcd", "Maya Stone", null].map(initials);
+  assert.deepEqual(names, ["", "Li", "Abc", "AB", "MA", ""]);
+  assert.match(avatar(" "), /<svg/);
+});
+
+test("an effect takes only plain attribute names, and a zero counts", () => {
+  const drawn = fx("wave", "k", { play: 0, Size: "x", size2: "x", from: "" }, "<i></i>");
+  assert.equal(
+    drawn,
+    '<span class="fx fx-wave" data-fx="wave" data-fx-key="k" data-play="0" aria-hidden="true"><i></i></span>',
+  );
+});
+
+test("a fixed Arabic sentence that begins with a Latin name says that it is Arabic", () => {
+  assert.match(say("Teams or Meet on this computer", { lang: "ar" }), /dir="rtl"/);
+  assert.match(say("Teams or Meet on this computer", { lang: "en" }), /dir="auto"/);
+});
+
+test("signs that the font lacks become icons", () => {
+  const { icons, words } = splitSigns("Allowed ✓ — restart");
+  assert.deepEqual([words, icons.match(/<svg/g)?.length], ["Allowed — restart", 1]);
+  assert.equal(splitSigns("⇧⇧ Rewrite text").icons.match(/<svg/g)?.length, 2);
+  assert.equal(splitSigns("Plain words").icons, "");
+});

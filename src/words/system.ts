@@ -1,0 +1,70 @@
+import type { Language } from "./language.ts";
+import { RECORDING_TEXT } from "./safeguards.ts";
+
+/** What reads differently on macOS and on Windows; anything unknown counts as a Mac. */
+export type SystemKey = "mac" | "win";
+export const osKey = (os: string | undefined): SystemKey => (os === "win" ? "win" : "mac");
+
+/** In English; the Arabic of all but the last pair stands in the common table. Signs in them are drawn as icons. */
+export const OS_DIFF = {
+  mac: {
+    meetIcon: "⌘",
+    meetDesc: "Kavo records both sides of the call by itself.",
+    micDesc: "Your side of every meeting. Click Allow and macOS asks you once.",
+    soundName: "Screen & System Audio Recording",
+    soundDesc: "The other side of the call. Sound only; the screen is never recorded.",
+    say: "A 10-second ring appears when a call starts. Cancel it and nothing is kept. Kavo's windows never show when you share your screen.",
+    writeHint: "Double-tap Right Shift in any app",
+    writeChip: "⇧⇧ Rewrite text",
+    micOff: "Recording needs the microphone. You can allow it later in System Settings.",
+    micOffAr: "يتطلب التسجيل الوصول إلى الميكروفون. يمكنك السماح به لاحقًا من إعدادات النظام.",
+  },
+  win: {
+    meetIcon: "⌘",
+    meetDesc: "Start a recording when the call begins; Kavo records both sides.",
+    micDesc:
+      "Your side of every meeting. If Windows blocks it, turn on Settings › Privacy & security › Microphone › Let desktop apps access your microphone.",
+    soundName: "System audio",
+    soundDesc: "The other side of the call. Windows needs no extra switch for it.",
+    say: "Start the recording yourself when the call begins. Kavo's windows never show when you share your screen.",
+    writeHint: "Copy the text, then choose Rewrite clipboard text in the tray menu",
+    writeChip: "⧉ Rewrite copied text",
+    micOff: "Recording needs the microphone. You can allow it later in Settings › Privacy › Microphone.",
+    micOffAr:
+      "يتطلب التسجيل الوصول إلى الميكروفون. يمكنك السماح به لاحقًا من الإعدادات › الخصوصية › الميكروفون.",
+  },
+} as const;
+
+/** Microphone states in which nothing can be recorded until the person changes it in the system's settings. */
+export const MIC_OFF: readonly string[] = ["denied", "restricted"];
+export const micOffText = (microphone: unknown, system: SystemKey, lang: Language): string | undefined =>
+  MIC_OFF.includes(microphone as string) ? OS_DIFF[system][lang === "ar" ? "micOffAr" : "micOff"] : undefined;
+
+/** What every client says alike about short recordings, a guest's free meeting and minutes without speech. */
+export const TF = RECORDING_TEXT;
+
+export const AI_T = {
+  policy: { en: "Privacy policy", ar: "سياسة الخصوصية" },
+  need: {
+    en: "Minutes need AI. Turn it on to write them.",
+    ar: "يتطلب إعداد المحاضر استخدام الذكاء الاصطناعي. فعّله لإعدادها.",
+  },
+  turnOn: { en: "Turn on AI", ar: "تشغيل الذكاء الاصطناعي" },
+  micUse: {
+    en: "Kavo uses the microphone only while you record. It processes the audio into text and results, then does not keep the audio.",
+    ar: "يستخدم «كافو» الميكروفون أثناء التسجيل فقط، ويعالج الصوت لتحويله إلى نص ونتائج، ثم لا يحتفظ بالصوت.",
+  },
+};
+
+/** The one line by which a person agrees, at the end of the onboarding. */
+export const AI_LINE = {
+  en: "Minutes and rewrites are written by AI. By continuing you agree. Details in our privacy policy.",
+  ar: "يُستخدم الذكاء الاصطناعي لإعداد المحاضر وإعادة صياغة النصوص. بالمتابعة، فإنك توافق على ذلك. تتوفر التفاصيل في سياسة الخصوصية.",
+};
+
+/** Failed minutes that held too little speech: said calmly, and trying again would not help. */
+export const isNotEnough = (minutes: { error?: unknown; errorCode?: unknown } | null | undefined): boolean =>
+  minutes?.errorCode === "not_enough_speech" ||
+  minutes?.errorCode === "too_little_speech" ||
+  minutes?.error === TF.notEnough.en ||
+  minutes?.error === "No speech was detected in this recording.";
