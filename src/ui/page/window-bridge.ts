@@ -1,0 +1,28 @@
+import { ARG } from "../../app/language.ts";
+import { attempt } from "../../base/attempt.ts";
+import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL, type WindowBridge } from "./window-channels.ts";
+
+const hearing = new Set<{ run(state: unknown): void }>();
+
+bridgePort.on(STATE_CHANNEL, (state) => {
+  for (const { run } of [...hearing]) attempt(() => run(state));
+});
+
+const { send } = bridgePort;
+const given = attempt(() => bridgePort.arguments.find((word) => word.startsWith(ARG))?.slice(ARG.length));
+
+const ui: WindowBridge = {
+  on(run) {
+    if (typeof run !== "function") return () => {};
+    // An entry of its own: the same function given twice hears twice, and each ending ends one.
+    const entry = { run };
+    hearing.add(entry);
+    return () => void hearing.delete(entry);
+  },
+  send(action, payload = null) {
+    if (typeof action === "string" && action.length <= ACTION_NAME_MAX) send(ACTION_CHANNEL, action, payload);
+  },
+  lang: given === "ar" || given === "en" ? given : undefined,
+};
+
+bridgePort.expose("ui", ui);

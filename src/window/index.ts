@@ -1,0 +1,1 @@
+export { createAppWindow } from "./make-window.ts";
