@@ -3,7 +3,7 @@ import { join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { AppConfig } from "./app-config.ts";
@@ -58,7 +58,7 @@ export function openSettings({
       } catch {
         isOnlyCopy = true;
       }
-      logError("config.corrupt", { msg: messageOf(error, 100) });
+      logError("config.corrupt", { msg: faultOf(error, 100) });
       return {};
     }
   }
@@ -80,7 +80,7 @@ export function openSettings({
       isOnlyCopy = false;
       atomicWrite(file, JSON.stringify(cfg), { mode: 0o600, flush: true });
     } catch (error) {
-      logError("config.save_failed", { msg: messageOf(error, 100) });
+      logError("config.save_failed", { msg: faultOf(error, 100) });
     }
     attempt(rebuildMenu);
   }

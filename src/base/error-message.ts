@@ -1,5 +1,25 @@
-/** What a thrown value says, for a log line or a notice. Anything can be thrown. */
+/** What a thrown value says, for a notice or a person's own file. Anything can be thrown. */
 export function messageOf(error: unknown, atMost = 300): string {
   const text = error instanceof Error ? error.message : String(error);
   return text.slice(0, atMost);
+}
+
+/**
+ * The same for a log line, which may leave this computer: of a system's error its code and call, never the path, which
+ * holds a meeting's title; of a text that can't be read as JSON nothing of the text.
+ */
+export function faultOf(error: unknown, atMost = 300): string {
+  const { code, syscall } = (error ?? {}) as NodeJS.ErrnoException;
+  if (typeof syscall === "string") return `${code ?? "failed"} ${syscall}`.slice(0, atMost);
+  if (error instanceof SyntaxError) return error.message.replace(/".*"/s, '"…"').slice(0, atMost);
+  return messageOf(error, atMost);
+}
+
+/** Where it was thrown, without the message that a stack begins with. */
+export function placesOf(error: unknown, atMost = 600): string {
+  const lines = error instanceof Error ? (error.stack ?? "").split("\n") : [];
+  return lines
+    .filter((line) => /^\s+at /.test(line))
+    .join("\n")
+    .slice(0, atMost);
 }

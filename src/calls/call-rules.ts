@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 
 /**
@@ -78,7 +79,7 @@ export function readCallRules(file: string, ownId: string, log: LogEvent): CallR
     if (Array.isArray(rules.own) && !rules.own.includes(ownId)) rules.own.push(ownId);
     return rules;
   } catch (error) {
-    log("calls.rules_unreadable", { message: String(error).slice(0, 120) });
+    log("calls.rules_unreadable", { message: faultOf(error, 120) });
     return {};
   }
 }

@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import { within } from "../base/within.ts";
 import { addGap, audioPieces, type MeetingRecord } from "../record/index.ts";
@@ -54,7 +54,7 @@ export async function continueMeeting(
     const begun = capture({ elapsed, nextIndex: meeting.segments.length });
     if (await within(clock, begun, captureStartMs, "capture")) return true;
   } catch (error) {
-    log("meeting.continue_failed", { id: meeting.id, message: messageOf(error, 120) });
+    log("meeting.continue_failed", { id: meeting.id, message: faultOf(error, 120) });
   }
   // Ended or thrown away meanwhile: that decides.
   if (store.cur === meeting && meeting.status === "recording") putBack(store, meeting, before);

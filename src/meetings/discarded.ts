@@ -1,6 +1,6 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { tellRemote } from "./remote.ts";
@@ -21,7 +21,7 @@ export function discard(store: Meetings, hard: boolean): void {
       for (const folder of foldersOf(store, meeting.id)) rmSync(folder, { recursive: true, force: true });
     else archiveDiscarded(store, meeting.id);
   } catch (error) {
-    store.options.log({ ev: "meeting-archive-failed", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-archive-failed", id: meeting.id, error: faultOf(error, 120) });
   }
   forget(store, meeting);
 }
@@ -34,7 +34,7 @@ export function dropSilently(store: Meetings, meeting: MeetingRecord): void {
   try {
     kept = archiveDiscarded(store, id);
   } catch (error) {
-    store.options.log({ ev: "meeting-archive-failed", id, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-archive-failed", id, error: faultOf(error, 120) });
   }
   store.options.log({ ev: "meeting-discarded", id, words, elapsed, kept });
   forget(store, meeting);

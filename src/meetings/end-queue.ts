@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { Meetings } from "./meetings.ts";
 
 /**
@@ -10,6 +10,6 @@ export function queueEndWork(store: Meetings, link: () => unknown): void {
     .then(link)
     .then(() => {})
     .catch((error) => {
-      store.options.log({ ev: "meeting-end-work-failed", error: messageOf(error, 120) });
+      store.options.log({ ev: "meeting-end-work-failed", error: faultOf(error, 120) });
     });
 }

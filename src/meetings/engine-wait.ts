@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
 import { meetingsWhere } from "./meeting-list.ts";
@@ -50,7 +50,7 @@ export function engineDown(store: Meetings): void {
   if (store.probing) return;
   const problem = store.engineBroken();
   store.emit("engine-problem", problem);
-  store.options.log({ ev: "meeting-engine-broken", error: messageOf(problem, 160) });
+  store.options.log({ ev: "meeting-engine-broken", error: faultOf(problem, 160) });
   store.probing = store.options.clock.setInterval(() => void store.probeEngine(), PROBE_EVERY_MS);
 }
 
@@ -115,6 +115,6 @@ async function resumeWaiting(store: Meetings, id: string): Promise<void> {
     store.options.log({ ev: "meeting-engine-resume", id });
     await store.resume(id);
   } catch (error) {
-    store.options.log({ ev: "meeting-engine-resume-failed", id, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-engine-resume-failed", id, error: faultOf(error, 120) });
   }
 }

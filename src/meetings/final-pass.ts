@@ -1,5 +1,5 @@
 import type { Clock } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { within } from "../base/within.ts";
 import { type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
 import { type LanguageRules, plausibility, spoken } from "../speech/index.ts";
@@ -46,7 +46,7 @@ export function createFinalPass(deps: FinalPassDeps) {
         upgraded++;
       } catch (error) {
         failures++;
-        log({ ev: "meeting-final-pass-failed", i: piece.i, error: messageOf(error, 120) });
+        log({ ev: "meeting-final-pass-failed", i: piece.i, error: faultOf(error, 120) });
       }
     }
     log({ ev: "meeting-final-pass", id: meeting.id, upgraded, of: pieces.length, ms: clock.now() - began });

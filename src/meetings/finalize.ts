@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { type GateVerdict, langOf, type MeetingRecord, transcriptText, wordCount } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -36,7 +36,7 @@ export async function joinAudio(store: Meetings, meeting: MeetingRecord): Promis
     await store.compress(meeting);
   } catch (error) {
     // The pieces stay, and the minutes need only their text.
-    store.options.log({ ev: "meeting-audio-not-joined", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-audio-not-joined", id: meeting.id, error: faultOf(error, 120) });
   }
 }
 

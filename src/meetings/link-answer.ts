@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { toMarkdown } from "../minutes/index.ts";
 import {
   type FollowupCard,
@@ -98,6 +98,6 @@ function rewriteCopies(store: Meetings, meeting: MeetingRecord): void {
   try {
     store.exportMeeting(meeting);
   } catch (error) {
-    store.options.log({ ev: "link-export-failed", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "link-export-failed", id: meeting.id, error: faultOf(error, 120) });
   }
 }

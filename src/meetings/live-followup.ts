@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { faultOf, messageOf } from "../base/error-message.ts";
 import { blankCard, KINDS, langOf, type MeetingRecord, transcriptText } from "../record/index.ts";
 import type { FollowupHistory, PassOptions } from "./followup-maker.ts";
 import type { Meetings } from "./meetings.ts";
@@ -47,7 +47,7 @@ function isDue({ words, followup }: MeetingRecord, now: number): boolean {
 
 function noteFailure(store: Meetings, meeting: MeetingRecord, error: unknown): void {
   const { code, note, waitMs } = fuFailure(messageOf(error));
-  store.options.log({ ev: "followup-failed", id: meeting.id, error: messageOf(error, 120), why: code });
+  store.options.log({ ev: "followup-failed", id: meeting.id, error: faultOf(error, 120), why: code });
   if (!isRecordingNow(store, meeting)) return;
   const retryAt = store.options.clock.now() + waitMs;
   meeting.followup = { ...(meeting.followup ?? blankCard()), failNote: note, retryAt };

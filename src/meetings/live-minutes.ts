@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { freeFolderFor, writeMinutes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
@@ -17,7 +17,7 @@ export function liveExport(store: Meetings, meeting: MeetingRecord): void {
     meeting.exportDir = meeting.liveDir = folder;
     store.writeLive(meeting);
   } catch (error) {
-    store.options.log({ ev: "live-export-failed", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "live-export-failed", id: meeting.id, error: faultOf(error, 120) });
   }
 }
 
@@ -27,13 +27,13 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
   try {
     if (meeting.exportDir && existsSync(meeting.exportDir)) writeMinutes(meeting.exportDir, meeting);
   } catch (error) {
-    store.options.log({ ev: "live-export-failed", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "live-export-failed", id: meeting.id, error: faultOf(error, 120) });
   }
   try {
     const note = store.vault.vaultLive?.(meeting);
     if (note) meeting.vaultNote = note;
   } catch (error) {
-    store.options.log({ ev: "vault-sync-failed", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "vault-sync-failed", id: meeting.id, error: faultOf(error, 120) });
   }
 }
 

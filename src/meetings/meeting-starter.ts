@@ -1,6 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf, messageOf } from "../base/error-message.ts";
 import type { AppLog } from "../base/log.ts";
 import { token } from "../base/token.ts";
 import { createCaptureWatchdog, type Diag, errorCode, TRIGGERS, type Trigger } from "../diagnostics/index.ts";
@@ -154,7 +154,7 @@ export function createStarter(deps: StarterDeps) {
         // Without a piece there is nothing to keep.
         meetings.discard(!meeting.segments.some(Boolean));
       } catch (error) {
-        log.warn("meeting.discard_failed", { id: meeting.id, message: messageOf(error, 120) });
+        log.warn("meeting.discard_failed", { id: meeting.id, message: faultOf(error, 120) });
       }
     }
     attempt(deps.destroyPill);

@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events";
 import { mkdirSync } from "node:fs";
 import type { Timer } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import * as minutes from "../minutes/index.ts";
 import {
   type GateVerdict,
@@ -122,7 +122,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
       try {
         (listener as (...given: unknown[]) => void).apply(this, args);
       } catch (error) {
-        this.options.log({ ev: "meeting-listener-failed", event, error: messageOf(error, 120) });
+        this.options.log({ ev: "meeting-listener-failed", event, error: faultOf(error, 120) });
       }
     }
     return listeners.length > 0;

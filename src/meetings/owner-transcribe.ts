@@ -4,7 +4,7 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Clock } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { wavOf } from "../base/wav.ts";
 import { within } from "../base/within.ts";
 import {
@@ -60,7 +60,7 @@ export function createOwnerTranscribe(deps: OwnerTranscribeDeps) {
           const ms = Math.max(45_000, 4000 * seconds);
           return { ...(await within(clock, cohereSegment(file, seconds), ms, "cohere")), engine: "cohere" };
         } catch (error) {
-          log({ ev: "meeting-seg", engine: "cohere-failed", error: messageOf(error, 160) });
+          log({ ev: "meeting-seg", engine: "cohere-failed", error: faultOf(error, 160) });
         }
       }
       if (!existsSync(model)) throw new Error(`Whisper model missing: ${model}`);

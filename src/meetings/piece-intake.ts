@@ -1,6 +1,6 @@
 import { appendFileSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf, messageOf } from "../base/error-message.ts";
 import { SAMPLE_RATE, wavHeader } from "../base/wav.ts";
 import type { MeetingRecord, Segment } from "../record/index.ts";
 import { queueEndWork } from "./end-queue.ts";
@@ -56,7 +56,7 @@ function keepPiece(
     store.audio.keep(meeting, piece, sound);
     return piece;
   } catch (error) {
-    store.options.log({ ev: "meeting-seg-rejected", i: index, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-seg-rejected", i: index, error: faultOf(error, 120) });
     return undefined;
   }
 }
@@ -68,7 +68,7 @@ function writeSound(store: Meetings, meeting: MeetingRecord, i: number, pcm: Uin
     write(file, pcm);
     return file;
   } catch (error) {
-    store.options.log({ ev: "meeting-seg-write-failed", i, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-seg-write-failed", i, error: faultOf(error, 120) });
   }
   for (const place of [file, join(store.options.spool, meeting.id, basename(file))]) {
     try {

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { type MeetingRecord, rowOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -34,7 +34,7 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
     store.rows.set(meeting.id, rowOf(meeting));
   } catch (error) {
     saved = false;
-    store.options.log({ ev: "meeting-save-failed", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-save-failed", id: meeting.id, error: faultOf(error, 120) });
   }
   store.cache.set(meeting.id, meeting);
   if (emit) store.emit("update", meeting);

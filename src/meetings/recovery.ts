@@ -1,5 +1,5 @@
 import { attempt } from "../base/attempt.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import { type MeetingRecord, pieceProgress, piecesOf, type RecoveryRow } from "../record/index.ts";
 import { meetingsWhere } from "./meeting-list.ts";
@@ -54,7 +54,7 @@ export function createRecovery(deps: RecoveryDeps) {
       await asked;
       await queued;
     } catch (error) {
-      log("meeting.finish_retry_failed", { id, message: messageOf(error, 120) });
+      log("meeting.finish_retry_failed", { id, message: faultOf(error, 120) });
     }
     retrying.delete(id);
     onChange();
@@ -76,7 +76,7 @@ export function createRecovery(deps: RecoveryDeps) {
       if (!resumable(meeting, now())) return { ok: false, reason: "too_old" };
       if (meetings.busy()) return { ok: false, reason: "busy" };
       const ok = await continueRecording(meeting).catch((error) => {
-        log("meeting.continue_failed", { id, message: messageOf(error, 120) });
+        log("meeting.continue_failed", { id, message: faultOf(error, 120) });
         return false;
       });
       log("meeting.continue", { id, ok });

@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { faultOf, messageOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf, type Segment, wordCount } from "../record/index.ts";
 import type { JobTiming, SpeechResult } from "../speech/index.ts";
 import type { EngineWait } from "./engine-wait.ts";
@@ -34,13 +34,13 @@ export async function transcribeSeg(
     if (store.waitingForEngine() === "engine") return park(store, meeting, piece, "engine");
     piece.status = "error";
     piece.error = messageOf(error, 200);
-    store.options.log({ ev: "meeting-seg", i: piece.i, engine: "failed", error: messageOf(error, 160) });
+    store.options.log({ ev: "meeting-seg", i: piece.i, engine: "failed", error: faultOf(error, 160) });
   }
   if (store.isGone(meeting)) return;
   store.save(meeting);
   // Not awaited: a follow-up takes a minute, and the next piece is waiting for this place in the queue.
   store.maybeFollowup(meeting).catch((error) => {
-    store.options.log({ ev: "meeting-seg-save-failed", i: piece.i, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-seg-save-failed", i: piece.i, error: faultOf(error, 120) });
   });
 }
 
@@ -139,7 +139,7 @@ export async function upgrade(store: Meetings, meeting: MeetingRecord): Promise<
     store.save(meeting);
     return upgraded;
   } catch (error) {
-    store.options.log({ ev: "meeting-final-pass-failed", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-final-pass-failed", id: meeting.id, error: faultOf(error, 120) });
     return 0;
   }
 }

@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
 import { meetingsWhere } from "./meeting-list.ts";
@@ -55,7 +55,7 @@ export async function finish(store: Meetings, id: string, log: LogEvent): Promis
   try {
     await store.resume(id);
   } catch (error) {
-    log("meeting.auto_resume_failed", { id, message: messageOf(error, 160) });
+    log("meeting.auto_resume_failed", { id, message: faultOf(error, 160) });
   }
 }
 

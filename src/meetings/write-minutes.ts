@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { cutText } from "../base/cut-text.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf, messageOf } from "../base/error-message.ts";
 import { loadContexts } from "../context/index.ts";
 import {
   clip,
@@ -42,7 +42,7 @@ export async function summarize(
     try {
       await store.followupPass(meeting, { final: true, override, text });
     } catch (error) {
-      const why = messageOf(error, 120);
+      const why = faultOf(error, 120);
       store.options.log({ ev: "followup-failed", id: meeting.id, final: true, error: why });
     }
   }

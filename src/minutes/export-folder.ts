@@ -11,7 +11,7 @@ import {
 import { basename, dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf, messageOf } from "../base/error-message.ts";
 import { isInside } from "../base/is-inside.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { folderFor, orgFolder, rootOf } from "./layout.ts";
@@ -108,7 +108,7 @@ function moveFolder(store: Store, meeting: MeetingRecord, old: string, target: s
   try {
     if (copied && saved) rmSync(old, { recursive: true, force: true });
   } catch (error) {
-    store.options.log({ ev: "meeting-old-folder-left", id: meeting.id, error: messageOf(error, 120) });
+    store.options.log({ ev: "meeting-old-folder-left", id: meeting.id, error: faultOf(error, 120) });
   }
   // The month and the year that it leaves go when they are empty now.
   if (rootOf(old))
@@ -146,6 +146,6 @@ function syncVault({ vault, options }: Store, meeting: MeetingRecord): void {
       delete meeting.vaultNote;
     }
   } catch (error) {
-    options.log({ ev: "vault-sync-failed", id: meeting.id, error: messageOf(error, 120) });
+    options.log({ ev: "vault-sync-failed", id: meeting.id, error: faultOf(error, 120) });
   }
 }

@@ -1,7 +1,7 @@
 import { existsSync, rmSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock, type Timer } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { freeBytes } from "../base/free-bytes.ts";
 import type { LogEvent, LogFields } from "../base/log.ts";
 import { createAssets, sizeOf } from "./download.ts";
@@ -172,7 +172,7 @@ export function createEngine(deps: EngineDeps) {
 
   async function run(): Promise<Outcome> {
     const outcome = await pass().catch((error: unknown): Outcome => {
-      log("engine.error", { error: messageOf(error, 160) });
+      log("engine.error", { error: faultOf(error, 160) });
       return "retry";
     });
     running = undefined;

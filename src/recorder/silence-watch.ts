@@ -1,6 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
@@ -193,7 +193,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     try {
       deps.endMeeting({ automatic });
     } catch (error) {
-      attempt(() => deps.log("silence.end_failed", { id: meeting.id, message: messageOf(error, 120) }));
+      attempt(() => deps.log("silence.end_failed", { id: meeting.id, message: faultOf(error, 120) }));
     }
     if (recordingNow(meetings) !== meeting) return;
     // It goes on after all, and its real end must not cut it back to here.
@@ -244,7 +244,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
         try {
           poll();
         } catch (error) {
-          attempt(() => deps.log("silence.poll_failed", { message: messageOf(error, 120) }));
+          attempt(() => deps.log("silence.poll_failed", { message: faultOf(error, 120) }));
         }
       }, POLL_MS);
     },

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf, messageOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
@@ -100,7 +100,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     try {
       return store.load(id);
     } catch (error) {
-      deps.warn("meeting.unreadable", { id, message: messageOf(error, 120) });
+      deps.warn("meeting.unreadable", { id, message: faultOf(error, 120) });
       return null;
     }
   }
@@ -147,7 +147,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     if (!Object.hasOwn(actions, action)) return;
     // The outcome reaches the page with the meeting's next change; a failure is told in the log.
     void (async () => actions[action]!())().catch((error: unknown) =>
-      deps.warn("meeting.action_failed", { id, action, message: messageOf(error, 120) }),
+      deps.warn("meeting.action_failed", { id, action, message: faultOf(error, 120) }),
     );
   }
 

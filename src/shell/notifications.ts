@@ -1,5 +1,5 @@
 import { cutText } from "../base/cut-text.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, DesktopWindow, Notification, NotificationOptions } from "../desktop/index.ts";
 import { isOnScreen } from "./on-screen.ts";
@@ -47,7 +47,7 @@ export function createNotifications(deps: NotificationsDeps) {
     try {
       run();
     } catch (error) {
-      warn(event, { message: messageOf(error, 120) });
+      warn(event, { message: faultOf(error, 120) });
     }
   }
 

@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { silentStopDue, unheardPieces } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -29,7 +29,7 @@ export function createRecordingLimits(deps: RecordingLimitsDeps) {
       deps.stopMeeting("guest_limit");
       deps.showMinutes(meeting.id);
     } catch (error) {
-      log.warn("meeting.guest_limit_failed", { message: messageOf(error, 120) });
+      log.warn("meeting.guest_limit_failed", { message: faultOf(error, 120) });
     }
   }
 

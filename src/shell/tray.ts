@@ -3,7 +3,7 @@ import { basename, dirname, join, sep } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { cutText } from "../base/cut-text.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, MenuItem, Tray } from "../desktop/index.ts";
 import type { EngineStatus, TrayDress } from "../platform/index.ts";
@@ -157,7 +157,7 @@ export function createTray(deps: TrayDeps) {
         try {
           store.file(id, slug, name);
         } catch (error) {
-          deps.warn("meeting.file_failed", { id, message: messageOf(error, 120) });
+          deps.warn("meeting.file_failed", { id, message: faultOf(error, 120) });
         }
         buildMenu();
       },
@@ -193,7 +193,7 @@ export function createTray(deps: TrayDeps) {
     try {
       await store.reexportAll();
     } catch (error) {
-      deps.warn("meetings.reexport_failed", { message: messageOf(error, 120) });
+      deps.warn("meetings.reexport_failed", { message: faultOf(error, 120) });
     }
   }
 
@@ -205,7 +205,7 @@ export function createTray(deps: TrayDeps) {
       const words = deps.words();
       deps.meetingNote(words.diagSavedTitle, words.diagSavedBody);
     } catch (error) {
-      deps.warn("diag.export_failed", { message: messageOf(error, 80) });
+      deps.warn("diag.export_failed", { message: faultOf(error, 80) });
     }
   }
 

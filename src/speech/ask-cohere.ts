@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { NoAnswer } from "../base/within.ts";
 import { spoken } from "./heard-text.ts";
 import { plausibility } from "./plausibility.ts";
@@ -49,7 +49,7 @@ export async function askCohere(
     tries.map((answer, i) =>
       answer.catch((error: Error) => {
         why = error instanceof NoAnswer ? "cohere-slow" : "cohere-failed";
-        log({ ev: "live-fallback", from: `cohere-${langs[i]}`, error: messageOf(error, 120) });
+        log({ ev: "live-fallback", from: `cohere-${langs[i]}`, error: faultOf(error, 120) });
         return undefined;
       }),
     ),

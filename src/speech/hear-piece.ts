@@ -1,5 +1,5 @@
 import type { Clock } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { SAMPLE_RATE } from "../base/wav.ts";
 import { within } from "../base/within.ts";
 import { askCohere } from "./ask-cohere.ts";
@@ -78,7 +78,7 @@ export function createHearing(deps: HearingDeps) {
     try {
       return await whisper.call(piece, { language: languages.fixedLang() ?? "auto", ms });
     } catch (error) {
-      log({ ev: "live-fallback", from: "whisper", error: messageOf(error, 120) });
+      log({ ev: "live-fallback", from: "whisper", error: faultOf(error, 120) });
       return "whisper-failed";
     }
   }

@@ -1,5 +1,5 @@
 import type { Clock } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import type { SpeechLog } from "./types.ts";
 
 /** How a job came to run: after how long, in one pass only because it waited, or set aside for newer speech. */
@@ -80,7 +80,7 @@ export class LiveQueue<Job> {
     try {
       await this.#run(job, { fast, wait, shed });
     } catch (error) {
-      this.#log({ ev: "live-job-failed", error: messageOf(error, 120) });
+      this.#log({ ev: "live-job-failed", error: faultOf(error, 120) });
     }
     this.#running--;
     this.stats.done++;

@@ -20,7 +20,7 @@ import {
 } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock } from "../base/clock.ts";
-import { messageOf } from "../base/error-message.ts";
+import { faultOf, placesOf } from "../base/error-message.ts";
 import { freeBytes } from "../base/free-bytes.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { createHostSwitch } from "../client/index.ts";
@@ -200,8 +200,8 @@ export function openRun({
 /** What nobody caught is at least written down. */
 function logFaults(logError: LogEvent): () => void {
   const fieldsOf = (fault: unknown) => ({
-    message: messageOf(fault, 300),
-    stack: fault instanceof Error ? (fault.stack ?? "").slice(0, 600) : "",
+    message: faultOf(fault, 300),
+    stack: placesOf(fault),
   });
   const rejected = (reason: unknown) => logError("proc.unhandled_rejection", fieldsOf(reason));
   const thrown = (error: unknown) => logError("proc.uncaught", fieldsOf(error));

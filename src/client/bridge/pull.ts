@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { atomicWrite } from "../../base/atomic-write.ts";
 import { attempt } from "../../base/attempt.ts";
-import { messageOf } from "../../base/error-message.ts";
+import { faultOf } from "../../base/error-message.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { readJson } from "../../base/read-json.ts";
@@ -97,7 +97,7 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
       try {
         reindex();
       } catch (error) {
-        log("pull-reindex-failed", { error: messageOf(error, 120) });
+        log("pull-reindex-failed", { error: faultOf(error, 120) });
       }
     }
     if (serverTime && isComplete) savePosition({ user: me.user.id, updatedSince: serverTime });
