@@ -16,3 +16,4 @@ export type * from "./sharing.ts";
 export type * from "./speakers.ts";
 export * from "./ui-state.ts";
 export type * from "./update.ts";
+export type * from "./window-ui.ts";

@@ -6,12 +6,18 @@ import { MONTHS, WEEKDAYS } from "../../words/dates.ts";
 import type { Language } from "../../words/language.ts";
 import { text as sharingText } from "../../words/sharing.ts";
 import { type IconName, type IconSize, icon } from "../icons.ts";
-import type { WindowUi } from "../state/window-ui.ts";
+import type { Actions, PageActions, UiState, WindowUi } from "../state/index.ts";
 
 export { esc };
 
 /** The window's own record as a view takes it: any field may be absent. Paper and tests also set the clock. */
 export type Ui = Partial<WindowUi> & { print?: boolean; now?: number };
+
+/** The controller's state as a view takes it. */
+export type State = Partial<UiState>;
+
+/** What a control may ask for: of the application, or of the page itself. */
+export type ViewAction = keyof (Actions & PageActions);
 
 /** The organisation menu's extra choice, "Shared with me". */
 export const SHARED_ID = "shared";
@@ -108,7 +114,7 @@ export type Options = {
   kbd?: string;
 };
 
-export const attrs = (action: string, payload?: unknown): string =>
+export const attrs = (action: ViewAction, payload?: unknown): string =>
   ` data-a="${esc(action)}"${payload === undefined ? "" : ` data-p="${esc(JSON.stringify(payload))}"`}`;
 
 export const opts = (options: Options = {}): string =>
@@ -123,14 +129,14 @@ export const opts = (options: Options = {}): string =>
     .filter(Boolean)
     .join("");
 
-export const btn = (label: unknown, action: string, payload?: unknown, options: Options = {}): string =>
+export const btn = (label: unknown, action: ViewAction, payload?: unknown, options: Options = {}): string =>
   `<button type="button" class="${esc(classes("btn", options.cls))}"${attrs(action, payload)}${opts(options)}>${esc(label)}</button>`;
 
 /** A button with an icon; its class replaces "btn". */
 export function ibtn(
   iconHtml: string,
   label: unknown,
-  action: string,
+  action: ViewAction,
   payload?: unknown,
   options: Options = {},
 ): string {
@@ -140,7 +146,7 @@ export function ibtn(
 }
 
 /** A button around markup that is already safe. */
-export const control = (html: string, action: string, payload?: unknown, options: Options = {}): string =>
+export const control = (html: string, action: ViewAction, payload?: unknown, options: Options = {}): string =>
   `<button type="button"${options.cls ? ` class="${esc(options.cls)}"` : ""}${attrs(action, payload)}${opts(options)}>${html}</button>`;
 
 /** What a control's `data-p` holds: a record or a list, and an empty record for anything else. */
