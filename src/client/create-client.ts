@@ -52,11 +52,13 @@ export function createClient(options: ClientOptions) {
       me = null;
       // What it holds and owes carries no account's name.
       ontime.clear();
+      decisionHistory.clear();
+      minutesCards.clear();
       options.onSignedOut?.();
     },
   });
   const events = createEvents({ api, clock, log });
-  const minutes = createMinutesMapping();
+  const { applyMinutes, decisionHistory, minutesCards } = createMinutesMapping();
   const bridge = createBridge({
     ...options,
     api,
@@ -64,7 +66,7 @@ export function createClient(options: ClientOptions) {
     setMe,
     outboxFile: file("server-outbox.json"),
     syncFile: file("server-sync.json"),
-    applyMinutes: minutes.applyMinutes,
+    applyMinutes,
     serverStt: { ...options.stt, meetings: store },
   });
   const ontime = createOnTime({ api, file: file("server-ontime.json"), clock, log, diag: report });
@@ -91,6 +93,8 @@ export function createClient(options: ClientOptions) {
     bridge,
     ontime,
     speakers,
+    decisionHistory,
+    minutesCards,
     getMe,
     setMe,
     /** The whole recording of a meeting that just ended is written. */

@@ -52,7 +52,7 @@ export function orgGate(org: Organisation | null | undefined): OrgGate {
 }
 
 /** Where a meeting is filed. An organisation that the account doesn't have is "none": nobody's gate. */
-export function filing(meeting: FiledMeeting, me: Account): { orgId: string | null; state: string } {
+export function placeIn(meeting: FiledMeeting, me: Account): { orgId: string | null; state: string } {
   if ("context" in meeting && !("orgId" in meeting)) {
     const { org, state }: Partial<Pick<WorkContext, "org" | "state">> = meeting.context ?? {};
     if (!org || state === "unsorted") return { orgId: null, state: "unsorted" };
@@ -63,7 +63,7 @@ export function filing(meeting: FiledMeeting, me: Account): { orgId: string | nu
 }
 
 export function meetingGate(meeting: FiledMeeting, me: Account): MeetingGate {
-  const { orgId, state } = filing(meeting, me);
+  const { orgId, state } = placeIn(meeting, me);
   if (orgId && state !== "unsorted") {
     const org = orgOf(me, orgId);
     return { ...orgGate(org), orgId: org?.id ?? null };

@@ -16,11 +16,11 @@ export function textOrNull(value: unknown, most: number): string | null {
 }
 
 /** A number within its limits; what is none counts as 0. */
-export function within(low: number, high: number, value: unknown): number {
+export function clamp(low: number, high: number, value: unknown): number {
   return Math.min(high, Math.max(low, Number.isFinite(value) ? (value as number) : 0));
 }
 
-export const atLeast0 = (value: unknown): number => within(0, Number.MAX_VALUE, value);
+export const atLeast0 = (value: unknown): number => clamp(0, Number.MAX_VALUE, value);
 
 /** A moment as ISO text in UTC; what is none gives the epoch. */
 export function iso(ms: unknown): string {

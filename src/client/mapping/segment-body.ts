@@ -1,7 +1,7 @@
 import { oneOf } from "../../base/one-of.ts";
 import type { GapPause, Segment } from "../../record/index.ts";
 import type { SegmentBody } from "../api/meeting-shapes.ts";
-import { atLeast0, records, str, within } from "./field-rules.ts";
+import { atLeast0, clamp, records, str } from "./field-rules.ts";
 
 /** The server takes no more in one piece. */
 const MAX_LINES = 40;
@@ -15,7 +15,7 @@ const BETTER_ENGINES = ["whisper-warm", "cohere"];
 export function segmentBody(piece: Segment, elapsed?: number): SegmentBody {
   return {
     t0: atLeast0(piece.t0),
-    dur: within(0, 60, piece.dur),
+    dur: clamp(0, 60, piece.dur),
     ...(piece.lang && { lang: str(piece.lang, 8) }),
     ...(piece.engine && { engine: str(piece.engine, 40) }),
     ...(BETTER_ENGINES.includes(piece.engine!) && { rank: "device-turbo" as const }),
@@ -27,7 +27,7 @@ export function segmentBody(piece: Segment, elapsed?: number): SegmentBody {
 
 export function pauseOf({ seconds, reason }: { seconds?: unknown; reason?: unknown }): GapPause {
   return {
-    seconds: within(0, 86_400, Math.round(Number(seconds))),
+    seconds: clamp(0, 86_400, Math.round(Number(seconds))),
     reason: oneOf(["call", "interruption", "manual"], reason) ?? "manual",
   };
 }

@@ -8,7 +8,7 @@ import type {
   MeetingSource,
 } from "../api/meeting-shapes.ts";
 import { type Account, orgBySlug, orgOf } from "./consent-gates.ts";
-import { atLeast0, type IdMap, iso, lang, lookup, records, str, within } from "./field-rules.ts";
+import { atLeast0, clamp, type IdMap, iso, lang, lookup, records, str } from "./field-rules.ts";
 import { summaryOf } from "./summary.ts";
 
 const SURFACES = ["native", "browser", "room"] as const;
@@ -80,7 +80,7 @@ export function context({ context }: Pick<MeetingRecord, "context">): MeetingCon
     ...(calendarTitle && { calendarTitle }),
     ...(attendees.length > 0 && { attendees }),
     ...(project && { project }),
-    ...(Number.isFinite(context?.orgConfidence) && { orgConfidence: within(0, 1, context?.orgConfidence) }),
+    ...(Number.isFinite(context?.orgConfidence) && { orgConfidence: clamp(0, 1, context?.orgConfidence) }),
   };
   return Object.keys(sent).length > 0 ? sent : null;
 }

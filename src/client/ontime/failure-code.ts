@@ -1,5 +1,5 @@
 /** What diagnostics and the window learn of a failure: a short word, never the message. */
-export function codeOf(error: unknown): string {
+export function shortCode(error: unknown): string {
   const { code, status } = (error ?? {}) as { code?: unknown; status?: unknown };
   const word = String(code || (status && `http_${status}`) || "");
   return (
@@ -11,7 +11,7 @@ export function codeOf(error: unknown): string {
 }
 
 /** The server doesn't know what was asked for; one from before On Time knows none of it. */
-export function isGone(error: unknown): boolean {
+export function isUnknown(error: unknown): boolean {
   const { code, status } = (error ?? {}) as { code?: unknown; status?: unknown };
   return code === "not_found" || status === 404;
 }

@@ -3,7 +3,7 @@ import type { LogEvent } from "../../base/log.ts";
 import type { ReminderSettings } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { thisSession } from "../api/this-session.ts";
-import { codeOf } from "./failure-code.ts";
+import { shortCode } from "./failure-code.ts";
 import type { Diag } from "./ontime-file.ts";
 import { DEFAULT_SETTINGS, type PersonSettings, settingsOf, settingsPatch } from "./reminder-rules.ts";
 
@@ -65,7 +65,7 @@ export function createPersonSettings({ api, log, diag, save, changed, refresh }:
       } catch (error) {
         if (number === latest) onTheWay = {};
         changed();
-        const code = codeOf(error);
+        const code = shortCode(error);
         diag("reminder.settings_failed", { code }, "warn");
         return { ok: false, code };
       }
@@ -76,7 +76,7 @@ export function createPersonSettings({ api, log, diag, save, changed, refresh }:
         take(await thisSession(api)(() => api.getSettings()));
       } catch (error) {
         if ((error as { status?: number }).status === 404) await refresh().catch(() => undefined);
-        else log("ontime-settings-read-failed", { code: codeOf(error) });
+        else log("ontime-settings-read-failed", { code: shortCode(error) });
       }
       return shown();
     },

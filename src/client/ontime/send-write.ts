@@ -2,7 +2,7 @@ import type { Api } from "../api/api.ts";
 import { failure } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
 import { clean, isLocal } from "./commitment.ts";
-import { codeOf, isGone } from "./failure-code.ts";
+import { isUnknown, shortCode } from "./failure-code.ts";
 import type { HeldItems } from "./held-items.ts";
 import type { Diag } from "./ontime-file.ts";
 import type { OwedWrite } from "./owed-writes.ts";
@@ -59,8 +59,8 @@ export function createSending({ api, items, diag, idMoves, rename }: SendingDeps
       diag("reminder.sync_conflict", { commitmentId: id, winner: "server", code }, "warn");
       const op = write.kind === "patch" ? write.body?.op : undefined;
       const isBell = op === "mute" || op === "unmute";
-      if (isBell) diag("reminder.mute_failed", { code: codeOf(error) }, "warn");
-      if (isGone(error)) {
+      if (isBell) diag("reminder.mute_failed", { code: shortCode(error) }, "warn");
+      if (isUnknown(error)) {
         items.delete(id);
         return false;
       }

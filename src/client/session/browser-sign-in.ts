@@ -47,7 +47,7 @@ export function createOAuth({ openAddress, fetch, clock, clientSecret, google = 
       close();
       throw new OAuthError("browser_failed");
     }
-    return { code: codeOf(await callback, state), redirectUri };
+    return { code: codeIn(await callback, state), redirectUri };
   }
 
   return {
@@ -112,7 +112,7 @@ export function createOAuth({ openAddress, fetch, clock, clientSecret, google = 
 }
 
 /** The state comes first: an answer that is not this sign-in's says nothing, not even its error. */
-function codeOf({ code, state, error }: Callback, sent: string): string {
+function codeIn({ code, state, error }: Callback, sent: string): string {
   if (!isSameText(state, sent)) throw new OAuthError("state_mismatch");
   if (error === "unavailable") throw new OAuthError("provider_unavailable");
   if (error === "invalid") throw new OAuthError("state_mismatch");

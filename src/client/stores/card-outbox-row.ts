@@ -2,7 +2,7 @@ import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
 import { UUID } from "../../base/uuid.ts";
 import { CARD_KEY } from "../api/followup-endpoints.ts";
-import { within } from "../mapping/field-rules.ts";
+import { clamp } from "../mapping/field-rules.ts";
 import { ACCOUNT_HASH } from "./account-hash.ts";
 import { createRowFile, MAX_ROWS } from "./row-file.ts";
 
@@ -62,7 +62,7 @@ export function cardOutboxRow(given: unknown): CardOutboxRow | undefined {
     key: row.key,
     createdAt: Number.isFinite(row.createdAt) ? row.createdAt : 0,
     holdUntil: Number.isFinite(row.holdUntil) ? row.holdUntil : 0,
-    tries: Math.trunc(within(0, 9, row.tries)),
+    tries: Math.trunc(clamp(0, 9, row.tries)),
     phase: oneOf(PHASES, row.phase) ?? "ready",
     ...(fits(ACTION, row.option) && { option: row.option }),
     ...(row.undo === true && { undo: true }),

@@ -102,7 +102,7 @@ export function keepStream({ api, clock, log, random }: StreamDeps, kept: KeptSt
         try {
           await untilStopped(kept.poll(), signal);
         } catch (error) {
-          if (isGone(error)) return giveUp(error);
+          if (isHopeless(error)) return giveUp(error);
         }
       }
       await sleep(clock, got ? RECONNECT_MS : backoff(failures - 1, random && { random }), signal);
@@ -141,7 +141,7 @@ export function untilStopped<Value>(work: Promise<Value>, signal: AbortSignal): 
 }
 
 /** Signed out, or the meeting is gone: asking again can't help. */
-export function isGone(error: unknown): boolean {
+export function isHopeless(error: unknown): boolean {
   const { code } = asApiError(error);
   return code === "unauthorized" || code === "not_found";
 }

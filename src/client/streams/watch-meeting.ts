@@ -5,7 +5,7 @@ import type { ApiError } from "../api/api-error.ts";
 import type { LiveState, Meeting } from "../api/meeting-shapes.ts";
 import { path } from "../api/requests.ts";
 import { backoff, sleep } from "../waits.ts";
-import { isGone, keepStream, type StreamDeps, type StreamHandle, untilStopped } from "./kept-stream.ts";
+import { isHopeless, keepStream, type StreamDeps, type StreamHandle, untilStopped } from "./kept-stream.ts";
 
 const POLL_WAIT_S = 20;
 
@@ -57,7 +57,7 @@ export function pollLive(
         news.take(await untilStopped(api.getLive(id, { waitS, rev: news.rev() }), signal));
         failures = 0;
       } catch (error) {
-        if (isGone(error)) return;
+        if (isHopeless(error)) return;
         await sleep(clock, backoff(failures++, random && { random }), signal);
       }
     }
