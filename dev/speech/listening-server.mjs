@@ -7,6 +7,7 @@ import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { parseArgs, promisify } from "node:util";
+import { inWhispersWords, questionOf } from "./speech-answer.mjs";
 
 const { values: options } = parseArgs({
   strict: false,
@@ -26,20 +27,14 @@ const server = createServer(async (request, response) => {
   if (request.method === "GET") return answer(200, { status: "ok" });
   if (request.url !== "/inference") return answer(404, { error: "no such page" });
   try {
-    const wav = await soundOf(request);
+    const { wav } = await questionOf(request);
     if (!wav) return answer(400, { error: "no 'file' field in the request" });
-    answer(200, inWhispersWords(await listen(wav), (wav.length - 44) / 32000));
+    answer(200, inWhispersWords((await listen(wav)).map(written), (wav.length - 44) / 32000));
   } catch (error) {
     answer(500, { error: `failed to process audio: ${error.message}` });
   }
 });
 server.listen(Number(options.port), options.host);
-
-async function soundOf(request) {
-  const form = await new Response(request, { headers: request.headers }).formData();
-  const file = form.get("file");
-  return file && typeof file !== "string" ? Buffer.from(await file.arrayBuffer()) : undefined;
-}
 
 /** The sentences heard, each with its first and its last second. */
 async function listen(wav) {
@@ -68,21 +63,9 @@ function sentencesOf(output) {
   return sentences.filter(({ words }) => words.length > 0);
 }
 
-function inWhispersWords(sentences, duration) {
+/** With a capital letter and a sign at the end. */
+function written({ words, start, end }) {
   const capital = (text) => text[0].toUpperCase() + text.slice(1);
-  const segments = sentences.map(({ words, start, end }, id) => {
-    const said = words.join(" ");
-    const text = ` ${capital(said.replace(NAMES, capital))}${QUESTION.test(said) ? "?" : "."}`;
-    return { id, text, start, end };
-  });
-  return {
-    task: "transcribe",
-    language: "english",
-    duration,
-    text: segments.map(({ text }) => text).join(""),
-    segments,
-    detected_language: "english",
-    detected_language_probability: 0.99,
-    language_probabilities: { en: 0.99 },
-  };
+  const said = words.join(" ");
+  return { text: `${capital(said.replace(NAMES, capital))}${QUESTION.test(said) ? "?" : "."}`, start, end };
 }
