@@ -42,6 +42,7 @@ const PATHS = {
   microphone:
     '<rect x="9" y="4" width="6" height="10.4" rx="3"/><path d="M5.8 11.8a6.2 6.2 0 0 0 12.4 0M12 18v2.4"/>',
   monitor: '<rect x="3.8" y="5" width="16.4" height="11.2" rx="2.4"/><path d="M12 16.2v3M8.4 19.2h7.2"/>',
+  open: '<path d="M10.4 5.6H7.2a2.2 2.2 0 0 0-2.2 2.2v9a2.2 2.2 0 0 0 2.2 2.2h9a2.2 2.2 0 0 0 2.2-2.2v-3.2"/><path d="M14 4.8h5.2V10M19 5l-7.4 7.4"/>',
   pause:
     '<g class="solid"><rect x="6.6" y="5.4" width="3.8" height="13.2" rx="1.5"/><rect x="13.6" y="5.4" width="3.8" height="13.2" rx="1.5"/></g>',
   pen: '<path d="m4.8 19.2 1-4.3L16 4.7a1.8 1.8 0 0 1 2.5 0l.8.8a1.8 1.8 0 0 1 0 2.5L9.1 18.2z"/><path d="m14.2 6.6 3.2 3.2"/>',

@@ -1,6 +1,7 @@
 import { isRecord } from "../../base/is-record.ts";
 import type { TopicBlock } from "../../record/meeting-record.ts";
 import { shortMonth } from "../../words/dates.ts";
+import { firstWords } from "./first-words.ts";
 
 /** How the texts of the minutes are read and cut. They were written by people and by models: they may hold anything. */
 
@@ -56,7 +57,7 @@ export function firstLine(text: unknown): string {
   // White space must follow: a full stop inside 1.2 ends nothing.
   const sentence = /^.*?[.!?؟](?=\s|$)/.exec(line)?.[0];
   if (sentence && sentence.length <= 160) return sentence;
-  return line.length > 140 ? `${line.slice(0, 139).trimEnd()}…` : line;
+  return firstWords(line, 140);
 }
 
 /** The key under which the page remembers a topic as open. */

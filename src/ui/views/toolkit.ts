@@ -112,6 +112,8 @@ export type Options = {
   aria?: string;
   pressed?: boolean;
   kbd?: string;
+  /** Further attributes, such as a role; without a value they are left out. */
+  more?: Readonly<Record<string, string | undefined>>;
 };
 
 export const attrs = (action: ViewAction, payload?: unknown): string =>
@@ -125,6 +127,9 @@ export const opts = (options: Options = {}): string =>
     options.title && ` title="${esc(options.title)}"`,
     options.aria && ` aria-label="${esc(options.aria)}"`,
     options.pressed !== undefined && ` aria-pressed="${options.pressed ? "true" : "false"}"`,
+    ...Object.entries(options.more ?? {}).map(
+      ([name, value]) => value !== undefined && ` ${name}="${esc(value)}"`,
+    ),
   ]
     .filter(Boolean)
     .join("");

@@ -1,0 +1,90 @@
+import type { CardBlock, CardText, ServerCard } from "../../cards/card-shape.ts";
+import { pick } from "../../cards/card-text.ts";
+import type { Language } from "../../words/language.ts";
+import { icon } from "../icons.ts";
+import { control, esc, sayText, t, txl } from "./toolkit.ts";
+
+/** What the blocks of a card need to know of the place where it stands. */
+export type BlockPlace = {
+  lang: Language;
+  meetingId: string;
+  /** Nothing can be answered. */
+  readOnly: boolean;
+  /** On paper nothing is a button. */
+  print: boolean;
+};
+
+/** The server's own words know their language; what people said reads as it was written. */
+export const words = (text: CardText | undefined, lang: Language): string =>
+  typeof text === "string" ? t(text) : sayText(pick(text, lang), { lang });
+
+export const ltr = (text: string | undefined, cls = ""): string =>
+  text ? `<span${cls && ` class="${cls}"`} dir="ltr">${esc(text)}</span>` : "";
+
+export function blockHtml(block: CardBlock, card: ServerCard, place: BlockPlace): string {
+  const { lang } = place;
+  switch (block.t) {
+    case "title":
+      return `<p class="xc-title">${words(block.text, lang)}</p>`;
+    case "text":
+      return `<p class="xc-text${block.muted ? " muted" : ""}">${words(block.text, lang)}</p>`;
+    case "rows":
+      return `<dl class="xc-rows">${block.rows
+        .map(({ k, v }) => `<dt>${words(k, lang)}</dt><dd>${words(v, lang)}</dd>`)
+        .join("")}</dl>`;
+    case "list": {
+      const tag = block.ordered ? "ol" : "ul";
+      const items = block.items.map((item) => `<li>${words(item, lang)}</li>`);
+      return `<${tag} class="xc-list">${items.join("")}</${tag}>`;
+    }
+    case "quote": {
+      const label = block.label ? `<figcaption>${words(block.label, lang)}</figcaption>` : "";
+      const by = [block.speaker && `<bdi>${esc(block.speaker)}</bdi>`, ltr(block.at)].filter(Boolean);
+      return `<figure class="xc-quote">${label}<blockquote${block.muted ? ' class="muted"' : ""}>${words(block.text, lang)}</blockquote>${
+        by.length > 0 ? `<p class="xc-by">${by.join(" · ")}</p>` : ""
+      }</figure>`;
+    }
+    case "choices":
+      return choicesHtml(block, card, place);
+    case "source":
+      return sourceHtml(block, place);
+  }
+}
+
+type Block<Kind extends CardBlock["t"]> = Extract<CardBlock, { t: Kind }>;
+
+function choicesHtml(block: Block<"choices">, card: ServerCard, place: BlockPlace): string {
+  const given = card.answers.find((answer) => answer.action === block.id);
+  const chips = block.options.map(({ id, label }) => {
+    const isChosen = given?.option === id;
+    const cls = `xc-chip${isChosen ? " on" : given ? " dim" : ""}`;
+    const html = `${isChosen ? icon("check", 14) : ""}${words(label, place.lang)}`;
+    if (place.print) return `<span class="${cls}">${html}</span>`;
+    if (place.readOnly)
+      return `<button type="button" class="${cls}" aria-pressed="${isChosen}" disabled>${html}</button>`;
+    const payload = {
+      meetingId: place.meetingId,
+      cardId: card.id,
+      type: card.type,
+      action: block.id,
+      option: id,
+    };
+    return control(html, "card:answer", payload, {
+      cls,
+      pressed: isChosen,
+      disabled: given !== undefined,
+      more: { "data-leave": "t" },
+    });
+  });
+  return `<div class="xc-choices" role="group">${chips.join("")}</div>`;
+}
+
+/** Another meeting that the card rests on. */
+function sourceHtml(block: Block<"source">, place: BlockPlace): string {
+  const label = block.label ? words(block.label, place.lang) : "";
+  const title = block.title ? t(block.title, "cut") : t(txl("Untitled meeting", place.lang), "cut");
+  const html = `${icon("history", 16)}${label}${title}${ltr(block.date)}`;
+  if (place.print) return `<p class="xc-source">${html}</p>`;
+  const payload = { meetingId: block.meetingId };
+  return control(`${html}${icon("forward", 12, "turns")}`, "card:open", payload, { cls: "xc-source" });
+}
