@@ -78,7 +78,7 @@ const needsAction = (lang: Language): NeedsAction[] => {
     {
       id: "n1",
       kind: "decision",
-      state: "proposed",
+      state: "open",
       text: say(
         "Open the Riyadh warehouse on 14 December with one loading dock.",
         "افتتاح مستودع الرياض في 14 ديسمبر برصيف تحميل واحد.",
@@ -97,7 +97,7 @@ const needsAction = (lang: Language): NeedsAction[] => {
     {
       id: "n2",
       kind: "task",
-      state: "proposed",
+      state: "open",
       text: say("Send the landlord the revised handover date", "إرسال موعد التسليم المعدّل إلى المالك"),
       at: "29:10",
       owner: say("Omar Saleh", "عمر صالح"),
@@ -106,13 +106,13 @@ const needsAction = (lang: Language): NeedsAction[] => {
     {
       id: "n3",
       kind: "link",
-      state: "proposed",
+      state: "open",
       choices: [{ id: "m8", title: say("Warehouse plan", "خطة المستودع"), date: "2026-11-03" }],
     },
     {
       id: "n4",
       kind: "recap",
-      state: "proposed",
+      state: "open",
       draft: say("Hello, here is what we agreed today.", "مرحبًا، هذا ما اتفقنا عليه اليوم."),
       draftLang: lang,
       draftSubject: say("Opening date", "موعد الافتتاح"),

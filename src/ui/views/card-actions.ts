@@ -4,7 +4,7 @@ import { leaveSide } from "../../cards/leave-side.ts";
 import { icon } from "../icons.ts";
 import { type BlockPlace, words } from "./card-blocks.ts";
 import { glyph } from "./card-glyph.ts";
-import { control, esc, type Options, sayText, txl } from "./toolkit.ts";
+import { control, esc, type Options, sayText, txl, type ViewAction } from "./toolkit.ts";
 
 export type ActionPlace = BlockPlace & {
   /** The card can be swiped: its arrow keys are told. */
@@ -25,7 +25,7 @@ export const isIconOnly = (action: CardAction): boolean =>
 
 type Form = "icon" | "labelled" | "item";
 
-type Press = { name: string; payload: Record<string, unknown>; isUndo: boolean; isSpent: boolean };
+type Press = { name: ViewAction; payload: Record<string, unknown>; isUndo: boolean; isSpent: boolean };
 
 function pressOf(action: CardAction, card: ServerCard, meetingId: string): Press {
   const plain = { isUndo: false, isSpent: false };
