@@ -154,6 +154,10 @@ export function ibtn(
 export const control = (html: string, action: ViewAction, payload?: unknown, options: Options = {}): string =>
   `<button type="button"${options.cls ? ` class="${esc(options.cls)}"` : ""}${attrs(action, payload)}${opts(options)}>${html}</button>`;
 
+/** The usual button: its words alone, outlined unless another class says more. */
+export const pbtn = (label: string, action: ViewAction, payload?: unknown, options: Options = {}): string =>
+  control(t(label), action, payload, { ...options, cls: options.cls ?? "pbtn out" });
+
 /** What a control's `data-p` holds: a record or a list, and an empty record for anything else. */
 export function parsePayload(text: unknown): Record<string, unknown> | unknown[] {
   try {

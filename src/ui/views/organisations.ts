@@ -1,0 +1,49 @@
+import type { OrganisationView } from "../state/index.ts";
+import { arr, num, rows, SHARED_ID, type State, str, tx, type Ui } from "./toolkit.ts";
+
+export type Org = { id: string; name: string; kind?: OrganisationView["kind"] };
+/** The choice "Shared with me", which is no organisation. */
+export const SHARED_ORG = Object.freeze({ id: SHARED_ID, shared: true } as const);
+export type OrgChoice = Org | typeof SHARED_ORG | null;
+
+export const orgList = (state: State): Org[] =>
+  rows(state.settings?.organisations).filter((org): org is Org => Boolean(str(org.id) && str(org.name)));
+
+/** The personal space has no name of its own. */
+export const orgLabel = (org: Pick<Org, "name" | "kind">, ui?: Ui): string =>
+  org.kind === "personal" ? tx("Personal", ui) : org.name;
+
+/** The label, also of an organisation that nobody knows by name. */
+export const orgWord = (org: Partial<Org> | null | undefined, ui?: Ui): string =>
+  str(org?.name) ? orgLabel(org as Org, ui) : tx("Personal", ui);
+
+/** Somebody has shared a meeting with the account. */
+export const sharedOn = (state: State): boolean => num(state.home?.sharedTotal) > 0;
+
+/** What the window shows; null for everything. A choice kept from another account is ignored. */
+export function orgOf(state: State, ui: Ui): OrgChoice {
+  const orgs = orgList(state);
+  if (ui.org === SHARED_ID) return sharedOn(state) ? SHARED_ORG : null;
+  if (orgs.length < 2 && !sharedOn(state)) return null;
+  return orgs.find(({ id }) => id === ui.org) ?? null;
+}
+
+type Filed = { orgId?: string | null; shared?: { filedOrgId?: string | null } | null };
+
+/** Tells whether a row or a task belongs to the organisation chosen in this window. */
+export function inOrg(state: State, ui: Ui): (row: Filed) => boolean {
+  const chosen = orgOf(state, ui);
+  if (!chosen) return () => true;
+  if ("shared" in chosen) return ({ shared }) => Boolean(shared);
+  return ({ orgId, shared }) => orgId === chosen.id || shared?.filedOrgId === chosen.id;
+}
+
+/** The colour of an organisation's mark, by its place among the account's. */
+export const orgDot = (index: number): string => `<span class="odt od${index % 5}"></span>`;
+export const allDot = '<span class="odt all"></span>';
+
+export const isShared = (row: { shared?: unknown }): boolean => Boolean(row.shared);
+export const orgNameOf = (orgs: readonly Org[], id: unknown, ui?: Ui): string => {
+  const org = arr(orgs).find((one) => one.id === id);
+  return org ? orgLabel(org, ui) : "";
+};

@@ -1,0 +1,68 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { at, NOW } from "../testing/sample.ts";
+import { buildPayload } from "./build-payload.ts";
+import { followElapsed } from "./follow-clock.ts";
+import { engineHtml, followCardHtml, liveChipHtml, recordButtonHtml, when } from "./shared-pieces.ts";
+
+test("a moment reads in the window's language, and only a moment does", () => {
+  const { date: _, ...moment } = when(at("11-25", "10:30"), "ar")!;
+  assert.deepEqual(moment, { weekday: "الأربعاء", day: 25, month: "نوفمبر", year: 2026, hm: "10:30" });
+  assert.deepEqual(
+    ["2026-11-25", "2026-99-99T10:00", null, 5].map((iso) => when(iso, "en")),
+    [null, null, null, null],
+  );
+});
+
+test("fields join a control's payload, and none of them reaches the machinery of records", () => {
+  const base = Object.freeze({ meetingId: "m", a: 1 });
+  const fields = [
+    { k: "edits.owner", v: "x" },
+    { k: "edits.owner", v: "Omar" },
+    { k: "edits.due", v: "2026-11-29" },
+    { k: "a.b", v: 2 },
+    { k: "edits.__proto__.bad", v: true },
+    { k: "edits.", v: true },
+  ];
+  assert.deepEqual(buildPayload(base, fields), {
+    meetingId: "m",
+    a: { b: 2 },
+    edits: { owner: "Omar", due: "2026-11-29" },
+  });
+  assert.equal(({} as { bad?: boolean }).bad, undefined);
+  assert.deepEqual(buildPayload("text", []), {});
+});
+
+test("the record button stops whatever records, and turns faster when it is loud", () => {
+  const paused = recordButtonHtml("paused", {}, { size: 30, level: 1 });
+  assert.match(paused, /--rb-d:44px;--rb-turn:1\.333s.*Stop recording/);
+  assert.match(paused, /data-a="record:stop"/);
+  assert.match(recordButtonHtml("idle", {}), /--rb-turn:2\.400s.*data-a="record:start"/);
+});
+
+test("a followed clock counts on for 90 seconds after the last report", () => {
+  const follower = { ticking: true, at: NOW - 180_000 };
+  assert.equal(followElapsed({ elapsed: 100, follower }, NOW), 190);
+  assert.equal(followElapsed({ elapsed: 100, follower: { ...follower, ticking: false } }, NOW), 100);
+  assert.equal(followElapsed(null, NOW), 0);
+});
+
+test("only what still records has a clock, and says where it does", () => {
+  const badge = { phase: "recording", platform: null, own: true, elapsed: 65, at: 0, open: "own" } as const;
+  assert.match(liveChipHtml(badge, {}), /Recording now · this computer.*01:05/);
+  assert.doesNotMatch(liveChipHtml({ ...badge, phase: "preparing" }, {}), /lclock/);
+});
+
+test("other devices' meetings show only while none is in progress here", () => {
+  const liveNow = [{ meetingId: "m", title: "", startedAt: null, platform: "ios", paused: true }] as const;
+  const home = { youOwe: [], recent: [], total: null, liveNow: [...liveNow] };
+  assert.match(followCardHtml({ home }, {}), /Paused · your iPhone/);
+  assert.equal(followCardHtml({ home, live: {} as never }, {}), "");
+});
+
+test("the speech package shows a bar only while it loads", () => {
+  const view = { pct: 40, text: "", problem: true };
+  assert.doesNotMatch(engineHtml({ ...view, state: "missing" }, null, "en"), /progress/);
+  assert.match(engineHtml({ ...view, state: "retrying", pct: 400 }, null, "en"), /value="100"/);
+  assert.equal(engineHtml(null, null, "en"), "");
+});

@@ -1,0 +1,124 @@
+import type { Language } from "../../words/language.ts";
+import { card, elapsed, type InProgress, label } from "../../words/live-rows.ts";
+import { AI_LINE, AI_T } from "../../words/system.ts";
+import type { AiView, EngineView, LiveBadge } from "../state/index.ts";
+import {
+  clock,
+  cometPeriod,
+  control,
+  esc,
+  langOf,
+  num,
+  obj,
+  pbtn,
+  rows,
+  rtlAttr,
+  type State,
+  sayText,
+  shortMonth,
+  shortWeekday,
+  str,
+  t,
+  tx,
+  txl,
+  type Ui,
+} from "./toolkit.ts";
+
+export type When = { weekday: string; day: number; month: string; year: number; hm: string; date: Date };
+
+/** A moment in the computer's own time zone; null for a day without a time, and for anything else. */
+export function when(iso: unknown, lang: Language): When | null {
+  if (!/^\d{4}-\d\d-\d\dT/.test(str(iso))) return null;
+  const date = new Date(str(iso));
+  if (Number.isNaN(date.getTime())) return null;
+  const two = (value: number) => String(value).padStart(2, "0");
+  return {
+    weekday: shortWeekday(date.getDay(), lang),
+    day: date.getDate(),
+    month: shortMonth(date.getMonth(), lang),
+    year: date.getFullYear(),
+    hm: `${two(date.getHours())}:${two(date.getMinutes())}`,
+    date,
+  };
+}
+
+/** The moment at which clocks are drawn; paper and tests fix it. */
+export const nowOf = (ui: Ui): number => num(ui.now) || Date.now();
+
+const LAYERS =
+  '<i class="rb-glass"></i><i class="rb-warm"></i><i class="rb-spin"><i class="rb-glow"></i><i class="rb-arc"></i></i><i class="rb-ring"></i><i class="rb-glyph"></i>';
+
+/** The round button: a dot to start; while it records an arc turns round it. */
+export function recordButtonHtml(
+  state: "idle" | "recording" | "paused",
+  ui: Ui,
+  { size, surface, level }: { size?: number; surface?: "dark"; level?: unknown } = {},
+): string {
+  const words = tx(state === "idle" ? "Start recording" : "Stop recording", ui);
+  const cls = `rbtn ${state}${surface === "dark" ? " dark" : ""}${ui.reduce ? " still" : ""}`;
+  const style = `--rb-d:${Math.max(44, num(size))}px;--rb-turn:${cometPeriod(level).toFixed(3)}s`;
+  const action = state === "idle" ? "record:start" : "record:stop";
+  const button = control(`<span class="rb-face" aria-hidden="true">${LAYERS}</span>`, action, undefined, {
+    cls,
+    title: words,
+    aria: words,
+  });
+  return button.replace("<button ", `<button style="${style}" `);
+}
+
+/** A clock that the page moves on every second without drawing the page again. */
+export function rowClock(live: InProgress, ui: Ui): string {
+  const seconds = elapsed(live, nowOf(ui));
+  const data = `data-live-clock="1" data-ph="${esc(live.phase)}" data-el="${Math.floor(num(live.elapsed))}" data-at="${Math.floor(num(live.at))}"`;
+  return `<span class="lclock" dir="ltr" ${data}>${clock(seconds)}</span>`;
+}
+
+/** The mark of a meeting in progress on a list row. */
+export function liveChipHtml(badge: LiveBadge | null | undefined, ui: Ui): string {
+  if (!badge) return "";
+  const running = badge.phase === "preparing" ? "" : rowClock(badge, ui);
+  return `<span class="lchip ph-${esc(badge.phase)}" role="status"><i class="ldot"></i>${sayText(label(badge, langOf(ui)), ui)}${running}</span>`;
+}
+
+/** Meetings that the account's other devices record; one at a time is enough to look at. */
+export function followCardHtml(state: State, ui: Ui): string {
+  if (state.live) return "";
+  const lang = langOf(ui);
+  return rows(state.home?.liveNow)
+    .map(({ meetingId, title, platform, paused }) => {
+      const words = card(platform, lang);
+      const line = paused ? label({ phase: "paused", platform }, lang) : words.text;
+      const sub = title ? `<span class="fsub cut">${t(title)}</span>` : '<span class="fsub"></span>';
+      const follow = pbtn(words.follow, "follow:open", { meetingId }, { cls: "pbtn out fbtn" });
+      return `<section class="followcard${paused ? " paused" : ""}" role="status"${rtlAttr(lang)} data-follow="${esc(meetingId)}"><i class="fdot"></i><span class="fline">${sayText(line, ui)}</span>${sub}${follow}</section>`;
+    })
+    .join("");
+}
+
+/** The speech package on its way here; nothing once it is ready. */
+export function engineHtml(
+  view: EngineView | null | undefined,
+  extra: string | null,
+  lang: Language,
+): string {
+  const { state, pct, text, problem } = obj(view);
+  if (!state) return "";
+  const percent = Math.min(100, Math.max(0, Math.trunc(Number(pct)) || 0));
+  const loading = state === "downloading" || state === "retrying";
+  const name = esc(txl("Speech package download", lang));
+  const bar = loading
+    ? `<progress class="ebar" max="100" value="${percent}" aria-label="${name}">${percent}%</progress>`
+    : "";
+  const more = extra ? `<p class="dim">${t(txl(extra, lang))}</p>` : "";
+  const line = t(txl(str(text) || "Preparing the speech package…", lang));
+  return `<div class="engine${problem === true ? " bad" : ""}" role="status"><p>${line}</p>${bar}${more}</div>`;
+}
+
+/** Going on is the agreement: there is no switch. */
+export function aiConsentHtml(ai: AiView | null | undefined, ui: Ui): string {
+  if (ai?.ask !== true) return "";
+  const lang = langOf(ui);
+  const options = { cls: "oblink strong ailink" };
+  const policy = control(t(AI_T.policy[lang]), "link:open", { to: "privacy" }, options);
+  return `<div class="aibox ra" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"><p class="ailine">${t(AI_LINE[lang])} ${policy}</p></div>`;
+}
