@@ -1,6 +1,7 @@
 import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Timer } from "../base/clock.ts";
+import { isRecord } from "../base/is-record.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { within } from "../base/within.ts";
 import { type Client, codeOf, guestLeft, isGuest, type Me } from "../client/index.ts";
@@ -156,15 +157,28 @@ export function createServerMode(deps: ServerModeDeps) {
     return joined;
   }
 
-  /** This computer is signed out whatever the server answers, unless somebody else has signed in meanwhile. */
-  async function signOut(): Promise<void> {
-    if (!parts) return;
-    const { api } = parts.client;
-    const answer = await api.logout(api.generation).catch(() => undefined);
-    if (answer?.sessionChanged) return;
+  /**
+   * This computer is signed out whatever the server answers, unless somebody else has signed in since `session`.
+   * Answers whether it was.
+   */
+  async function signOut(session = parts?.client.api.generation): Promise<boolean> {
+    const answer = await parts?.client.api.logout(session).catch(() => undefined);
+    if (!parts || answer?.sessionChanged) return false;
+    leave();
+    return true;
+  }
+
+  /** The person has signed out or deleted the account: no guest is made in their place. */
+  function leave(): void {
     settings.set("signedOut", true);
     draw();
     openApp("signin");
+  }
+
+  /** The window first asks what becomes of a running meeting. */
+  async function askToSignOut(): Promise<void> {
+    const answer = await window().act("signout");
+    if (isRecord(answer) && answer.asked) openApp("home");
   }
 
   /** The window asks with which provider; without one the browser opens at once. */
@@ -181,7 +195,7 @@ export function createServerMode(deps: ServerModeDeps) {
       account: user && !isGuest(me()) ? user.displayName || user.email || "" : undefined,
       open: (view) => openApp(me() ? view : "signin"),
       signIn: askToSignIn,
-      signOut: () => void signOut(),
+      signOut: () => void (window() === noWindow ? signOut() : askToSignOut()),
       isBusy: () => store?.busy() === true,
     };
   }
@@ -240,6 +254,8 @@ export function createServerMode(deps: ServerModeDeps) {
     },
     signIn,
     signOut,
+    leave,
+    isSignedOut: () => settings.get().signedOut === true,
     signedIn: () => me() !== null,
     isGuest: () => isGuest(me()),
     refresh,

@@ -29,7 +29,7 @@ export function accountLines(
 ): MenuItem[] {
   return [
     ...(hasWindow ? [{ label: T.settings, click: () => open("settings") }] : []),
-    // Without its account the running meeting would get no minutes.
-    ...(account === undefined ? [] : [{ label: T.signOut, enabled: !isBusy(), click: signOut }]),
+    // Without its account the running meeting would get no minutes; only the window can ask what becomes of it.
+    ...(account === undefined ? [] : [{ label: T.signOut, enabled: hasWindow || !isBusy(), click: signOut }]),
   ];
 }

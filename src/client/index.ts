@@ -5,6 +5,7 @@ export type * from "./api/commitment-shapes.ts";
 export type * from "./api/meeting-shapes.ts";
 export { thisSession } from "./api/this-session.ts";
 export { T } from "./bridge/end-texts.ts";
+export { localIds } from "./bridge/find-meeting.ts";
 export { type Client, createClient } from "./create-client.ts";
 export { localIdFor, type SharedInfo, sharedOf } from "./mapping/account-meeting.ts";
 export { meetingGate, orgGate } from "./mapping/consent-gates.ts";

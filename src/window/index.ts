@@ -1,1 +1,3 @@
+export { type ActionResult, type Controller, createController } from "./controller.ts";
+export type { WindowDeps } from "./deps.ts";
 export { createAppWindow } from "./make-window.ts";

@@ -4,11 +4,11 @@ import type { AppConfig } from "../../app/index.ts";
 import { atomicWrite } from "../../base/atomic-write.ts";
 import { systemClock } from "../../base/clock.ts";
 import { readJson } from "../../base/read-json.ts";
-import { createHostSwitch } from "../../client/index.ts";
-import { createRecovery, finishAll } from "../../meetings/index.ts";
+import { type Client, createHostSwitch } from "../../client/index.ts";
+import { createRecovery, finishAll, type Meetings, type Recovery } from "../../meetings/index.ts";
 import { pipeline, testStore } from "../../meetings/testing/test-store.ts";
 import type { AppWindow } from "../app-window.ts";
-import { createServerMode } from "../server-mode.ts";
+import { createServerMode, type ServerMode } from "../server-mode.ts";
 
 /** Whatever looks again every few minutes looks ten times a second. */
 const impatient = {
@@ -26,11 +26,13 @@ const keyStore = {
 /** What is said in a piece of a meeting, whoever reads it and however often. */
 export const said = (piece: number) => `Point ${piece}: we decided to launch the new website in March.`;
 
+type WindowSide = { store: Meetings; account: ServerMode; recovery: Recovery };
+
 /** One run of the application against the maker's stand-in, without a desktop. The next one in `home` goes on from it. */
 export function aRun(
   t: { after(run: () => void): void },
   server: Pick<MakersServer, "url">,
-  { home }: { home: string },
+  { home, makeWindow }: { home: string; makeWindow?(client: Client, run: WindowSide): AppWindow },
 ) {
   const { store } = testStore(t, {
     home,
@@ -98,7 +100,7 @@ export function aRun(
         finishAll(store, { now: now(), log });
       },
       setServerHook() {},
-      makeWindow: () => window,
+      makeWindow: (client) => makeWindow?.(client, { account, store, recovery }) ?? window,
     });
   return { account, store, cfg, told, start };
 }

@@ -36,7 +36,8 @@ export type SigninReason = "timeLimit" | "freeMeetingUsed";
 export type Onboarding = {
   done?: boolean;
   defaultOrgId?: string | null;
-  howYouMeet?: string | null;
+  /** Kinds of meetings. */
+  howYouMeet?: string[] | null;
   recordingNoticeAt?: string | null;
 };
 

@@ -2,7 +2,7 @@ import type { AccountActions } from "./account.ts";
 import type { CardActions } from "./cards.ts";
 import type { DecisionActions } from "./decisions.ts";
 import type { HomeActions } from "./home.ts";
-import type { LiveActions } from "./live.ts";
+import type { FollowActions, LiveActions } from "./live.ts";
 import type { MeetingsActions } from "./meetings.ts";
 import type { MinutesActions } from "./minutes.ts";
 import type { OnTimeActions } from "./on-time.ts";
@@ -25,6 +25,7 @@ export type Actions = NavigationActions &
   UpdateActions &
   RecordingActions &
   LiveActions &
+  FollowActions &
   CardActions &
   DecisionActions &
   MinutesActions &

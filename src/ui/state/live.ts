@@ -125,6 +125,11 @@ export type LiveBadge = {
 };
 
 export type LiveActions = {
+  "record:pause": undefined;
+  "record:resume": undefined;
+  /** The end of a call no longer ends this pause. */
+  "record:keepPaused": undefined;
+  /** The connection is back. */
   "net:online": undefined;
   "silence:keep": undefined;
   "silence:end": undefined;
@@ -142,6 +147,9 @@ export type LiveActions = {
     decision: "confirm" | "reject" | "dismiss";
     edits?: { owner?: string; due?: string };
   };
+};
+
+export type FollowActions = {
   /** `any`: from a list, where the meeting may no longer record. */
   "follow:open": { meetingId: string; any?: boolean };
 };

@@ -9,9 +9,6 @@ export type RecordingActions = {
   /** `now` leaves no time to take it back. */
   "record:stop": { now?: boolean } | undefined;
   "record:undoEnd": undefined;
-  "record:pause": undefined;
-  "record:resume": undefined;
-  "record:keepPaused": undefined;
   "notice:open": undefined;
   "notice:close": undefined;
   "notice:confirm": undefined;

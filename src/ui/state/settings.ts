@@ -1,6 +1,6 @@
+import type { LanguageChoice } from "../../app/language.ts";
 import type { Organisation } from "../../client/api/account-shapes.ts";
 import type { EngineStatus } from "../../platform/engine-status.ts";
-import type { Language } from "../../words/language.ts";
 import type { AccountView, DeleteAccountView } from "./account.ts";
 import type { OnTimeSettings } from "./on-time.ts";
 import type { AiView } from "./onboarding.ts";
@@ -67,10 +67,7 @@ export type EngineView = {
   problem: boolean;
 };
 
-export const LANGUAGE_CHOICES = ["device", "ar", "en"] as const;
-export type LanguageChoice = (typeof LANGUAGE_CHOICES)[number];
-/** `device` is the system's language, `ui` the one in use. */
-export type LanguageView = { choice: LanguageChoice; device: Language; ui: Language };
+export { CHOICES as LANGUAGE_CHOICES, type LanguageChoice, type LanguageView } from "../../app/language.ts";
 
 /** The maker's pages that the window may open. */
 export type PageKey = "privacy" | "terms" | "website" | "download" | "support" | "email";

@@ -1,0 +1,20 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { tr } from "../words/arabic.ts";
+import { NOTICE, UNKNOWN_FAILURE } from "./notices.ts";
+import { aWindow } from "./testing/a-window.ts";
+
+test("what the window doesn't know is refused, and every action ends with one state", async (t) => {
+  const { controller, state, states } = await aWindow(t);
+  const before = states.length;
+  assert.deepEqual(await controller.handle("toString"), { ok: false, error: "unknown_action" });
+  assert.equal(states.length, before + 1);
+  assert.deepEqual(state().notice, { kind: "error", code: "bad_request", text: "Unknown action." });
+
+  await controller.handle("nav", { view: "settings" });
+  assert.deepEqual([state().view, state().notice], ["onboarding", null]);
+});
+
+test("the banner has Arabic words for every failure", () => {
+  for (const text of [...Object.values(NOTICE), UNKNOWN_FAILURE]) assert.notEqual(tr(text, "ar"), text);
+});

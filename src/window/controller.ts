@@ -1,0 +1,115 @@
+import { attempt } from "../base/attempt.ts";
+import { isRecord } from "../base/is-record.ts";
+import { thisSession } from "../client/index.ts";
+import { isAtWork } from "../record/index.ts";
+import type { ActionName } from "../ui/index.ts";
+import type { Takes, WindowContext } from "./context.ts";
+import type { WindowDeps } from "./deps.ts";
+import { info, noticeOf } from "./notices.ts";
+import { makeSlices, type Slices } from "./slices.ts";
+import { buildState } from "./state.ts";
+
+export type ActionResult = { ok: true; result?: unknown } | { ok: false; error: string };
+
+export type Controller = ReturnType<typeof createController>;
+
+/**
+ * The window's side in the main process. It holds all that the window shows, and does what the window asks for;
+ * after each action the page gets the whole state anew. It lives as long as the application, whether or not a
+ * window is open.
+ */
+export function createController(deps: WindowDeps) {
+  const { client, store, log } = deps;
+  const context: WindowContext = {
+    ...deps,
+    slices: {} as Slices,
+    screen: { view: "home", selected: null, remote: null, justEnded: null, notice: null },
+    me: client.getMe,
+    current: () => (isAtWork(store.cur?.status) ? store.cur : null),
+    meetingOf({ meetingId }) {
+      const named = meetingId ? String(meetingId) : null;
+      return named ?? context.current()?.id ?? context.screen.selected;
+    },
+    async updateMe(patch) {
+      const me = await thisSession(client.api)(() => client.api.updateMe(patch));
+      if (me?.user) client.setMe(me);
+    },
+    push() {
+      // A state that can't be built or sent is followed by the next one.
+      attempt(() => deps.send(buildState(context)));
+    },
+    fail(error) {
+      const notice = noticeOf(error);
+      context.screen.notice = notice;
+      log("ui-error", { code: notice.code });
+    },
+    forgetAccount() {
+      for (const { forget } of Object.values(context.slices)) forget?.();
+    },
+  };
+  const slices = Object.assign(context.slices, makeSlices(context));
+  const { screen, push } = context;
+
+  const actions: Takes<ActionName> = {
+    ...slices.navigation.actions,
+    ...slices.signIn.actions,
+    ...slices.deletion.actions,
+    ...slices.onboarding.actions,
+    ...slices.permissions.actions,
+    ...slices.settings.actions,
+    ...slices.recording.actions,
+    ...slices.live.actions,
+    ...slices.follow.actions,
+    ...slices.cards.actions,
+    ...slices.decisions.actions,
+    ...slices.minutes.actions,
+    ...slices.speakers.actions,
+    ...slices.recap.actions,
+    ...slices.home.actions,
+    ...slices.meetingsList.actions,
+    ...slices.sharing.actions,
+    ...slices.onTime.actions,
+  };
+
+  /** Does one of the window's actions, whoever asks. The window itself only waits for the next state. */
+  async function handle(name: string, payload?: unknown): Promise<ActionResult> {
+    // Asked every second while permissions show: a state nobody needs would be drawn under the person's typing.
+    if (name === "perm:poll") {
+      if (slices.permissions.hasChanged()) push();
+      return { ok: true };
+    }
+    if (!Object.hasOwn(actions, name)) {
+      screen.notice = { kind: "error", code: "bad_request", text: "Unknown action." };
+      push();
+      return { ok: false, error: "unknown_action" };
+    }
+    const act = actions[name as ActionName] as (payload: object) => unknown;
+    let answer: ActionResult;
+    try {
+      const result = await act(isRecord(payload) ? payload : {});
+      answer = { ok: true, ...(result !== undefined && { result }) };
+    } catch (error) {
+      context.fail(error);
+      answer = { ok: false, error: noticeOf(error).code };
+    }
+    push();
+    return answer;
+  }
+
+  return {
+    handle,
+    push,
+    flushCards: () => slices.cards.flushCards(),
+    /** A line from the rest of the application. */
+    showNotice({ kind, code, text }: { kind?: string; code?: string; text?: string }): void {
+      if (!text) return;
+      const line = info((code || "notice").slice(0, 40), text.slice(0, 400));
+      screen.notice = kind === "info" ? line : { ...line, kind: "error" };
+      push();
+    },
+    askSignin: slices.signIn.askSignin,
+    guestLimited: slices.signIn.guestLimited,
+    sessionEnded: slices.signIn.sessionEnded,
+    autoAiConsent: slices.onboarding.autoAiConsent,
+  };
+}

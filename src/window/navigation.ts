@@ -1,0 +1,147 @@
+import { attempt } from "../base/attempt.ts";
+import { oneOf } from "../base/one-of.ts";
+import { isGuest, type Me, type Meeting, thisSession } from "../client/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import { STORED_VIEWS } from "../ui/index.ts";
+import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
+import { failureCode, Refused } from "./notices.ts";
+import { shownView } from "./view-rule.ts";
+
+export type Navigation = {
+  actions: Takes<"nav">;
+  /** Decides what shows, with all that happens by itself. */
+  settle(): Shown;
+  forget(): void;
+};
+
+/** Where the window stands, and the ways from one screen to another. */
+export function createNavigation(context: WindowContext): Navigation {
+  const { client, screen, slices, log } = context;
+  /** The meeting last seen in progress here. */
+  let lastLive: string | null = null;
+  /** The meeting during which the person went Home. */
+  let homeDuring: string | null = null;
+
+  /** When the recording ends, its minutes open by themselves, unless the person is elsewhere by then. */
+  function noteEnd(me: Me | null, current: MeetingRecord | null): void {
+    const ended = current ? null : lastLive;
+    lastLive = current?.id ?? null;
+    if (!ended || !me || (screen.view !== "home" && screen.view !== "live")) return;
+    screen.view = "meeting";
+    screen.selected = ended;
+    screen.justEnded = ended;
+  }
+
+  function settle(): Shown {
+    const me = context.me();
+    const current = context.current();
+    if (me && !current) slices.sharing.notifyHeldBack();
+    noteEnd(me, current);
+    slices.signIn.settle(me);
+    if (current) slices.follow.stopFollow();
+
+    const { selected } = screen;
+    const found = screen.view === "meeting" && selected ? slices.minutes.meetingView(selected) : null;
+    const minutes = found && slices.onTime.withReminders(found);
+    const view = shownView({
+      stored: screen.view,
+      hasSession: me !== null,
+      isAsked: slices.signIn.isAsked(),
+      isWelcomed: slices.onboarding.isWelcomed(me),
+      currentId: current?.id ?? null,
+      homeDuring,
+      isFollowing: slices.follow.isFollowing(),
+      hasMinutes: minutes !== null,
+    });
+    if (view === "home" && me) reportHome(me);
+    return { me, current, view, minutes };
+  }
+
+  /** Where new people stop before their first meeting is only known once they have really seen Home. */
+  function reportHome(me: Me): void {
+    const home = slices.home.page();
+    if (!home || !attempt(context.isShown)) return;
+    const total = Number(home.total ?? Number.NaN);
+    const own = home.recent?.filter(({ shared, deletedAt }) => !shared && !deletedAt).length;
+    const meetings = Number.isFinite(total) ? Math.max(0, total - slices.home.sharedTotal()) : (own ?? null);
+    attempt(() => context.firstRun.homeShown({ meetings, guest: isGuest(me) }));
+  }
+
+  function clearPassing(target: string): void {
+    screen.justEnded = null;
+    slices.sharing.clearNote();
+    if (target !== "settings") slices.sharing.clearSaveFailure();
+    slices.onTime.clearFailure();
+    // The deletion's confirmation stands on the very screen that follows it.
+    if (target !== "signin" || screen.notice?.code !== "account_deleted") screen.notice = null;
+  }
+
+  async function openMeeting(id: string | null): Promise<void> {
+    const current = context.current();
+    if (id && current && (id === current.id || id === current.server?.id)) {
+      homeDuring = null;
+      screen.view = "live";
+      return;
+    }
+    const local = id && slices.minutes.localIdOf(id);
+    if (local) {
+      screen.selected = local;
+      screen.view = "meeting";
+    } else if (id && context.me()) await openRemote(id);
+    else screen.view = "home";
+  }
+
+  async function openRemote(id: string): Promise<void> {
+    const inSession = thisSession(client.api);
+    try {
+      const meeting = await inSession(() => client.api.getMeeting(id));
+      if (!meeting?.id) throw new Refused("not_found");
+      if (meeting.status === "recording") await slices.follow.openFollow(meeting.id, { meeting, any: true });
+      else showRemote(meeting);
+    } catch (error) {
+      const code = failureCode(error);
+      log("open-meeting-failed", { code });
+      // The account that wanted to see it has left.
+      if (code === "session_changed") return;
+      screen.view = "home";
+      if (!slices.sharing.dropIfGone(id, error)) context.fail(error);
+    }
+  }
+
+  function showRemote(meeting: Meeting): void {
+    screen.remote = slices.minutes.fromServer(meeting);
+    screen.selected = meeting.id;
+    screen.view = "meeting";
+  }
+
+  async function openSignin(): Promise<void> {
+    const me = context.me();
+    if (me && !isGuest(me)) return;
+    if (me) slices.signIn.ask("user");
+    await slices.signIn.loadProviders();
+  }
+
+  async function nav(payload: Arrived<{ view: string; id?: string; filters?: object; retry?: boolean }>) {
+    const target = oneOf([...STORED_VIEWS, "signin"], payload.view) ?? "home";
+    clearPassing(target);
+    if (target !== "live") slices.follow.stopFollow();
+    if (target === "meetings") return slices.meetingsList.actions["meetings:open"](payload);
+    if (target === "meeting") return openMeeting(payload.id ? String(payload.id) : screen.selected);
+    if (target === "signin") return openSignin();
+
+    if (target === "home") homeDuring = context.current()?.id ?? homeDuring;
+    screen.view = target;
+    if (!context.me()) return undefined;
+    if (target === "home") await slices.home.refreshHome();
+    if (target === "settings") await slices.settings.load();
+    return undefined;
+  }
+
+  return {
+    actions: { nav },
+    settle,
+    forget() {
+      Object.assign(screen, { view: "home", selected: null, remote: null, notice: null });
+    },
+  };
+}

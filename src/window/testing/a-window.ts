@@ -1,0 +1,167 @@
+import { type MakersServer, startServer } from "../../../dev/server/start-server.ts";
+import { aRun } from "../../account/testing/a-run.ts";
+import { systemClock } from "../../base/clock.ts";
+import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { until } from "../../base/testing/until.ts";
+import type { ActionName, Actions, UiState } from "../../ui/index.ts";
+import type { Language } from "../../words/language.ts";
+import { type Controller, createController } from "../controller.ts";
+import type { WindowDeps } from "../deps.ts";
+
+type Test = { after(run: () => void): void };
+type Given = {
+  /** Another run over the same files. */
+  home?: string;
+  /** Another computer's server. */
+  server?: MakersServer;
+  lang?: Language;
+  /** The first state comes without anybody. */
+  offline?: boolean;
+} & Partial<Omit<WindowDeps, "lang">>;
+
+/**
+ * The window without a page, over the real client, the real store and the stand-in of the maker's server. It starts
+ * with a guest, as a new computer does. What it asks of the rest of the computer is written down in `told`.
+ */
+export async function aWindow(t: Test, given: Given = {}) {
+  const { home = tempFolder(t), lang = "en", offline = false, server: theirs, ...others } = given;
+  const server = theirs ?? (await startServer({ folder: tempFolder(t) }));
+  if (!theirs) t.after(() => void server.stop());
+  const told: string[] = [];
+  const tell = (event: string) => void told.push(event);
+  const states: UiState[] = [];
+  const read = new Set<string>();
+  let language = lang;
+  let controller: Controller | undefined;
+  let deps: WindowDeps | undefined;
+
+  const run = aRun(t, server, {
+    home,
+    makeWindow(client, { account, store, recovery }) {
+      deps = {
+        client,
+        store,
+        clock: systemClock,
+        log: tell,
+        report: tell,
+        lang: () => language,
+        platformId: "linux",
+        folder: home,
+        send: (state) => void states.push(state),
+        isShown: () => true,
+        account,
+        recording: noRecorder(store, tell),
+        recovery,
+        permissions: noPermissions,
+        restart: () => "not-needed",
+        engine: {
+          status: () => ({ state: "ready", pct: 100, bytes: 0, total: 0, text: "" }),
+          start: () => tell("start engine"),
+        },
+        language: {
+          view: () => ({ choice: language, device: "en", ui: language }),
+          set(choice) {
+            const before = language;
+            language = choice === "device" ? "en" : choice;
+            return language !== before;
+          },
+        },
+        recordingNotice: { wasRead: (id) => read.has(id), read: (id) => void read.add(id) },
+        firstRun: {
+          homeShown({ meetings }) {
+            tell(`home with ${meetings}`);
+            return null;
+          },
+        },
+        copyText: (text) => tell(`copy ${text}`),
+        openAddress: async (address) => tell(`open ${address}`),
+        openTranscript: async (id) => tell(`transcript ${id}`),
+        trash: async () => {},
+        sharedNote: ({ name }) => tell(`shared by ${name}`),
+        onAccountChange() {},
+        ...others,
+      };
+      const made = createController(deps);
+      controller = made;
+      return {
+        ...made,
+        current: () => null,
+        open(view, id) {
+          void made.handle("nav", { view, id });
+          return true;
+        },
+        act: async (name, payload) => {
+          const answer = await made.handle(name, payload);
+          return answer.ok ? answer.result : undefined;
+        },
+        flushCards: () => void made.flushCards(),
+      };
+    },
+  });
+  run.start();
+  const state = () => states.at(-1)!;
+  await until(() => states.length > 0 && (offline || state().signedIn), "the first state");
+
+  return {
+    ...run,
+    home,
+    server,
+    told,
+    states,
+    client: deps!.client,
+    controller: controller!,
+    /** What the page shows now. */
+    state,
+    /** What the person does, and what became of it. */
+    act<Name extends ActionName>(
+      name: Name,
+      ...payload: undefined extends Actions[Name] ? [Actions[Name]?] : [Actions[Name]]
+    ) {
+      return controller!.handle(name, payload[0]);
+    },
+    /** Waits until the page shows something. */
+    shows: (what: string, holds: (state: UiState) => boolean) => until(() => holds(state()), what),
+    async signIn(email = "sarah@quorvane.example", name = "Sarah Haddad") {
+      server.control.signInAs({ email, name });
+      return controller!.handle("signin", { provider: "apple" });
+    },
+  };
+}
+
+/** The store's side of a recording; no sound is heard. */
+function noRecorder(store: WindowDeps["store"], tell: (event: string) => void): WindowDeps["recording"] {
+  return {
+    start: async () => store.start({ lang: "en" }),
+    stop(press) {
+      tell(press?.tooShort ? "stop a slip" : "stop");
+      if (!store.active()) return false;
+      if (press?.tooShort) store.discard(true);
+      else store.stopping();
+      return press?.tooShort ? "too_short" : true;
+    },
+    hold: async () => tell("hold"),
+    release: async () => tell("release"),
+    discard() {
+      tell("discard");
+      store.discard(true);
+      return true;
+    },
+    undoMs: 300,
+    pauser: { pause: async () => true, resume: async () => true, keepPaused: () => true },
+    silence: { view: () => undefined, keep: () => false, end: () => false },
+    microphone: { view: () => undefined, retryNow: async () => false },
+  };
+}
+
+const noPermissions: WindowDeps["permissions"] = {
+  snapshot: () => ({
+    os: "other",
+    microphone: "granted",
+    screen: "unknown",
+    screenRestart: false,
+    busy: { microphone: false, screen: false },
+  }),
+  status: () => "granted",
+  request: async () => ({ microphone: "granted", explained: false }),
+  requestKind: async () => ({ status: "granted", prompted: false, opened: false }),
+};
