@@ -1,0 +1,18 @@
+import type { Language } from "./language.ts";
+
+/** What people work on. But for the last, these are also the points of view from which follow-ups are picked. */
+export const INTEREST_NAMES = {
+  product: { en: "Product", ar: "المنتج" },
+  finance: { en: "Finance", ar: "المالية" },
+  accounting: { en: "Accounting", ar: "المحاسبة" },
+  development: { en: "Development", ar: "التطوير" },
+  design: { en: "Design", ar: "التصميم" },
+  business_development: { en: "Business development", ar: "تطوير الأعمال" },
+  other: { en: "Something else", ar: "مجال آخر" },
+};
+
+/** Empty for what the server made up since. */
+export const interestName = (key: unknown, lang: Language): string =>
+  typeof key === "string" && Object.hasOwn(INTEREST_NAMES, key)
+    ? INTEREST_NAMES[key as keyof typeof INTEREST_NAMES][lang]
+    : "";
