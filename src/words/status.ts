@@ -80,13 +80,13 @@ export const KIND = {
 } as const;
 export type Kind = keyof typeof KIND;
 
-/** An item of an older server carries only a label. */
-const KIND_OF_LABEL: Readonly<Record<string, Kind>> = {
-  Ask: "ask",
-  Check: "check",
-  Advice: "better",
-  Sharpen: "loose",
-  "From earlier meeting": "link",
+/** How the live meeting names them, and how an older server told one from another. */
+export const KIND_LABEL: Readonly<Record<Kind, string>> = {
+  ask: "Ask",
+  check: "Check",
+  better: "Advice",
+  loose: "Sharpen",
+  link: "From earlier meeting",
 };
 
 /** How people meet: the server's key, the icon, the name and what the application does then (on a Mac). */
@@ -139,8 +139,8 @@ export type FollowUpLike = Partial<
 
 export function kindOf({ kind, label }: FollowUpLike): Kind {
   if (typeof kind === "string" && Object.hasOwn(KIND, kind)) return kind as Kind;
-  if (typeof label === "string" && Object.hasOwn(KIND_OF_LABEL, label)) return KIND_OF_LABEL[label]!;
-  return "better";
+  const kinds = Object.keys(KIND_LABEL) as Kind[];
+  return kinds.find((one) => KIND_LABEL[one] === label) ?? "better";
 }
 
 export const itemText = ({ text, q, idea, claim, item }: FollowUpLike): string =>

@@ -134,7 +134,12 @@ export const cards = (lang: Language): DrawnCard[] => {
       style: { tone: "accent", icon: "decision", emphasis: "strong" },
       blocks: [
         { t: "title", text: say("Open on 14 December with one dock.", "الافتتاح في 14 ديسمبر برصيف واحد.") },
-        { t: "source", meetingId: "m8", title: say("Warehouse plan", "خطة المستودع"), date: "2026-11-03" },
+        {
+          t: "source",
+          meetingId: "a1b2c3d4-0000-4000-8000-000000000008",
+          title: say("Warehouse plan", "خطة المستودع"),
+          date: "2026-11-03",
+        },
       ],
       actions: [
         { id: "confirm", role: "primary", do: "answer", label: pair("Confirm", "تأكيد") },
@@ -194,9 +199,9 @@ const talk = (lang: Language): LiveScreenView => {
     ...recording(lang),
     topic: say("Handover of the second dock", "تسليم الرصيف الثاني"),
     topics: [
-      { topic: say("December rent", "إيجار ديسمبر"), at: "21:40" },
-      { topic: say("Civil Defence permit", "تصريح الدفاع المدني"), at: "12:05" },
       { topic: say("Night shift", "وردية الليل"), at: "04:30" },
+      { topic: say("Civil Defence permit", "تصريح الدفاع المدني"), at: "12:05" },
+      { topic: say("December rent", "إيجار ديسمبر"), at: "21:40" },
     ],
     stream: stream(lang),
     feed: stream(lang).slice(0, 3),

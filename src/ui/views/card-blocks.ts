@@ -2,10 +2,12 @@ import type { CardBlock, CardText, ServerCard } from "../../cards/card-shape.ts"
 import { pick } from "../../cards/card-text.ts";
 import type { Language } from "../../words/language.ts";
 import { icon } from "../icons.ts";
-import { control, esc, sayText, t, txl } from "./toolkit.ts";
+import { earlierDate } from "./earlier-date.ts";
+import { control, esc, sayText, t, txl, type Ui } from "./toolkit.ts";
 
 /** What the blocks of a card need to know of the place where it stands. */
 export type BlockPlace = {
+  ui: Ui;
   lang: Language;
   meetingId: string;
   /** Nothing can be answered. */
@@ -83,7 +85,8 @@ function choicesHtml(block: Block<"choices">, card: ServerCard, place: BlockPlac
 function sourceHtml(block: Block<"source">, place: BlockPlace): string {
   const label = block.label ? words(block.label, place.lang) : "";
   const title = block.title ? t(block.title, "cut") : t(txl("Untitled meeting", place.lang), "cut");
-  const html = `${icon("history", 16)}${label}${title}${ltr(block.date)}`;
+  const date = earlierDate(block.date, place.ui);
+  const html = `${icon("history", 16)}${label}${title}${date && `<bdi>${esc(date)}</bdi>`}`;
   if (place.print) return `<p class="xc-source">${html}</p>`;
   const payload = { meetingId: block.meetingId };
   return control(`${html}${icon("forward", 12, "turns")}`, "card:open", payload, { cls: "xc-source" });

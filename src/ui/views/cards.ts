@@ -25,6 +25,8 @@ export type CardOptions = {
   reopened?: boolean;
   /** The window's own form in the card, as markup. */
   native?: string;
+  /** The moment at which it is drawn: dates of this year don't name it. */
+  now?: number;
 };
 
 export const CARD_HIDDEN = { en: "Hidden", ar: "تم الإخفاء" };
@@ -51,7 +53,16 @@ export function cardHtml(card: ServerCard, lang: Language, options: CardOptions 
   const readOnly = Boolean(options.readOnly || print);
   const isFolded = card.collapsed && !print;
   const canSwipe = swipeable(card, options);
-  const place: ActionPlace = { lang, meetingId, readOnly, print, canSwipe, hasForm: native !== "", menu };
+  const place: ActionPlace = {
+    ui: { lang, now: options.now },
+    lang,
+    meetingId,
+    readOnly,
+    print,
+    canSwipe,
+    hasForm: native !== "",
+    menu,
+  };
   const picking = card.actions.find(
     (action) =>
       action.do === "answer" &&
@@ -150,7 +161,7 @@ function openHtml(card: ServerCard, place: ActionPlace, options: CardOptions, pi
 }
 
 /** "For Omar", with the name in its own direction. */
-export function forWhom(name: string, lang: Language): string {
+export function forWhom(name: string, lang: Language, cls = "xc-to"): string {
   const [before = "", after = ""] = txl("For {name}", lang).split("{name}");
-  return `<span class="xc-to">${esc(before)}<bdi>${esc(name)}</bdi>${esc(after)}</span>`;
+  return `<span class="${cls}">${esc(before)}<bdi>${esc(name)}</bdi>${esc(after)}</span>`;
 }

@@ -1,0 +1,281 @@
+import { RELEVANCE, TALLY, VIEW_AS } from "../../words/follow-ups.ts";
+import { interestName } from "../../words/interests.ts";
+import type { Language } from "../../words/language.ts";
+import { itemText, KIND_LABEL, kindOf, REASONS } from "../../words/status.ts";
+import { I, icon } from "../icons.ts";
+import type { FeedItem, LiveScreenView, ViewAs } from "../state/index.ts";
+import { INTERESTS } from "../state/onboarding.ts";
+import { forWhom } from "./cards.ts";
+import { earlierDate } from "./earlier-date.ts";
+import { firstWords } from "./first-words.ts";
+import {
+  arr,
+  control,
+  esc,
+  fx,
+  langOf,
+  obj,
+  pbtn,
+  rows,
+  type State,
+  say,
+  sayText,
+  str,
+  t,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
+
+/** An item as a view takes it: everything in it may be missing. */
+export type Item = Partial<FeedItem>;
+
+const LENSES: readonly unknown[] = INTERESTS.filter((interest) => interest !== "other");
+export const isLens = (value: unknown): boolean => LENSES.includes(value);
+
+/** The longest list, and the animated marks in it: sixty of them would drop frames on an idle screen. */
+export const FEED_MAX = 60;
+const ANIMATED = 3;
+
+/* Reading the follow-ups */
+
+/** In the order in which they are drawn, the newest first. An older server sends a feed in an order of its own. */
+export function streamOf(live: Pick<Partial<LiveScreenView>, "stream" | "feed">): Item[] {
+  const stream = rows(live.stream).filter((item) => item.id);
+  if (stream.length === 0) return rows(live.feed);
+  const by = (a: string, b: string) => (a === b ? 0 : a < b ? -1 : 1);
+  return stream.sort((a, b) => by(str(b.firstAt), str(a.firstAt)) || by(String(a.id), String(b.id)));
+}
+
+/** Older rows fade in steps. */
+export const depthOf = (position: number): number => [5, 8, 11, 15].filter((from) => position >= from).length;
+
+export const isDown = (item: Item): boolean => obj(item.feedback).verdict === "down";
+export const isFlagged = (item: Item, ui: Ui): boolean => Object.hasOwn(obj(ui.flagged), String(item.id));
+
+/** What the person has just done wins over what the server knows. */
+export function folded(item: Item, ui: Ui): boolean {
+  const chosen = obj(ui.fold)[String(item.id)];
+  return typeof chosen === "boolean" ? chosen : isFlagged(item, ui) || item.collapsed === true;
+}
+
+/* Its labels */
+
+export function relLabel({ tag, lens }: Item, lang: Language): string {
+  if (typeof tag !== "string" || !Object.hasOwn(RELEVANCE, tag)) return "";
+  const words = RELEVANCE[tag as keyof typeof RELEVANCE][lang];
+  return tag !== "everyone" && isLens(lens) ? `${words} · ${interestName(lens, lang)}` : words;
+}
+
+const pageDir = (lang: Language): string => `dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"`;
+
+/** For whom the follow-up matters, in the window's language whatever its own. */
+export function relChip(item: Item, ui: Ui): string {
+  const lang = langOf(ui);
+  const label = relLabel(item, lang);
+  if (!label) return "";
+  const sign = item.tag === "idea" ? icon("spark", 12) : "";
+  return `<span class="rel r-${esc(item.tag)}" ${pageDir(lang)}>${sign}<span>${esc(label)}</span></span>`;
+}
+
+/** 5 so far · 1 asked · 2 useful */
+export function tallyText(items: readonly Item[], ui: Ui): string {
+  const lang = langOf(ui);
+  const counts = [
+    [items.length, TALLY.soFar],
+    [items.filter((item) => item.asked).length, TALLY.asked],
+    [items.filter((item) => obj(item.feedback).verdict === "up").length, TALLY.useful],
+    [items.filter((item) => isFlagged(item, ui)).length, TALLY.flagged],
+  ] as const;
+  return counts
+    .filter(([count]) => count > 0)
+    .map(([count, words]) => `${count} ${words[lang]}`)
+    .join(" · ");
+}
+
+/** The account's points of view; nothing when it has none to choose from. */
+export function viewAsHtml(live: Partial<LiveScreenView>, state: State, ui: Ui): string {
+  const lang = langOf(ui);
+  const lenses = arr(obj(obj(state.me).user).interests).filter(isLens) as ViewAs[];
+  if (lenses.length === 0) return "";
+  const { meetingId, viewAs } = live;
+  const chosen = viewAs === "all" || isLens(viewAs) ? viewAs : null;
+  const chip = (words: string, value: ViewAs | null) =>
+    pbtn(
+      words,
+      "live:viewAs",
+      { meetingId, viewAs: value },
+      {
+        cls: "pbtn seg vchip",
+        pressed: value === chosen,
+      },
+    );
+  const chips = [
+    fx("slide", `vas-${meetingId}`, { fill: "#0E0E0E" }),
+    chip(VIEW_AS.own[lang], null),
+    ...lenses.map((lens) => chip(interestName(lens, lang), lens)),
+    chip(VIEW_AS.all[lang], "all"),
+  ];
+  const label = VIEW_AS.label[lang];
+  return `<div class="viewas" role="group" aria-label="${label}" ${pageDir(lang)}><span>${label}</span><div class="acts seg">${chips.join("")}</div></div>`;
+}
+
+/* The rows */
+
+/** One follow-up: whole, asking why it was of no use, or folded into a line. */
+export function feedItemHtml(
+  item: Item,
+  meetingId: unknown,
+  ui: Ui,
+  depth: number,
+  isStill: boolean,
+): string {
+  const isOpen = !folded(item, ui);
+  const isPicking = isOpen && ui.reasonsFor !== null && ui.reasonsFor === item.id;
+  const wasDown = isDown(item) || isFlagged(item, ui);
+  const cls = [
+    "item",
+    !isOpen && "compact",
+    `k-${kindOf(item)}`,
+    !isOpen && (wasDown ? "flagged" : "asked"),
+    isPicking && "picking",
+    isOpen && !isPicking && item.asked && "asked",
+    isOpen && !isPicking && obj(item.feedback).verdict === "up" && "liked",
+    item.state === "gone" && "gone",
+    depth > 0 && `d${depth}`,
+  ].filter(Boolean);
+  const html = isPicking
+    ? kindRow(item, ui, true) + reasonsHtml(item, meetingId, ui)
+    : isOpen
+      ? wholeHtml(item, meetingId, ui, isStill)
+      : foldedHtml(item, meetingId, ui);
+  return `<li class="${cls.join(" ")}" data-item="${esc(item.id)}" data-fold="${isOpen ? "e" : "c"}">${html}</li>`;
+}
+
+const DOT = '<i class="kdot"></i>';
+
+function kindRow(item: Item, ui: Ui, isStill: boolean, rest = ""): string {
+  const kind = kindOf(item);
+  const mark =
+    isStill || ui.reduce
+      ? `<span class="fx fx-bot is-still" aria-hidden="true">${DOT}</span>`
+      : fx("bot", `bot-${item.id}`, { kind, size: 22 }, DOT);
+  return `<div class="kindrow">${mark}<b>${say(str(item.label) || KIND_LABEL[kind], ui)}</b>${rest}</div>`;
+}
+
+function wholeHtml(item: Item, meetingId: unknown, ui: Ui, isStill: boolean): string {
+  const lang = langOf(ui);
+  const to = str(item.to).trim();
+  const rest = [
+    item.at ? `<span class="mark" dir="ltr">${esc(item.at)}</span>` : "",
+    relChip(item, ui),
+    item.asked ? `<span class="sr">${esc(tx("Asked", ui))}</span>` : "",
+    to && [...to].length <= 60 ? forWhom(to, lang, "towhom") : "",
+  ];
+  const why = item.why || item.note;
+  const ref = obj(item.ref);
+  const refDate = earlierDate(ref.date, ui);
+  const canFold = (item.asked || isDown(item)) && item.collapsed !== undefined;
+  return [
+    kindRow(item, ui, isStill, rest.join("")),
+    `<div class="words"><p class="body">${t(itemText(item))}</p>`,
+    why ? `<p class="why">${t(why)}</p>` : "",
+    item.ref
+      ? `<p class="rest">${esc(tx("Rests on", ui))} <bdi>${esc(ref.title)}</bdi>${refDate && ` · <bdi>${esc(refDate)}</bdi>`}</p>`
+      : "",
+    `<div class="acts">${actsHtml(item, meetingId, ui)}${
+      canFold
+        ? control(
+            say("Collapse", ui),
+            "followup:expand",
+            { meetingId, itemId: item.id, expanded: false },
+            {
+              cls: "link",
+            },
+          )
+        : ""
+    }</div></div>`,
+  ].join("");
+}
+
+function actsHtml(item: Item, meetingId: unknown, ui: Ui): string {
+  const itemId = item.id;
+  const isLiked = obj(item.feedback).verdict === "up";
+  const [useful, useless] = [tx("Useful", ui), tx("Not useful", ui)];
+  const asked = item.asked
+    ? control(
+        `${icon("check", 14)}${say("Asked", ui)}`,
+        "asked",
+        { meetingId, itemId, asked: false },
+        {
+          cls: "pill asked",
+          pressed: true,
+        },
+      )
+    : control(say("Mark asked", ui), "asked", { meetingId, itemId }, { cls: "pill" });
+  return [
+    asked,
+    control(
+      I.up,
+      "feedback",
+      { meetingId, itemId, verdict: "up", reason: null },
+      {
+        cls: isLiked ? "icbtn on" : "icbtn",
+        title: useful,
+        aria: useful,
+        pressed: isLiked,
+      },
+    ),
+    control(I.down, "flag:open", { itemId }, { cls: "icbtn", title: useless, aria: useless }),
+  ].join("");
+}
+
+function reasonsHtml(item: Item, meetingId: unknown, ui: Ui): string {
+  const question = tx("What was wrong with it?", ui);
+  const reasons = REASONS.map(([reason, words]) =>
+    control(
+      say(words, ui),
+      "feedback",
+      { meetingId, itemId: item.id, verdict: "down", reason },
+      {
+        cls: "reason",
+      },
+    ),
+  );
+  const cancel = control(say("Cancel", ui), "flag:open", { itemId: item.id }, { cls: "link" });
+  return `<div class="reasons" role="group" aria-label="${esc(question)}"><p>${sayText(question, ui)}</p>${reasons.join("")}${cancel}</div>`;
+}
+
+function foldedHtml(item: Item, meetingId: unknown, ui: Ui): string {
+  const wasDown = isDown(item) || isFlagged(item, ui);
+  const payload = { meetingId, itemId: item.id };
+  const line = `${relChip(item, ui)}${t(firstWords(itemText(item)), "cut")}<span class="state">${
+    wasDown ? `${I.flag}${sayText(uselessText(item, ui), ui)}` : `${icon("check", 14)}${say("Asked", ui)}`
+  }</span>`;
+  const open = control(
+    line,
+    "followup:expand",
+    { ...payload, expanded: true },
+    {
+      cls: "crow",
+      more: { "aria-expanded": "false" },
+    },
+  );
+  const undo = wasDown ? control(say("Undo", ui), "feedback:undo", payload, { cls: "link" }) : "";
+  return `${kindRow(item, ui, true)}${undo ? `<div class="cundo">${open}${undo}</div>` : open}`;
+}
+
+/** Not useful · wrong facts */
+function uselessText(item: Item, ui: Ui): string {
+  const flagged = obj(ui.flagged)[String(item.id)];
+  const key = typeof flagged === "string" ? flagged : obj(item.feedback).reason;
+  const reason = REASONS.find(([one]) => one === key)?.[1];
+  const words = tx("Not useful", ui);
+  return reason ? `${words} · ${tx(reason, ui).toLowerCase()}` : words;
+}
+
+/** The list of a server that sends no cards. */
+export const feedHtml = (items: readonly Item[], meetingId: unknown, ui: Ui): string =>
+  items
+    .slice(0, FEED_MAX)
+    .map((item, i) => feedItemHtml(item, meetingId, ui, depthOf(i), i >= ANIMATED))
+    .join("");

@@ -1,0 +1,211 @@
+import type { ServerCard } from "../../cards/card-shape.ts";
+import { type IconName, icon } from "../icons.ts";
+import type { Actions, NeedsAction, UiState } from "../state/index.ts";
+import { type CardSet, cardOpts } from "./card-set.ts";
+import { cardHtml as serverCardHtml } from "./cards.ts";
+import { dmLiveParts } from "./decision-memory.ts";
+import { earlierDate } from "./earlier-date.ts";
+import { nowOf } from "./shared-pieces.ts";
+import { shortDue } from "./short-due.ts";
+import {
+  avatar,
+  control,
+  esc,
+  langOf,
+  type Options,
+  obj,
+  rows,
+  say,
+  sayText,
+  str,
+  t,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
+
+/** What waits for the person beside the follow-ups. */
+
+type Entry = Partial<NeedsAction>;
+
+const EMPTY = "Decisions, tasks and links show up here when you need to confirm them. Nothing to do yet.";
+export const emptyHtml = (ui: Ui): string => `<p class="empty">${say(EMPTY, ui)}</p>`;
+
+const button = (
+  words: string,
+  action: keyof Actions,
+  payload: unknown,
+  ui: Ui,
+  cls: string,
+  options: Options = {},
+): string => control(say(words, ui), action, payload, { ...options, cls: `pbtn ${cls}` });
+
+/** The window's own card; it looks like the server's. */
+const card = (entry: Entry, cls: string, html: string, scope = ""): string =>
+  `<section class="xcard t-neutral e-normal card na${cls}" data-card="${esc(entry.id)}"${scope}>${html}</section>`;
+const head = (sign: IconName, words: string, entry: Entry, ui: Ui): string =>
+  `<div class="xc-head">${icon(sign, 16)}<span class="xc-tag">${say(words, ui)}</span>${
+    entry.at ? `<span class="xc-at" dir="ltr">${esc(entry.at)}</span>` : ""
+  }</div>`;
+const title = (text: unknown): string => (text ? `<p class="xc-title">${t(text)}</p>` : "");
+const acts = (buttons: readonly string[]): string => `<div class="xc-acts">${buttons.join("")}</div>`;
+
+/** One thing to settle, from a server that sends no cards. */
+export function cardHtml(entry: Entry, meetingId: string, ui: Ui, unlinks: UiState["dmUnlink"]): string {
+  switch (entry.kind) {
+    case "link":
+      return linkHtml(entry, meetingId, ui);
+    case "decision": {
+      const { block, ghost } = dmLiveParts(entry, meetingId, ui, unlinks);
+      const html = head("scales", "Decision heard", entry, ui) + title(entry.text) + block;
+      return card(
+        entry,
+        "",
+        html + acts([...answers(entry, meetingId, ui, "Not decided", "Confirm"), ghost]),
+      );
+    }
+    case "task": {
+      const html = head("box", "Task heard", entry, ui) + title(entry.text) + ownerHtml(entry, ui);
+      const buttons = answers(entry, meetingId, ui, "Ignore", "Add to minutes", { collect: true });
+      const scope = ` data-scope="task-${esc(entry.id)}"`;
+      return card(entry, " task", html + editHtml(entry, ui) + acts(buttons), scope);
+    }
+    case "recap":
+      return recapHtml(entry, meetingId, ui);
+    default:
+      return "";
+  }
+}
+
+const answers = (
+  entry: Entry,
+  meetingId: string,
+  ui: Ui,
+  no: string,
+  yes: string,
+  options: Options = {},
+): string[] => [
+  button(no, "action", { meetingId, actionId: entry.id, decision: "reject" }, ui, "out"),
+  button(yes, "action", { meetingId, actionId: entry.id, decision: "confirm" }, ui, "dark", options),
+];
+
+function ownerHtml({ owner, due }: Entry, ui: Ui): string {
+  if (!owner && !due) return "";
+  const date = due ? `<span>${sayText(shortDue(due, nowOf(ui), langOf(ui)), ui)}</span>` : "";
+  return `<p class="xc-own">${avatar(owner || "?", "sm")}${owner ? t(owner) : ""}${date}</p>`;
+}
+
+/** The fold in which a task's owner and date are changed before it goes into the minutes. */
+function editHtml({ owner, due }: Entry, ui: Ui, cls = ""): string {
+  const field = (words: string, name: string, attributes: string) =>
+    `<label class="field">${esc(tx(words, ui))}<input data-f="edits.${name}" ${attributes}></label>`;
+  const fields = [
+    field("Owner", "owner", `dir="auto" value="${esc(owner)}"`),
+    field("Due", "due", `dir="ltr" placeholder="YYYY-MM-DD" value="${esc(due)}"`),
+  ];
+  return `<details class="editbox${cls}"><summary>${say("Change owner or date", ui)}${icon("down", 12, "caret")}</summary><div class="edits">${fields.join("")}</div></details>`;
+}
+
+function linkHtml(entry: Entry, meetingId: string, ui: Ui): string {
+  const choices = rows(entry.choices);
+  const answer = (source: unknown, relation: string) => ({ meetingId, source, relation });
+  const blocks = choices.map((choice, i) => {
+    const date = earlierDate(choice.date, ui);
+    const about = [
+      `<p class="xc-title">${t(choice.title)}${date && `<span class="dim">${langOf(ui) === "ar" ? "،" : ","} ${esc(date)}</span>`}</p>`,
+      i === 0 && entry.text ? `<p class="xc-text">${t(entry.text)}</p>` : "",
+      choice.waiting
+        ? `<p class="xc-text">${choice.waiting === true ? "" : `${esc(choice.waiting)} `}${say("waiting", ui)}</p>`
+        : "",
+    ];
+    const buttons = [
+      button("No", "link", answer(choice.id, "not_related"), ui, "ghost"),
+      button("It was planned", "link", answer(choice.id, "agenda"), ui, "out"),
+      button("Link them", "link", answer(choice.id, "related"), ui, "dark"),
+    ];
+    return `<div class="choice">${about.join("")}${acts(buttons)}</div>`;
+  });
+  const none =
+    choices.length === 1
+      ? ""
+      : acts([button("None of these", "link", answer("none", "not_related"), ui, "ghost")]);
+  const text = choices.length === 0 ? title(entry.text) : "";
+  return card(entry, " dark", head("link", "Looks connected", entry, ui) + text + blocks.join("") + none);
+}
+
+function recapHtml(entry: Entry, meetingId: string, ui: Ui): string {
+  const { draft, draftLang } = entry;
+  const actionId = entry.id;
+  const later = button("Later", "action", { meetingId, actionId, decision: "dismiss" }, ui, "ghost");
+  const top = head("document", "Ready when you are", entry, ui) + title(tx("Recap ready for the team", ui));
+  if (!draft)
+    return card(
+      entry,
+      " soft",
+      top + acts([later, button("Draft recap", "recap", { meetingId, actionId }, ui, "dark")]),
+    );
+
+  const known = draftLang === "ar" || draftLang === "en" ? draftLang : undefined;
+  const languages = (["ar", "en"] as const).map((lang) =>
+    button(lang === "ar" ? "Arabic" : "English", "recap", { meetingId, actionId, lang }, ui, "seg vchip", {
+      pressed: lang === known,
+    }),
+  );
+  const text = `<p class="xc-text letter" dir="auto"${known ? ` lang="${known}"` : ""}>${esc(draft)}</p>`;
+  const mail = { meetingId, actionId, text: draft, subject: entry.draftSubject ?? "" };
+  const again = { meetingId, actionId, ...(known && { lang: known }), regenerate: true };
+  const buttons = [
+    button("Copy", "recap:copy", { meetingId, actionId, text: draft }, ui, "dark"),
+    button("Draft email", "recap:mail", mail, ui, "out"),
+    button("Regenerate recap", "recap", again, ui, "ghost"),
+    later,
+  ];
+  const group = `<div class="acts seg" role="group" aria-label="${esc(tx("Recap language", ui))}">${languages.join("")}</div>`;
+  return card(entry, " soft", `${top}${group}${text}<div class="xc-acts first">${buttons.join("")}</div>`);
+}
+
+/** To read along on another device: what was decided, without a word to say in it. */
+export function followCardsHtml(open: readonly Entry[], ui: Ui): string {
+  const heard = open.filter(({ kind, text }) => (kind === "decision" || kind === "task") && text);
+  if (heard.length === 0) return emptyHtml(ui);
+  return heard
+    .map((entry) =>
+      entry.kind === "task"
+        ? card(entry, " task", head("box", "Task heard", entry, ui) + title(entry.text))
+        : card(entry, "", head("scales", "Decision heard", entry, ui) + title(entry.text)),
+    )
+    .join("");
+}
+
+/** The same fold for a server's task card, filled from the task itself. */
+export function taskEditHtml(serverCard: ServerCard, needsAction: readonly Entry[], ui: Ui): string {
+  if (serverCard.type !== "task") return "";
+  const task = needsAction.find(({ kind, id }) => kind === "task" && id === serverCard.id);
+  return task ? editHtml(task, ui, " xc-edit") : "";
+}
+
+/** The server's cards that wait for an answer; a follower only reads them. */
+export function panelHtml(
+  set: CardSet,
+  cards: readonly ServerCard[],
+  recaps: readonly Entry[],
+  live: { meetingId: string; needsAction: readonly Entry[]; isFollowed: boolean },
+  state: Pick<Partial<UiState>, "dmUnlink">,
+  ui: Ui,
+): string {
+  const { meetingId, needsAction, isFollowed } = live;
+  const drawn = cards.map((one) => {
+    const native = isFollowed ? "" : taskEditHtml(one, needsAction, ui);
+    const place = { meetingId, where: "panel", readOnly: isFollowed, native } as const;
+    return serverCardHtml(one, langOf(ui), cardOpts(set, one, ui, place));
+  });
+  if (!isFollowed) drawn.push(...recaps.map((entry) => cardHtml(entry, meetingId, ui, state.dmUnlink)));
+  return drawn.join("") || emptyHtml(ui);
+}
+
+/** Still to be settled, and not just answered here. */
+export const openEntries = (given: readonly NeedsAction[] | null | undefined, ui: Ui): Entry[] =>
+  rows(given).filter(
+    ({ id, state }) =>
+      (state === undefined || state === null || state === "open") &&
+      !Object.hasOwn(obj(ui.resolving), str(id)),
+  );

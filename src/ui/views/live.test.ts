@@ -1,0 +1,137 @@
+import assert from "node:assert/strict";
+import test from "node:test";
+import type { LiveScreenView } from "../state/index.ts";
+import { controlsOf, wordsOf } from "../testing/controls.ts";
+import { cards, liveSamples } from "../testing/live-samples.ts";
+import { type Sample, sample } from "../testing/sample.ts";
+import { liveHtml } from "./live.ts";
+
+type Change = Partial<LiveScreenView> | { follower: object };
+const base = liveSamples["live: follow-ups and answers wanted"]!;
+const draw = (change: Change = {}, ui: Partial<Sample["ui"]> = {}): string => {
+  const one = base("en");
+  return liveHtml(
+    { ...one.state, live: { ...one.state.live!, ...change } },
+    { ...one.ui, newAbove: 0, ...ui },
+  );
+};
+const panelOf = (html: string): string => html.slice(html.indexOf("<aside"), html.indexOf("</aside>"));
+const follower = { platform: "macos", ended: false, at: 0, ticking: false };
+
+test("the head says what is heard, and a follower where it comes from", () => {
+  for (const [capture, words] of [
+    [{ sys: true, mic: true }, "mic + system audio"],
+    [{ sys: false, mic: true }, "mic only"],
+    [{ sys: true, mic: false }, "system audio only"],
+    [{ sys: false, mic: false }, "no audio"],
+  ] as const)
+    assert.ok(wordsOf(draw({ capture })).includes(words));
+  assert.match(wordsOf(draw({ follower })), /Following from your Mac/);
+});
+
+test("what waits for an answer is counted, and leaves as soon as it has one", () => {
+  assert.match(panelOf(draw()), /3 to confirm/);
+  const answered = panelOf(draw({}, { resolving: { n1: 1 } }));
+  assert.match(answered, /2 to confirm/);
+  assert.doesNotMatch(answered, /Decision heard/);
+
+  const add = controlsOf(panelOf(draw())).find(({ words }) => words === "Add to minutes")!;
+  assert.deepEqual(
+    [add.payload, add.attributes["data-collect"]],
+    [{ meetingId: "live1", actionId: "n2", decision: "confirm" }, "1"],
+  );
+  assert.match(panelOf(draw()), /data-scope="task-n2".*data-f="edits.owner".*data-f="edits.due"/s);
+});
+
+test("a question about other meetings can be denied as a whole unless there is only one", () => {
+  const offers = (count: number) => {
+    const choices = Array.from({ length: count }, (_, i) => ({ id: `m${i}`, title: `Plan ${i}` }));
+    return panelOf(draw({ needsAction: [{ id: "n", kind: "link", choices }] })).includes("None of these");
+  };
+  assert.deepEqual([offers(0), offers(1), offers(2)], [true, false, true]);
+});
+
+test("a recap is written again in its own language", () => {
+  const again = (draftLang?: string) => {
+    const recap = { id: "r", kind: "recap", draft: "Hello", ...(draftLang && { draftLang }) } as const;
+    const controls = controlsOf(panelOf(draw({ needsAction: [recap] })));
+    const pressed = controls.filter(({ attributes }) => attributes["aria-pressed"] === "true");
+    return [
+      pressed.map(({ words }) => words),
+      controls.find(({ payload }) => payload.regenerate)?.payload.lang,
+    ];
+  };
+  assert.deepEqual(again("ar"), [["Arabic"], "ar"]);
+  assert.deepEqual(again(), [[], undefined]);
+});
+
+test("a follower reads the decisions and answers none, on either kind of server", () => {
+  const own = panelOf(draw({ follower }));
+  assert.match(wordsOf(own), /^Decisions Decision heard/);
+  const served = panelOf(draw({ follower, cards: cards("en") }));
+  assert.match(served, /Open on 14 December/);
+  assert.deepEqual([controlsOf(own), controlsOf(served).map(({ action }) => action)], [[], ["card:open"]]);
+  assert.doesNotMatch(own + served, /to confirm/);
+});
+
+test("server cards take the place of the feed; those that are settled are gone", () => {
+  const given = cards("en");
+  const html = draw({ cards: given });
+  assert.match(panelOf(html), /1 to confirm/);
+  assert.match(html, /<li class="xcard[^>]*data-item="x2"/);
+  assert.doesNotMatch(html, /data-item="f5"/);
+  // The count is of the follow-ups, whoever draws them.
+  assert.match(html, /5 so far · 1 asked/);
+  const settled = draw({ cards: given.map((card) => ({ ...card, state: "answered" as const })) });
+  assert.doesNotMatch(settled, /data-(card|item)="x1"/);
+});
+
+test("only so many follow-ups are drawn, and the rest are counted", () => {
+  const stream = Array.from({ length: 75 }, (_, i) => ({ id: `f${i}`, text: "x" }));
+  const html = draw({ stream });
+  assert.equal(html.match(/data-item=/g)?.length, 60);
+  assert.match(wordsOf(html), /15 earlier/);
+  assert.equal(html.match(/data-fx="bot"/g)?.length, 3);
+});
+
+test("an empty list says what it waits for", () => {
+  const nothing = { stream: [], feed: [], needsAction: [] };
+  for (const [change, words] of [
+    [{}, "Listening"],
+    [{ off: true }, "Follow-ups are off."],
+    [{ off: true, offReason: "local" }, "keeps meeting text on this computer"],
+    [{ status: "summarizing" }, "there are no more live follow-ups"],
+    [{ failNote: "the model is out of credit" }, "the service could not be reached"],
+  ] as const)
+    assert.ok(wordsOf(draw({ ...nothing, ...change } as Change)).includes(words), words);
+  const paused = draw({ ...nothing, topic: null, paused: { reason: "manual", since: null, keep: false } });
+  assert.doesNotMatch(paused, /lquiet/);
+  assert.match(wordsOf(paused), /Now discussing Paused|Now discussingPaused/);
+});
+
+test("while End can be taken back, no other bar speaks", () => {
+  const html = draw({
+    ending: { ms: 5000, elapsedMs: 100, secondsLeft: 5 },
+    paused: { reason: "call", since: null, keep: false },
+    stopped: { at: 1, time: "0:01" },
+  });
+  assert.doesNotMatch(html, /class="bar/);
+  assert.match(html, /data-fresh="1"/);
+});
+
+test("equal states give equal pages, and broken ones give a page all the same", () => {
+  assert.equal(draw(), draw());
+  const whole = base("en").state.live!;
+  for (const live of [
+    {},
+    [],
+    "x",
+    7,
+    ...Object.keys(whole).flatMap((key) =>
+      [7, "x", [7], { a: 1 }, null].map((odd) => ({ ...whole, [key]: odd })),
+    ),
+  ])
+    assert.match(liveHtml({ live } as never, {}), /^<div class="live/, JSON.stringify(live).slice(0, 80));
+  for (const state of [{}, sample("en", {}).state])
+    assert.match(liveHtml(state, {}), /No meeting is running/);
+});
