@@ -1,3 +1,4 @@
+import { shortMonth } from "../../words/dates.ts";
 import type { Language } from "../../words/language.ts";
 import { card, elapsed, type InProgress, label } from "../../words/live-rows.ts";
 import { AI_LINE, AI_T } from "../../words/system.ts";
@@ -15,7 +16,6 @@ import {
   rtlAttr,
   type State,
   sayText,
-  shortMonth,
   shortWeekday,
   str,
   t,

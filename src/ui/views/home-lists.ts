@@ -1,0 +1,100 @@
+import { aria } from "../../words/live-rows.ts";
+import { I, icon } from "../icons.ts";
+import type { HomeView } from "../state/index.ts";
+import { scLabel } from "./home-match.ts";
+import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
+import { fmtN } from "./numbers.ts";
+import { isShared, orgOf } from "./organisations.ts";
+import { liveChipHtml, when } from "./shared-pieces.ts";
+import {
+  attrs,
+  control,
+  esc,
+  langOf,
+  num,
+  opts,
+  SHARED_ID,
+  type State,
+  say,
+  sc,
+  str,
+  t,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
+
+type Task = Partial<HomeView["youOwe"][number]>;
+type Meeting = Partial<HomeView["recent"][number]>;
+
+/** Tasks before "Show all". */
+const PICK_TASKS = 6;
+
+/** What was chosen under Home's field, in place: the person's tasks, or their last meetings. */
+export function pickHtml(state: State, ui: Ui, own: { tasks: Task[]; meetings: Meeting[] }): string {
+  if (ui.pick === "tasks") return tasksHtml(own.tasks, ui);
+  if (ui.pick !== "meetings") return "";
+  const all = control(
+    say("Show all", ui) + icon("forward", 12, "turns"),
+    "nav",
+    { view: "meetings" },
+    { cls: "pbtn ghost" },
+  );
+  const none = orgOf(state, ui)?.id === SHARED_ID ? sc("sharedEmpty", ui) : tx("No meetings yet.", ui);
+  const list = own.meetings.map((row) => homeMeetingLi(row, ui)).join("");
+  return box(ui, "meetings", scLabel("meetings", ui), "", all, list ? `<ul>${list}</ul>` : quiet(none));
+}
+
+const quiet = (words: string): string => `<p class="empty">${t(words)}</p>`;
+
+export function box(ui: Ui, key: string, heading: string, count: string, link: string, body: string): string {
+  const close = tx("Close", ui);
+  const button = control(icon("close", 16), "home:pick:close", undefined, {
+    cls: "icbtn",
+    title: close,
+    aria: close,
+  });
+  const n = count ? `<span class="n" dir="ltr">${esc(count)}</span>` : "";
+  return `<section class="pickbox${ui.pickFresh ? " enter" : ""}" id="pick" data-pick="${key}" aria-labelledby="pickh"><header class="pickhead"><h2 id="pickh">${t(heading)}</h2>${n}<span class="grow"></span>${link}${button}</header>${body}</section>`;
+}
+
+function tasksHtml(tasks: Task[], ui: Ui): string {
+  const open = tasks.filter(({ done }) => !done);
+  const ordered = [...open, ...tasks.filter(({ done }) => done)];
+  const cut = !ui.pickAll && ordered.length > PICK_TASKS;
+  const lines = (cut ? ordered.slice(0, PICK_TASKS) : ordered).map((task) => taskLi(task)).join("");
+  const more = cut
+    ? control(
+        `${say("Show all", ui)}<span class="n" dir="ltr">${ordered.length}</span>`,
+        "home:pick:more",
+        undefined,
+        {
+          cls: "pbtn ghost more",
+        },
+      )
+    : "";
+  const body = lines ? `<ul>${lines}</ul>${more}` : quiet(tx("No tasks right now.", ui));
+  return box(ui, "tasks", scLabel("tasks", ui), open.length > 0 ? fmtN(open.length) : "", "", body);
+}
+
+function taskLi(task: Task): string {
+  const done = task.done === true;
+  const payload = { meetingId: task.meetingId, index: task.index, done: !done, on: !done };
+  const tick = `<button type="button" class="tick" role="checkbox" aria-checked="${done}"${attrs("todo", payload)}${opts({ aria: String(task.task ?? "") })}>${I.check}</button>`;
+  const sub = [task.owner, task.meetingTitle].filter(Boolean).join(" · ");
+  const due = task.due ? `<span class="utime">${t(task.due)}</span>` : "";
+  return `<li class="urow${done ? " done" : ""}">${tick}<span class="task">${t(task.task)}</span>${due}${sub ? `<span class="usub">${t(sub)}</span>` : ""}</li>`;
+}
+
+export function homeMeetingLi(row: Meeting, ui: Ui): string {
+  const lang = langOf(ui);
+  const badge = liveOf(row);
+  const title = str(row.title) || tx("Untitled meeting", ui);
+  const shared = isShared(row) ? `<span class="badge shbadge">${t(sc("sharedBadge", ui))}</span>` : "";
+  const start = when(row.startedAt, lang);
+  const day = badge || !start ? "" : `${start.day} ${esc(start.month)}`;
+  const minutes = num(row.elapsed) > 0 ? Math.max(1, Math.round(num(row.elapsed) / 60)) : 0;
+  const length = minutes ? `<span class="len">${minutes} ${lang === "ar" ? "د" : "min"}</span>` : "";
+  const body = `<span class="hitbody"><span class="mtitle">${t(title)}${shared}</span>${liveChipHtml(badge, ui)}</span>`;
+  const name = badge ? opts({ aria: aria(title, badge, lang) }) : "";
+  return `<li><button type="button" class="hit${badge ? ` inprog ph-${badge.phase}` : ""}"${liveRowAction(row, badge)}${name}><span class="mtile">${day}</span>${body}${badge ? liveFollowPill(badge, ui) : length}</button></li>`;
+}

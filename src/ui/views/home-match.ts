@@ -1,0 +1,112 @@
+import { OS_DIFF, osKey } from "../../words/system.ts";
+import { tx, type Ui } from "./toolkit.ts";
+
+/*
+ * Home's field does two things: a phrase that names a shortcut opens it, anything else searches the meetings.
+ */
+
+export const SC_KEYS = ["tasks", "meetings", "all", "record", "rewrite"] as const;
+export type Shortcut = (typeof SC_KEYS)[number];
+
+/** Words that name each shortcut; people type them with and without hamza and dots. */
+const SC_KW: Readonly<Record<Shortcut, string>> = {
+  tasks:
+    "task,tasks,todo,to-do,action item,action items,assigned,مهمة,مهمه,مهام,تكليف,تكليفات,واجب,واجبات,تاسك,تاسكات",
+  meetings:
+    "meeting,meetings,recent,latest,last,previous,اجتماع,إجتماع,أجتماع,اجتماعات,إجتماعات,أجتماعات,لقاء,لقاءات,اخر,آخر,أخر,اخير,أخير,اخيرة,اخيره,أخيرة,أخيره,حديثة,حديثه",
+  all: "all,every,everything,full,complete,كل,الكل,جميع,كافة,كافه,بالكامل",
+  record:
+    "record,recording,start recording,capture,transcribe,تسجيل,سجل,ابدأ,أبدأ,إبدأ,بدء,تشغيل,تفريغ,ريكورد",
+  rewrite:
+    "rewrite,rephrase,writing,write,edit,revise,fix,improve,polish,text,اعادة,إعادة,أعادة,صياغة,صياغه,كتابة,كتابه,اكتب,أكتب,إكتب,تعديل,عدل,اصلاح,إصلاح,أصلاح,اصلح,أصلح,إصلح,تحسين,حسن,نص,نصي,رتب",
+};
+
+/** Words that only stand around them. */
+const SC_FILL =
+  "show,display,view,give,tell,find,me,my,mine,where,what,which,is,are,the,a,an,of,to,for,list,open,please,can,could,would,i,want,need,اعرض,أعرض,إعرض,اظهر,أظهر,إظهر,ارني,أرني,إرني,ورني,لي,حقي,خاصتي,اين,أين,إين,وين,ما,ماذا,هو,هي,يكون,ال,قائمة,قائمه,مفتوح,مفتوحة,مفتوحه,رجاء,فضلا,لو,سمحت,اريد,أريد,إريد,ابي,أبي,إبي,ابغى,أبغى,إبغى,ابغي,أبغي,إبغي";
+
+/** The same word whichever of its spellings was typed. */
+export const scNorm = (text: unknown): string =>
+  String(text ?? "")
+    .toLowerCase()
+    .replace(/[\u064B-\u065F\u0670\u0640]/g, "")
+    .replace(/[أإآٱ]/g, "ا")
+    .replace(/ة/g, "ه")
+    .replace(/ى/g, "ي");
+
+export const scWords = (text: unknown): string[] =>
+  scNorm(text)
+    .split(/[^\p{L}\p{N}-]+/u)
+    .filter(Boolean)
+    .map((word) => (word.length > 3 && word.startsWith("ال") ? word.slice(2) : word));
+
+const wordsOf = (entries: string): string[] => [...new Set(entries.split(",").flatMap(scWords))];
+const KEYWORDS = Object.fromEntries(SC_KEYS.map((key) => [key, wordsOf(SC_KW[key])])) as Record<
+  Shortcut,
+  string[]
+>;
+const FILLERS = new Set(wordsOf(SC_FILL));
+
+/** A word may carry a short ending: "tasks", «مهامي». */
+export const scIs = (word: string, keyword: string): boolean =>
+  word === keyword || (keyword.length >= 3 && word.startsWith(keyword) && word.length <= keyword.length + 2);
+
+export const scClass = (word: string): Shortcut[] =>
+  SC_KEYS.filter(
+    (key) =>
+      KEYWORDS[key].some((keyword) => scIs(word, keyword)) || (key === "meetings" && /^\d{1,2}$/.test(word)),
+  );
+
+/** Which of several named shortcuts a phrase means: "record all meetings" records. */
+const RANK: readonly Shortcut[] = ["record", "rewrite", "tasks", "all", "meetings"];
+
+/** Some of these words begin with a sign. */
+export function splitGlyph(text: string): { glyph: string; label: string } {
+  const [, glyph = "", label = text] = /^(\S+)\s+(.+)$/su.exec(text) ?? [];
+  return { glyph, label };
+}
+
+export function scLabel(key: Shortcut, ui: Pick<Ui, "lang" | "os">): string {
+  if (key === "tasks") return tx("My tasks", ui);
+  if (key === "meetings") return tx("My last 5 meetings", ui);
+  if (key === "all") return tx("All meetings", ui);
+  const words = key === "record" ? "◎ Record a meeting" : OS_DIFF[osKey(ui.os)].writeChip;
+  return splitGlyph(tx(words, ui)).label;
+}
+
+/** The shortcuts that a typed phrase leaves; all of them for an empty field, none for a search. */
+export function shortcutsFor(
+  query: unknown,
+  { noRecord, ...ui }: Pick<Ui, "lang" | "os"> & { noRecord?: boolean } = {},
+): Shortcut[] {
+  const keys = SC_KEYS.filter((key) => !(noRecord && key === "record"));
+  const typed = scNorm(query).trim();
+  if (!typed) return keys;
+  const named = namedBy(typed);
+  return keys.filter((key) => key === named || labelMatches(scNorm(scLabel(key, ui)), typed));
+}
+
+function labelMatches(label: string, typed: string): boolean {
+  if (label.startsWith(typed)) return true;
+  return typed.length >= 2 && label.includes(` ${typed}`);
+}
+
+function namedBy(typed: string): Shortcut | undefined {
+  const words = scWords(typed).filter((word) => !FILLERS.has(word));
+  if (words.length === 0 || words.length > 8) return undefined;
+  const classes = words.map(scClass);
+  if (classes.some((keys) => keys.length === 0)) return undefined;
+  return RANK.find((key) => classes.some((keys) => keys.includes(key)));
+}
+
+/** The entry that an arrow key leads to, round and round. */
+export function popNext<Key>(
+  shown: readonly Key[],
+  current: Key | null | undefined,
+  key: string,
+): Key | null {
+  if (shown.length === 0) return null;
+  const place = shown.indexOf(current as Key);
+  const next = key === "ArrowDown" ? place + 1 : place < 0 ? shown.length - 1 : place - 1 + shown.length;
+  return shown[next % shown.length]!;
+}

@@ -1,0 +1,47 @@
+import type { SearchView } from "../state/index.ts";
+import { highlight } from "./search-words.ts";
+import { when } from "./shared-pieces.ts";
+import { attrs, day, esc, langOf, orb, rows, say, str, t, tx, type Ui } from "./toolkit.ts";
+
+/** What a search found, with the query's words marked. */
+export function searchHtml(search: Partial<SearchView>, ui: Ui): string {
+  const [open, close] = langOf(ui) === "ar" ? "«»" : "“”";
+  // The words keep their own direction, the marks around them that of the page.
+  const quoted = `${open}<bdi>${esc(search.query)}</bdi>${close}`;
+  const heading = `${esc(tx("Meetings that mention", ui))} ${quoted}`;
+  return `<section class="results" id="results" aria-labelledby="resh"><header class="pickhead"><h2 id="resh">${heading}</h2></header>${bodyHtml(search, quoted, ui)}</section>`;
+}
+
+function bodyHtml({ status, items, query }: Partial<SearchView>, quoted: string, ui: Ui): string {
+  if (status === "error")
+    return `<p class="empty" role="alert">${say("Search did not work. Check the connection and try again.", ui)}</p>`;
+  const found = rows(items);
+  if (found.length === 0)
+    return status === "loading"
+      ? `<p class="lquiet" role="status">${orb()}${say("Searching…", ui)}</p>`
+      : `<p class="empty">${esc(tx("No meetings mention", ui))} ${quoted}</p>`;
+  const one = found.length === 1;
+  const words =
+    langOf(ui) === "ar" ? (one ? "اجتماع" : "اجتماعات") : one ? "meeting found" : "meetings found";
+  const lines = found.map((item) => resultLi(item, str(query), ui));
+  return `<p class="sr" role="status">${found.length} ${words}</p><ul${status === "loading" ? ' aria-busy="true"' : ""}>${lines.join("")}</ul>`;
+}
+
+function resultLi(item: Partial<SearchView["items"][number]>, query: string, ui: Ui): string {
+  const marked = (text: string) => `<span class="t" dir="auto">${highlight(text, query)}</span>`;
+  const meta = [day(item.startedAt), str(item.orgName)].filter(Boolean).join(" · ");
+  const snippet = str(item.snippet).slice(0, 240);
+  const body = [
+    `<span class="mtitle">${marked(str(item.title) || tx("Untitled meeting", ui))}</span>`,
+    meta ? `<span class="hitmeta">${t(meta)}</span>` : "",
+    snippet ? `<span class="mline">${marked(snippet)}</span>` : "",
+  ];
+  return `<li><button type="button" class="hit"${attrs("nav", { view: "meeting", id: item.id })}>${dayTile(item.startedAt, ui)}<span class="hitbody">${body.join("")}</span></button></li>`;
+}
+
+/** The weekday above, or before, the day: it stands in the margin of every list. */
+export function dayTile(startedAt: unknown, ui: Ui): string {
+  const start = when(startedAt, langOf(ui));
+  if (!start) return '<span class="mtile"></span>';
+  return `<span class="mtile"><b>${esc(start.weekday.toUpperCase())}</b> <span>${start.day} ${esc(start.month)}</span></span>`;
+}

@@ -1,0 +1,99 @@
+import { label } from "../../words/live-rows.ts";
+import { I, icon } from "../icons.ts";
+import { pickHtml } from "./home-lists.ts";
+import { searchHtml } from "./home-results.ts";
+import { type Popup, popupHtml } from "./home-shortcuts.ts";
+import { inOrg } from "./organisations.ts";
+import { engineHtml, followCardHtml, recordButtonHtml } from "./shared-pieces.ts";
+import { displayName } from "./sidebar.ts";
+import { brand } from "./sign-in.ts";
+import {
+  accountBtn,
+  clock,
+  control,
+  esc,
+  fx,
+  kbd,
+  langOf,
+  level,
+  num,
+  obj,
+  recordState,
+  rows,
+  rtlAttr,
+  type State,
+  sayText,
+  t,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
+
+/** One field between the person and everything they have met about. */
+export function homeHtml(state: State, ui: Ui): string {
+  const belongs = inOrg(state, ui);
+  const tasks = rows(state.home?.youOwe).filter(belongs);
+  const meetings = rows(state.home?.recent)
+    .filter((row) => !row.deletedAt && belongs(row))
+    .slice(0, 5);
+  const counts = {
+    tasks: tasks.filter(({ done }) => !done).length,
+    total: Math.max(0, num(state.home?.total)),
+  };
+  const picked = pickHtml(state, ui, { tasks, meetings });
+  const found = !picked && obj(state.search).query ? searchHtml(obj(state.search), ui) : "";
+  const heading = esc(tx(ui.tab === "meetings" ? "Meetings" : "Today", ui));
+  const parts = [
+    `<div class="hometop">${accountBtn(displayName(state), ui)}</div>`,
+    `<h1 class="sr">${heading}</h1>`,
+    followCardHtml(state, ui),
+    liveCard(state, ui),
+    `<section class="hero${picked || found ? " picked" : ""}" data-card="h-hero">`,
+    `<div aria-hidden="true">${brand()}</div>`,
+    engineHtml(state.engine, null, langOf(ui)),
+    askHtml(state, ui, popupHtml(state, ui, counts)),
+    found,
+    picked,
+    "</section>",
+  ];
+  return `<div class="home"${rtlAttr(langOf(ui))}>${parts.join("")}</div>`;
+}
+
+function liveCard(state: State, ui: Ui): string {
+  if (!state.live || "follower" in state.live) return "";
+  const { title, elapsed, paused } = obj(state.live);
+  const status = label({ phase: paused ? "paused" : "recording", own: true }, langOf(ui));
+  const parts = [
+    '<span class="pulse"><i class="ring"></i><i class="core"></i></span>',
+    `<span class="fline">${sayText(status, ui)}</span>`,
+    `<span class="fsub cut">${t(title || tx("Meeting", ui))}</span>`,
+    `<span class="lclock" dir="ltr">${clock(elapsed)}</span>`,
+    icon("forward", 14, "turns"),
+  ];
+  return control(
+    parts.join(""),
+    "nav",
+    { view: "live" },
+    { cls: `livecard${paused ? " paused" : ""}` },
+  ).replace("<button ", '<button data-card="h-live" ');
+}
+
+const RING = '<i class="fxring"></i>';
+
+/** What is typed searches the meetings, unless it names a shortcut. */
+function askHtml(state: State, ui: Ui, popup: Popup): string {
+  const beam = { size: "md", theme: "light", variant: "colorful", strength: 1 };
+  const search = esc(tx("Search meetings", ui));
+  const shown = popup.act ? ` aria-activedescendant="hpop-${popup.act}"` : "";
+  const field = `<input type="search" data-f="query" dir="auto" maxlength="200" autocomplete="off" value="${esc(ui.query)}" placeholder="${esc(tx("Decisions, people, topics", ui))}" aria-label="${search}" role="combobox" aria-autocomplete="list" aria-expanded="${popup.vis}" aria-controls="hpop"${shown}>`;
+  const live = state.live ? obj(state.live) : null;
+  const loudness = level(live as { level?: unknown } | null);
+  const parts = [
+    ui.reduce ? RING : fx("beam", "ask-beam", beam, RING),
+    I.search,
+    field,
+    control(search, "search", undefined, { cls: "sr", primary: true, collect: true }),
+    `<kbd dir="ltr">${esc(kbd(ui.os, "K"))}</kbd>`,
+    state.activeMeeting ? "" : recordButtonHtml(recordState(live), ui, { level: loudness }),
+  ];
+  return `<div class="askwrap" data-scope="search"><div class="askbox">${parts.join("")}</div>${popup.html}</div>`;
+}

@@ -1,0 +1,94 @@
+import { I, icon } from "../icons.ts";
+import { type MeetingFilters, type MeetingsView, RANGES } from "../state/index.ts";
+import { type Org, orgLabel, orgList, sharedOn } from "./organisations.ts";
+import {
+  attrs,
+  control,
+  esc,
+  obj,
+  rows,
+  SHARED_ID,
+  type State,
+  say,
+  sc,
+  str,
+  t,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
+
+const RANGE_EN = {
+  "7d": "Last 7 days",
+  "30d": "Last 30 days",
+  "90d": "Last 3 months",
+  year: "This year",
+} as const;
+
+/** The list's own organisations, else the account's. */
+export const orgsOf = (list: Partial<MeetingsView>, state: State): Org[] => {
+  const own = rows(list.orgs).filter((org): org is Org => Boolean(str(org.id) && str(org.name)));
+  return own.length > 0 ? own : orgList(state);
+};
+
+export function mchipsHtml(list: Partial<MeetingsView>, state: State, ui: Ui): string {
+  const { forMe, orgId, person, range } = obj(list.filters);
+  const forMeChip = control(
+    say("Open tasks for me", ui),
+    "meetings:filter",
+    { forMe: !forMe },
+    {
+      cls: `chip${forMe ? " on" : ""}`,
+      pressed: Boolean(forMe),
+    },
+  );
+  const back = list.anchor
+    ? control(say("Back to latest", ui), "meetings:latest", undefined, { cls: "pbtn ghost" })
+    : "";
+  const menus = [
+    orgMenu(orgsOf(list, state), orgId ?? null, state, ui),
+    personMenu(rows(obj(list.facets).people), person ?? null, ui),
+    menu(
+      "mf-date",
+      range && Object.hasOwn(RANGE_EN, range) ? tx(RANGE_EN[range], ui) : null,
+      tx("Date", ui),
+      [
+        [tx("Any time", ui), { range: null }, !range],
+        ...RANGES.map((key): Item => [tx(RANGE_EN[key], ui), { range: key }, key === range]),
+      ],
+    ),
+  ];
+  return `<div class="mchips" role="toolbar" aria-label="${esc(tx("Filters", ui))}">${forMeChip}${menus.join("")}${back}</div>`;
+}
+
+type Item = [words: string, filter: Partial<MeetingFilters>, isChosen: boolean];
+
+function orgMenu(orgs: Org[], orgId: string | null, state: State, ui: Ui): string {
+  const shared = sharedOn(state);
+  if (orgs.length < 2 && !shared) return "";
+  const sharedWords = sc("orgMenuShared", ui);
+  const chosen = orgs.find(({ id }) => id === orgId);
+  const summary = orgId === SHARED_ID ? sharedWords : chosen ? orgLabel(chosen, ui) : null;
+  return menu("mf-org", summary, tx("Workspace", ui), [
+    [tx("All workspaces", ui), { orgId: null }, !orgId],
+    ...orgs.map((org): Item => [orgLabel(org, ui), { orgId: org.id }, org.id === orgId]),
+    ...(shared ? [[sharedWords, { orgId: SHARED_ID }, orgId === SHARED_ID] satisfies Item] : []),
+  ]);
+}
+
+function personMenu(people: { name?: string }[], person: string | null, ui: Ui): string {
+  const names = people.map(({ name }) => str(name)).filter(Boolean);
+  if (names.length === 0 && !person) return "";
+  return menu("mf-person", person, tx("Person", ui), [
+    [tx("Anyone", ui), { person: null }, !person],
+    ...names.map((name): Item => [name, { person: name }, name === person]),
+  ]);
+}
+
+/** The summary says what is chosen, else what the menu is for. */
+function menu(keep: string, chosen: string | null, name: string, items: Item[]): string {
+  const lines = items.map(
+    ([words, filter, isChosen]) =>
+      `<button type="button" role="menuitemradio" aria-checked="${isChosen}" class="xitem"${attrs("meetings:filter", filter)}>${t(words)}${icon("check", 14)}</button>`,
+  );
+  return `<details class="xmenu" data-keep="${keep}"><summary class="chip${chosen === null ? "" : " on"}" aria-haspopup="menu">${t(chosen ?? name)}${I.caret}</summary><div class="xlist" role="menu" aria-label="${esc(name)}">${lines.join("")}</div></details>`;
+}

@@ -1,0 +1,175 @@
+import { MONTHS, WEEKDAYS } from "../../words/dates.ts";
+import type { Language } from "../../words/language.ts";
+import { aria } from "../../words/live-rows.ts";
+import { I, icon } from "../icons.ts";
+import type { ListRow, LiveBadge, OpenSeries } from "../state/index.ts";
+import { dayTile } from "./home-results.ts";
+import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
+import { delBtn, delOk } from "./meeting-menus.ts";
+import { countText } from "./numbers.ts";
+import { type Org, orgNameOf } from "./organisations.ts";
+import { liveChipHtml, when } from "./shared-pieces.ts";
+import { attrs, control, esc, fx, langOf, num, obj, opts, sc, str, t, tx, type Ui } from "./toolkit.ts";
+
+export type Row = Partial<ListRow>;
+
+export type RowPlace = {
+  /** Unique on the page: a meeting stands in its series and may stand in the list, too. */
+  key: string;
+  /** The organisation's name, and the account's organisations, under one of which a shared row may be filed. */
+  orgName: string;
+  orgs: readonly Org[];
+  /** One of an opened series. */
+  member?: boolean;
+  ex?: OpenSeries | null;
+  glow?: boolean;
+  /** When its minutes arrived, in ms; 0 when they were there before. */
+  arrived?: number;
+  /** The start time stands in the margin in place of the day. */
+  clock?: boolean;
+};
+
+export function mrowHtml(row: Row, ui: Ui, place: RowPlace): string {
+  const lang = langOf(ui);
+  const series = place.member ? null : (row.series ?? null);
+  const badge = series ? null : liveOf(row);
+  const shared = series ? null : (row.shared ?? null);
+  const title = str(row.title) || tx("Untitled meeting", ui);
+  const key = esc(place.key);
+
+  const states = [
+    "mrow",
+    series && "series",
+    place.member && "member",
+    shared && "shared",
+    badge && `inprog st-${badge.phase} ph-${badge.phase}`,
+    place.glow && "glow",
+    place.arrived && "arrived",
+  ];
+  const action = series
+    ? attrs("meetings:expand", { seriesId: series.id }) + seriesWords(place.ex, ui)
+    : liveRowAction(row, badge);
+  const described = `aria-describedby="pv-${key}${shared ? ` dh-${key}` : ""}"`;
+  const name = badge ? opts({ aria: aria(title, badge, lang) }) : "";
+  const inside = [
+    effect(row, badge, place, ui),
+    tileHtml(row, badge, place, ui),
+    `<span class="mtext"><span class="mtitle">${t(title)}${series ? seriesMark(series, place.ex) : ""}</span>${badge ? liveChipHtml(badge, ui) : decisionLine(row, place, ui)}</span>`,
+    `<span class="mbadges">${badgesHtml(row, place, ui)}${liveFollowPill(badge, ui)}</span>`,
+  ];
+  const button = `<button type="button" class="${states.filter(Boolean).join(" ")}" data-pv="${key}" ${described}${action}${name}>${inside.join("")}</button>`;
+
+  const canDelete = delOk(row, badge);
+  const data = canDelete
+    ? ` data-del="${esc(row.id)}" data-del-title="${esc(title)}"`
+    : shared
+      ? ` draggable="true" data-drag-share="${esc(row.id)}" data-share-row="${esc(row.id)}" data-share-filed="${esc(obj(shared).filedOrgId)}"`
+      : "";
+  const tool = canDelete
+    ? delBtn(row, ui)
+    : shared
+      ? shareMoreBtn(row, ui) + dragHelpHtml(place.key, ui)
+      : "";
+  return `<li class="mitem"${data}>${button}${tool}${previewHtml(row, place, ui)}</li>`;
+}
+
+const seriesWords = (ex: OpenSeries | null | undefined, ui: Ui): string => {
+  const words = ex?.open ? "Hide the meetings in this series" : "Show the meetings in this series";
+  return ` aria-expanded="${ex?.open === true}"${opts({ title: tx(words, ui) })}`;
+};
+
+const seriesMark = (series: NonNullable<Row["series"]>, ex: OpenSeries | null | undefined): string =>
+  `<span class="mcount" dir="ltr">×${num(obj(series).count)}</span>${icon("down", 14, `chev${ex?.open ? " open" : ""}`)}`;
+
+/** What still moves in a list: the voice of a recording, the minutes on their way, the minutes that just came. */
+function effect(row: Row, badge: LiveBadge | null, { glow, arrived }: RowPlace, ui: Ui): string {
+  const ring = '<i class="fxring"></i>';
+  if (glow)
+    return ui.reduce ? ring : fx("voice", `mrow-voice-${row.id}`, { type: "default", state: "idle" }, ring);
+  if (badge?.phase === "preparing") {
+    const beam = { size: "md", theme: "light", variant: "colorful", strength: 1 };
+    return ui.reduce ? ring : fx("beam", `mrow-beam-${row.id}`, beam, ring);
+  }
+  if (!arrived || ui.reduce) return "";
+  return fx("wave", `mrow-done-${row.id}`, { type: "horizontal", trigger: arrived, play: "always" });
+}
+
+function tileHtml(row: Row, badge: LiveBadge | null, place: RowPlace, ui: Ui): string {
+  const start = when(row.startedAt, langOf(ui));
+  if (!place.clock || badge || !start) return dayTile(row.startedAt, ui);
+  return `<span class="mtile"><span class="hm" dir="ltr">${start.hm}</span></span>`;
+}
+
+/** The line of a meeting that just arrived is typed in by the page; screen readers have it at once. */
+function decisionLine(row: Row, { arrived }: RowPlace, ui: Ui): string {
+  const line = str(row.decisionLine);
+  if (!line) return "";
+  if (!arrived || ui.reduce) return `<span class="mline dl t" dir="auto">${esc(line)}</span>`;
+  return `<span class="mline dl stream t" dir="auto" role="text" aria-label="${esc(line)}" data-at="${num(arrived)}" data-full="${esc(line)}"></span>`;
+}
+
+const badge = (words: string, cls = ""): string => `<span class="badge${cls}">${t(words)}</span>`;
+
+function openBadge(row: Row, ui: Ui): string {
+  const open = num(row.openActions);
+  return open > 0 ? badge(`${open}${langOf(ui) === "ar" ? " مفتوحة" : " open"}`) : "";
+}
+
+function badgesHtml(row: Row, place: RowPlace, ui: Ui): string {
+  const held = row.pending
+    ? badge(tx(row.pending === "unsorted" ? "Needs filing" : "Minutes held", ui), " hold")
+    : "";
+  const org = row.shared ? orgNameOf(place.orgs, obj(row.shared).filedOrgId, ui) : "";
+  return [
+    held,
+    openBadge(row, ui),
+    row.shared ? badge(sc("sharedBadge", ui), " shbadge") : "",
+    org ? badge(sc("inOrgChip", ui, { org })) : "",
+  ].join("");
+}
+
+export function shareMoreBtn(row: Row, ui: Ui): string {
+  const words = sc("addToMenu", ui);
+  const payload = { meetingId: row.id, filedOrgId: obj(row.shared).filedOrgId || "" };
+  return control(icon("dots", 16), "share:menu", payload, { cls: "rowdel", title: words, aria: words });
+}
+
+const dragHelpHtml = (key: string, ui: Ui): string =>
+  `<span class="sr" id="dh-${esc(key)}">${esc(sc("dragHelp", ui))}</span>`;
+
+/** Wednesday 25 November 2026 · 14:05 */
+export function fullWhen(startedAt: unknown, lang: Language): string {
+  const start = when(startedAt, lang);
+  if (!start) return "";
+  const { date, day, year, hm } = start;
+  return `${WEEKDAYS[lang][date.getDay()]} ${day} ${MONTHS[lang][date.getMonth()]} ${year} · ${hm}`;
+}
+
+/** What a row says when the pointer rests on it. */
+function previewHtml(row: Row, place: RowPlace, ui: Ui): string {
+  const lang = langOf(ui);
+  const minutes = num(row.elapsed) > 0 ? Math.max(1, Math.round(num(row.elapsed) / 60)) : 0;
+  const length = minutes ? `${minutes}${lang === "ar" ? " د" : " min"}` : "";
+  const meta = [place.orgName, length].filter(Boolean).join(" · ");
+  const date = fullWhen(row.startedAt, lang);
+  const series = place.member ? null : row.series;
+  const parts = [
+    `<b>${t(str(row.title) || tx("Untitled meeting", ui))}</b>`,
+    date && `<span>${t(date)}</span>`,
+    meta && `<span>${t(meta)}</span>`,
+    row.decisionLine && `<p>${t(row.decisionLine)}</p>`,
+    openBadge(row, ui),
+    series && `<span>${t(seriesLine(obj(series), lang))}</span>`,
+  ];
+  return `<div class="mprev" id="pv-${esc(place.key)}" role="tooltip" hidden>${parts.filter(Boolean).join("")}</div>`;
+}
+
+function seriesLine(series: Partial<NonNullable<Row["series"]>>, lang: Language): string {
+  const first = when(series.firstStartedAt, lang);
+  const since = lang === "ar" ? " منذ " : " since ";
+  return `${countText(series.count, lang)}${first ? `${since}${first.day} ${first.month} ${first.year}` : ""}`;
+}
+
+/** A folded section's newest meeting needs the same margin. */
+export const stackTile = (row: Row, clock: boolean, ui: Ui): string =>
+  tileHtml(row, liveOf(row), { key: "", orgName: "", orgs: [], clock }, ui);

@@ -1,0 +1,88 @@
+import { MONTHS } from "../../words/dates.ts";
+import type { Language } from "../../words/language.ts";
+import type { ListRow } from "../state/index.ts";
+import { liveOf } from "./live-badge.ts";
+import { langOf, num, rows, str, tx, type Ui } from "./toolkit.ts";
+
+const SECTION_EN = {
+  today: "Today",
+  yesterday: "Yesterday",
+  week: "This week",
+  month: "Earlier this month",
+  older: "Earlier",
+} as const;
+/** A part of the list: one of these, or a month as 2026-10. */
+export type SectionKey = keyof typeof SECTION_EN | (string & {});
+
+export const monthKey = (date: Date): string =>
+  `${String(date.getFullYear()).padStart(4, "0")}-${String(date.getMonth() + 1).padStart(2, "0")}`;
+
+/** October 2026 */
+export function monthLabel(key: string, lang: Language): string {
+  const [year, month] = key.split("-");
+  return `${MONTHS[lang][Number(month) - 1] ?? ""} ${year}`;
+}
+
+export const sectionLabel = (key: SectionKey, ui: Ui): string =>
+  Object.hasOwn(SECTION_EN, key)
+    ? tx(SECTION_EN[key as keyof typeof SECTION_EN], ui)
+    : monthLabel(key, langOf(ui));
+
+/** From 1 (Monday) to 7 (Sunday); where the locale doesn't tell, the window's language does. */
+export function weekFirstDay(ui: Ui): number {
+  const day = Math.floor(num(ui.firstDay));
+  return day >= 1 && day <= 7 ? day : langOf(ui) === "ar" ? 7 : 1;
+}
+
+/** By calendar days in the computer's own time zone: last night's meeting was yesterday. */
+export function sectionOf(startedAt: unknown, now: number, firstDay = 1): SectionKey {
+  const start = new Date(str(startedAt));
+  if (Number.isNaN(start.getTime())) return "older";
+  const today = new Date(now);
+  // Counted from the date, so that a day of 23 or 25 hours is one day, too.
+  const midnight = (daysBack: number) =>
+    new Date(today.getFullYear(), today.getMonth(), today.getDate() - daysBack).getTime();
+  const at = start.getTime();
+  if (at >= midnight(0)) return "today";
+  if (at >= midnight(1)) return "yesterday";
+  if (at >= midnight((today.getDay() - (firstDay % 7) + 7) % 7)) return "week";
+  const month = monthKey(start);
+  return month === monthKey(today) ? "month" : month;
+}
+
+type Row = Partial<ListRow>;
+export type Section = { key: SectionKey; items: Row[] };
+
+/** In the order of the list: a row out of order begins a section of its own. */
+export function sections(items: readonly Row[], now: number, firstDay = 1): Section[] {
+  const found: Section[] = [];
+  for (const row of items) {
+    const key = sectionOf(row.startedAt, now, firstDay);
+    const last = found.at(-1);
+    if (last?.key === key) last.items.push(row);
+    else found.push({ key, items: [row] });
+  }
+  return found;
+}
+
+/** Only one row glows: the first that records. */
+export const glowId = (items: readonly Row[]): string | null =>
+  items.find((row) => !row.series && liveOf(row)?.phase === "recording")?.id ?? null;
+
+/** The meetings whose minutes were being prepared in the earlier list and are there in the new one. */
+export function arrivedIds(
+  before: readonly ListRow[] | null | undefined,
+  now: readonly ListRow[] | null | undefined,
+): string[] {
+  const prepared = new Set(
+    rows(before)
+      .filter((row) => liveOf(row)?.phase === "preparing")
+      .map(({ id }) => id),
+  );
+  return rows(now).flatMap((row) =>
+    row.id && prepared.has(row.id) && !liveOf(row) && !row.series ? [row.id] : [],
+  );
+}
+
+/** The edges of further cards behind a folded section's newest meeting. */
+export const stackDepth = (n: unknown): number => Math.min(2, Math.max(0, (Math.floor(Number(n)) || 0) - 1));

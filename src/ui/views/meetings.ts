@@ -1,0 +1,158 @@
+import { I } from "../icons.ts";
+import type { MeetingsView } from "../state/index.ts";
+import { liveOf } from "./live-badge.ts";
+import { mchipsHtml, orgsOf } from "./meetings-filters.ts";
+import { mrowHtml, type Row, stackTile } from "./meetings-row.ts";
+import {
+  glowId,
+  monthKey,
+  type Section,
+  sectionLabel,
+  sections,
+  stackDepth,
+  weekFirstDay,
+} from "./meetings-sections.ts";
+import { indexHtml } from "./month-index.ts";
+import { countText } from "./numbers.ts";
+import { type Org, orgList, orgNameOf } from "./organisations.ts";
+import { nowOf } from "./shared-pieces.ts";
+import { skeleton } from "./skeleton.ts";
+import {
+  attrs,
+  control,
+  esc,
+  langOf,
+  num,
+  obj,
+  opts,
+  pbtn,
+  rows,
+  rtlAttr,
+  SHARED_ID,
+  type State,
+  say,
+  sc,
+  str,
+  t,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
+
+type List = Partial<MeetingsView>;
+
+/** Every meeting of the account, the newest first, under its day, week or month. */
+export function meetingsHtml(state: State, ui: Ui): string {
+  const list = obj(state.meetings);
+  const lang = langOf(ui);
+  const updating = list.refreshing && list.status === "ready" ? ` · ${tx("Updating…", ui)}` : "";
+  const count = typeof list.total === "number" ? `<p>${t(countText(list.total, lang) + updating)}</p>` : "";
+  const isEmpty = rows(list.items).length === 0;
+  const stale =
+    list.stale && !isEmpty
+      ? `<p class="stale" role="status">${say("Showing saved meetings. They will refresh when the connection is restored.", ui)}</p>`
+      : "";
+  const busy = list.status === "loading" || list.loadingMore ? ' aria-busy="true"' : "";
+  const body = isEmpty ? emptyHtml(list, ui) : listHtml(list, state, ui);
+  return `<div class="mpage"${rtlAttr(lang)}><div class="mcol"><header class="allhead"><h1>${say("All meetings", ui)}</h1>${count}</header>${mchipsHtml(list, state, ui)}${stale}<div class="mlist"${busy}>${body}</div></div>${indexHtml(list, ui)}</div>`;
+}
+
+function emptyHtml({ status, filters }: List, ui: Ui): string {
+  if (status === "error") {
+    const words = "Your meetings could not be loaded. Check the connection and try again.";
+    const again = pbtn(tx("Try again", ui), "meetings:open", { retry: true });
+    return `<div class="blank"><p class="empty" role="alert">${say(words, ui)}</p>${again}</div>`;
+  }
+  if (status !== "ready") return `<p class="sr">${esc(tx("Loading meetings…", ui))}</p>${skeleton(6)}`;
+  const { forMe, orgId, person, range } = obj(filters);
+  if (orgId === SHARED_ID && !forMe && !person && !range)
+    return `<p class="empty">${t(sc("sharedEmpty", ui))}</p>`;
+  if (!forMe && !orgId && !person && !range) return `<p class="empty">${say("No meetings yet.", ui)}</p>`;
+  const none = { forMe: false, orgId: null, person: null, range: null };
+  const clear = pbtn(tx("Clear filters", ui), "meetings:filter", none);
+  return `<div class="blank"><p class="empty">${say("No meetings match these filters.", ui)}</p>${clear}</div>`;
+}
+
+function listHtml(list: List, state: State, ui: Ui): string {
+  const items = rows(list.items);
+  const now = num(list.now) || nowOf(ui);
+  const found = sections(items, now, weekFirstDay(ui));
+  const place = { list, orgs: orgsOf(list, state), own: orgList(state), glow: glowId(items) };
+  // Both are said once on the page: how to drag, and where this month begins.
+  const firstShared = ui.dragHelp === true ? found.find(hasShared) : undefined;
+  const firstDays = found.find(({ key }) => !/^\d/.test(key));
+  const drawn = found.map((section) => {
+    const hint =
+      section === firstShared ? `<p class="draghint" role="note">${t(sc("dragHelp", ui))}</p>` : "";
+    const month = section === firstDays ? ` data-month="${monthKey(new Date(now))}"` : "";
+    return `<section>${hint}${sectionHtml(section, month, place, ui)}</section>`;
+  });
+  return drawn.join("") + moreHtml(list, ui);
+}
+
+const hasShared = ({ items }: Section): boolean =>
+  items.some((row) => row.shared && !row.series && !liveOf(row));
+
+type Place = { list: List; orgs: Org[]; own: Org[]; glow: string | null };
+
+function sectionHtml(section: Section, month: string, place: Place, ui: Ui): string {
+  const { key, items } = section;
+  const folded = obj(ui.mfold)[key] === true;
+  const clock = key === "today" || key === "yesterday";
+  const words = tx(folded ? "Show the meetings" : "Hide the meetings", ui);
+  const head = `<h2 class="mhd"><button type="button" class="msh" id="mh-${esc(key)}"${month} aria-expanded="${!folded}"${attrs("meetings:fold", { key })}${opts({ title: words })}>${t(sectionLabel(key, ui))}<span class="n" dir="ltr">${items.length}</span>${folded ? I.caret.replace("caret", "caret turned") : I.caret}</button></h2>`;
+  if (folded) return head + stackHtml(section, clock, ui);
+  return `${head}<ul>${items.map((row) => rowHtml(row, clock, place, ui)).join("")}</ul>`;
+}
+
+function rowHtml(row: Row, clock: boolean, { list, orgs, own, glow }: Place, ui: Ui): string {
+  const ex = row.series ? (obj(list.expanded)[row.series.id] ?? null) : null;
+  const shared = { orgName: orgNameOf(orgs, row.orgId, ui), orgs: own };
+  const arrived = num(obj(ui.arrived)[str(row.id)]);
+  const line = mrowHtml(row, ui, {
+    ...shared,
+    key: str(row.id),
+    ex,
+    glow: glow !== null && row.id === glow,
+    arrived,
+    clock,
+  });
+  if (!ex?.open) return line;
+  const members = rows(ex.items).map((member) =>
+    mrowHtml(member, ui, { ...shared, key: `s-${member.id}`, member: true }),
+  );
+  return line + members.join("") + seriesEnd(ex, members.length > 0, row, ui);
+}
+
+/** Below an opened series: what is still on its way, and how to get it. */
+function seriesEnd(ex: NonNullable<List["expanded"]>[string], isFilled: boolean, row: Row, ui: Ui): string {
+  const li = (html: string) => `<li class="mmore">${html}</li>`;
+  if (ex.status === "error")
+    return li(`<p class="empty" role="alert">${say("Could not load more.", ui)}</p>`);
+  if (ex.status === "loading" && !isFilled) return `<li>${skeleton(2)}</li>`;
+  if (ex.loadingMore) return `<li>${skeleton(1)}</li>`;
+  if (!ex.nextCursor) return "";
+  const payload = { seriesId: row.series?.id, more: true };
+  return li(control(say("Show more", ui), "meetings:expand", payload, { cls: "pbtn ghost" }));
+}
+
+function stackHtml({ key, items }: Section, clock: boolean, ui: Ui): string {
+  const newest = items[0]!;
+  const name = `${sectionLabel(key, ui)}, ${countText(items.length, langOf(ui))}`;
+  const title = `<span class="mtitle">${t(str(newest.title) || tx("Untitled meeting", ui))}</span>`;
+  const options = {
+    cls: `mstack d${stackDepth(items.length)}`,
+    title: tx("Show the meetings", ui),
+    aria: name,
+  };
+  return control(stackTile(newest, clock, ui) + title, "meetings:fold", { key }, options);
+}
+
+/** The next page comes by itself as the list's end nears; the button is for those who get there first. */
+function moreHtml(list: List, ui: Ui): string {
+  if (!list.more) return "";
+  if (list.loadingMore) return skeleton(2);
+  const ghost = { cls: "pbtn ghost" };
+  if (list.moreFailed)
+    return `<div class="mmore"><p class="empty" role="alert">${say("Could not load more.", ui)}</p>${control(say("Try again", ui), "meetings:more", undefined, ghost)}</div>`;
+  return `<div class="mmore" data-more="1">${control(say("Show more", ui), "meetings:more", undefined, ghost)}</div>`;
+}

@@ -1,0 +1,13 @@
+import type { Language } from "../../words/language.ts";
+
+/** A count with its thousands apart: 1,234. */
+export const fmtN = (n: unknown): string =>
+  String(Math.max(0, Math.round(Number(n)) || 0)).replace(/\B(?=(\d{3})+$)/g, ",");
+
+export function countText(n: unknown, lang: Language): string {
+  const count = Math.max(0, Math.round(Number(n)) || 0);
+  if (lang !== "ar") return count === 1 ? "1 meeting" : `${fmtN(count)} meetings`;
+  if (count === 1) return "اجتماع واحد";
+  if (count === 2) return "اجتماعان";
+  return count >= 3 && count <= 10 ? `${count} اجتماعات` : `${fmtN(count)} اجتماع`;
+}

@@ -1,0 +1,187 @@
+import { aria } from "../../words/live-rows.ts";
+import { I, icon } from "../icons.ts";
+import type { MeetingView } from "../state/index.ts";
+import { followElapsed } from "./follow-clock.ts";
+import { liveOf, liveRowAction } from "./live-badge.ts";
+import { fmtN } from "./numbers.ts";
+import { allDot, inOrg, isShared, orgDot, orgLabel, orgList, orgOf, sharedOn } from "./organisations.ts";
+import { nowOf } from "./shared-pieces.ts";
+import { brand } from "./sign-in.ts";
+import {
+  attrs,
+  avatar,
+  clock,
+  control,
+  esc,
+  fx,
+  kbd,
+  langOf,
+  num,
+  obj,
+  opts,
+  rows,
+  SHARED_ID,
+  type State,
+  say,
+  sayText,
+  sc,
+  t,
+  tx,
+  type Ui,
+  type ViewAction,
+} from "./toolkit.ts";
+
+export function navHtml(state: State, ui: Ui): string {
+  const min = ui.sideMin === true;
+  const parts = [
+    fx("slide", "nav-tabs", { on: ".nav[aria-pressed=true]:not(.liverow)", fill: "#FFFFFF" }),
+    headHtml(ui, min),
+    min ? "" : orgMenuHtml(state, ui),
+    state.live
+      ? liveRow(state, ui, min)
+      : entry(I.rec, "New recording", "record:start", undefined, ui, { min }),
+    entry(I.home, "Home", "nav", { view: "home" }, ui, { min, current: state.view === "home" }),
+    allNavHtml(state, ui, min),
+    min ? "" : recentHtml(state, ui),
+    '<span class="grow"></span>',
+    state.live && !min
+      ? `<p class="foot">${icon("hidden", 14)}${say("Hidden from screen sharing.", ui)}</p>`
+      : "",
+    min ? "" : whoHtml(state, ui),
+    entry(I.tune, "Settings", "nav", { view: "settings" }, ui, {
+      min,
+      current: state.view === "settings",
+      hint: kbd(ui.os, ","),
+    }),
+  ];
+  const cls = `side${state.live ? " is-live" : ""}${min ? " min" : ""}`;
+  return `<nav class="${cls}" id="side" aria-label="${esc(tx("Main", ui))}">${parts.join("")}</nav>`;
+}
+
+function headHtml(ui: Ui, min: boolean): string {
+  const name = tx(min ? "Open sidebar" : "Close sidebar", ui);
+  const options = opts({ title: `${name} (${kbd(ui.os, "\\")})`, aria: name });
+  return `<div class="sidehead">${min ? "" : brand()}<button type="button" class="sidetog" aria-controls="side" aria-expanded="${!min}"${attrs("side:toggle")}${options}>${I.side}</button></div>`;
+}
+
+type EntryOptions = { min: boolean; current?: boolean; hint?: string; count?: string };
+
+/** In the rail an entry keeps its name as its tooltip, and for screen readers. */
+function entry(
+  iconHtml: string,
+  label: string,
+  action: ViewAction,
+  payload: unknown,
+  ui: Ui,
+  { min, current, hint, count }: EntryOptions,
+): string {
+  const words = tx(label, ui);
+  const beside = hint
+    ? `<kbd dir="ltr">${esc(hint)}</kbd>`
+    : count
+      ? `<span class="n" dir="ltr">${esc(count)}</span>`
+      : "";
+  const inside = min ? iconHtml : `${iconHtml}<span class="lbl">${esc(words)}</span>${beside}`;
+  const title = hint ? `${words} (${hint})` : words;
+  return control(inside, action, payload, {
+    cls: `nav${current ? " on" : ""}`,
+    ...(current === undefined ? {} : { pressed: current }),
+    ...(min ? { title, aria: words } : {}),
+  });
+}
+
+/** The way to the list of all meetings, with their number. */
+export function allNavHtml(state: State, ui: Ui, min: boolean): string {
+  const total = num(state.home?.total);
+  const current = state.view === "meetings";
+  const count = total > 0 ? fmtN(total) : "";
+  return entry(I.meetings, "All meetings", "nav", { view: "meetings" }, ui, { min, current, count });
+}
+
+function liveRow(state: State, ui: Ui, min: boolean): string {
+  const live = obj(state.live);
+  const follower = "follower" in live && live.follower ? live.follower : null;
+  const paused = follower ? follower.paused === true : Boolean(live.paused);
+  const title = String(live.title || tx("Meeting", ui));
+  const seconds = follower ? followElapsed(live, nowOf(ui)) : live.elapsed;
+  const pulse = '<span class="pulse sm"><i class="ring"></i><i class="core"></i></span>';
+  const words = min ? "" : `${t(title, "cut lbl")}<span class="clock" dir="ltr">${clock(seconds)}</span>`;
+  return control(
+    pulse + words,
+    "nav",
+    { view: "live" },
+    {
+      cls: `nav on liverow${follower ? " following" : ""}${paused ? " paused" : ""}`,
+      pressed: state.view === "live",
+      ...(min ? { title, aria: title } : {}),
+    },
+  );
+}
+
+function recentHtml(state: State, ui: Ui): string {
+  const belongs = inOrg(state, ui);
+  const recent = rows(state.home?.recent)
+    .filter((row) => row.id && !row.deletedAt && belongs(row))
+    .slice(0, state.live ? 3 : 5);
+  if (recent.length === 0) return "";
+  const meeting: Partial<MeetingView> = state.view === "meeting" ? obj(state.meeting) : {};
+  const lines = recent.map((row) => {
+    const badge = liveOf(row);
+    const title = String(row.title || tx("Untitled meeting", ui));
+    const isShown = row.id === meeting.id || row.id === meeting.serverId;
+    const cls = `nav sub${isShown ? " on" : ""}${badge ? ` inprog ph-${badge.phase}` : ""}`;
+    const name = badge ? { aria: aria(title, badge, langOf(ui)) } : {};
+    const mark =
+      isShared(row) && !badge ? `<span class="badge shbadge sbtag">${t(sc("sharedBadge", ui))}</span>` : "";
+    return `<button type="button" class="${cls}"${liveRowAction(row, badge)}${opts({ pressed: isShown, ...name })}>${badge ? '<i class="ldot"></i>' : ""}${t(title, "cut lbl")}${mark}</button>`;
+  });
+  return `<p class="sect">${esc(tx("RECENT", ui))}</p>${lines.join("")}`;
+}
+
+function whoHtml(state: State, ui: Ui): string {
+  const user = obj(state.me?.user);
+  if (user.kind === "guest") {
+    const signIn = control(t(tx("Sign in", ui)), "nav", { view: "signin" }, { cls: "link" });
+    return `<div class="who">${say("Not signed in", ui, "dim")}${signIn}</div>`;
+  }
+  const name = displayName(state);
+  return `<div class="who">${avatar(name, "sm")}${t(name, "cut")}</div>`;
+}
+
+/** An older server puts the name beside the user. */
+export const displayName = (state: State): string =>
+  String(state.me?.user?.displayName || (state.me as { displayName?: string } | null)?.displayName || "");
+
+/** Whose meetings the window shows. Dragged shared meetings can be dropped on its entries. */
+export function orgMenuHtml(state: State, ui: Ui): string {
+  const orgs = orgList(state);
+  const shared = sharedOn(state);
+  if (orgs.length < 2 && !shared) return "";
+  const chosen = orgOf(state, ui);
+  const sharedWords = sc("orgMenuShared", ui);
+  const people = icon("people", 16, "dim");
+  const place = orgs.findIndex(({ id }) => id === chosen?.id);
+  const [mark, words] =
+    chosen?.id === SHARED_ID
+      ? [people, sharedWords]
+      : place >= 0
+        ? [orgDot(place), orgLabel(orgs[place]!, ui)]
+        : [allDot, tx("All workspaces", ui)];
+
+  const item = (orgId: string | null, inside: string, cls = "", drop = "") => {
+    const isChosen = (chosen?.id ?? null) === orgId;
+    return `<button type="button" role="menuitemradio" aria-checked="${isChosen}" class="xitem oitem${cls}"${drop}${attrs("org:pick", { orgId })}>${inside}${icon("check", 14)}</button>`;
+  };
+  const items = [
+    item(null, allDot + say("All workspaces", ui)),
+    ...orgs.map((org, index) => {
+      const drop = shared ? ` data-drop-org="${esc(org.id)}"` : "";
+      const hint = shared ? `<span class="odrop">${t(sc("dropHint", ui))}</span>` : "";
+      return item(org.id, `${orgDot(index)}${t(orgLabel(org, ui))}${hint}`, "", drop);
+    }),
+    shared ? item(SHARED_ID, icon("people") + sayText(sharedWords, ui), " oshared") : "",
+    `<p class="ohint">${say("New meetings go to the one you choose.", ui)}</p>`,
+  ];
+  const choose = esc(tx("Choose an organisation", ui));
+  return `<details class="xmenu orgsw" data-keep="orgs"><summary class="orgbtn" aria-haspopup="menu" title="${choose}">${mark}${t(words, "cut")}${I.caret}</summary><div class="xlist olist" role="menu" aria-label="${choose}">${items.join("")}</div></details>`;
+}

@@ -1,0 +1,146 @@
+import type { Language } from "../../words/language.ts";
+import { noticeText, SOUT } from "../../words/status.ts";
+import { TF } from "../../words/system.ts";
+import { I } from "../icons.ts";
+import type { Provider, SigninView } from "../state/index.ts";
+import {
+  control,
+  esc,
+  langOf,
+  obj,
+  orb,
+  pbtn,
+  rtlAttr,
+  type State,
+  say,
+  sayText,
+  str,
+  t,
+  tx,
+  txl,
+  type Ui,
+} from "./toolkit.ts";
+
+/** The application's name; its dot is red while this computer records. */
+export const brand = (extraClass = ""): string =>
+  `<div class="brand${extraClass && ` ${extraClass}`}"><span lang="ar">كافو</span></div>`;
+
+const PNAME: Readonly<Record<Provider, string>> = { apple: "Apple", google: "Google" };
+const isProvider = (value: unknown): value is Provider => value === "apple" || value === "google";
+
+/** Why the person is asked to sign in. "quota" has a screen of its own. */
+const LEAD = {
+  quota: "",
+  none: "Kavo could not reach its server. Sign in, or try again in a moment.",
+  limited: "Too many new sign-ups from this network. Please try again later, or sign in.",
+  expired: "Your sign-in on this computer has ended. Sign in again to continue.",
+  device: "This computer has used Kavo before, so it needs an account now. Sign in to continue.",
+  account: "Sign in with Apple or Google to start using Kavo.",
+  user: "Sign in to keep your meetings in one account, on this computer and on your iPhone.",
+} as const;
+
+export function minutesWord(n: number, lang: Language): string {
+  if (lang !== "ar") return n === 1 ? "1 minute" : `${n} minutes`;
+  if (n === 1) return "دقيقة واحدة";
+  if (n === 2) return "دقيقتين";
+  return n <= 10 ? `${n} دقائق` : `${n} دقيقة`;
+}
+
+/** Too many guests from this network: with the time to wait, where the server gave one. */
+export function limitedLead(minutes: unknown, lang: Language): string {
+  const n = Math.floor(Number(minutes));
+  if (!(n >= 1)) return txl(LEAD.limited, lang);
+  const wait = minutesWord(n, lang);
+  return lang === "ar"
+    ? `تم بلوغ الحد المسموح للتسجيلات الجديدة من هذه الشبكة. يُرجى المحاولة بعد ${wait} أو تسجيل الدخول.`
+    : `Too many new sign-ups from this network. Please try again in ${wait}, or sign in.`;
+}
+
+export function signinHtml(state: State, ui: Ui): string {
+  const signin = obj(state.signin);
+  const reason = Object.hasOwn(LEAD, String(signin.reason)) ? (signin.reason as keyof typeof LEAD) : "user";
+  if (reason === "quota") return limitHtml(state, ui);
+  const lang = langOf(ui);
+  const lead = reason === "limited" ? limitedLead(signin.retryAfterMin, lang) : txl(LEAD[reason], lang);
+  const providers =
+    providerButtons(signin, ui) || `<p class="dim">${say("Sign-in is not available right now.", ui)}</p>`;
+  const fine = `<p class="fine">${say("No password to remember. Kavo never sees your Apple or Google password.", ui)}</p>`;
+  const parts = [
+    heading(tx("Sign in to Kavo", ui), lead, ui),
+    errorLine(state, ui),
+    wayIn(signin, providers, tx("Not now", ui), ui),
+    fine,
+  ];
+  return page("", `class="auth card-lg" aria-labelledby="authh"${rtlAttr(lang)}`, parts);
+}
+
+/** After a guest's free minutes: either they ran out in this meeting, or the free meeting was used before. */
+export function limitHtml(state: State, ui: Ui): string {
+  const signin = obj(state.signin);
+  const lang = langOf(ui);
+  const ranOut = signin.limitReason === "timeLimit";
+  // The server's words say that minutes are being written, which is true only when the time ran out here.
+  const written = ranOut ? obj(obj(signin.limitCopy)[lang]) : {};
+  const word = (given: unknown, own: string) => (str(given).trim() ? str(given) : own);
+  const title = word(written.question, (ranOut ? TF.limitTitle : TF.usedTitle)[lang]);
+  const line = word(written.helper, (ranOut ? TF.limitLine : TF.usedLine)[lang]);
+  const later = word(written.skip, TF.later[lang]);
+  const why = ranOut
+    ? `data-limit-why="timeLimit" data-limit-lang="${lang}"`
+    : 'data-limit-why="freeMeetingUsed"';
+  return page(
+    " limit",
+    `class="auth card-lg glass" aria-labelledby="authh" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}" ${why}`,
+    [heading(title, line, ui), errorLine(state, ui), wayIn(signin, providerButtons(signin, ui), later, ui)],
+  );
+}
+
+const page = (extraClass: string, attributes: string, parts: string[]): string =>
+  `<div class="authpage${extraClass}"><i class="drag" aria-hidden="true"></i><main ${attributes}>${brand("big")}${parts.join("")}</main></div>`;
+
+const heading = (title: string, lead: string, ui: Ui): string =>
+  `<h1 id="authh">${sayText(title, ui)}</h1><p class="lead">${sayText(lead, ui)}</p>`;
+
+function errorLine(state: State, ui: Ui): string {
+  const words = noticeText(state.notice, langOf(ui));
+  return words ? `<p class="err" role="alert">${sayText(words, ui)}</p>` : "";
+}
+
+/** The buttons that open a provider's page; while one is open, how to go on there. */
+function wayIn(signin: Partial<SigninView>, providers: string, skip: string, ui: Ui): string {
+  const { pending } = signin;
+  if (isProvider(pending)) {
+    const article = pending === "apple" ? "An" : "A";
+    const sentence = `${article} ${PNAME[pending]} page opened in your browser. Come back here when it says you are signed in.`;
+    const cancel = pbtn(tx("Cancel", ui), "signin:cancel", undefined, { cls: "pbtn out wide" });
+    return `<div class="waiting" role="status" aria-live="polite">${orb()}<span class="wt">${say("Finish signing in in your browser…", ui)}</span><small>${say(sentence, ui)}</small></div><div class="row">${cancel}</div>`;
+  }
+  const back = signin.canSkip === true ? control(t(skip), "signin:dismiss", undefined, { cls: "link" }) : "";
+  return providers + (back && `<div class="row skip">${back}</div>`);
+}
+
+function providerButtons(signin: Partial<SigninView>, ui: Ui): string {
+  const buttons = (["apple", "google"] as const)
+    .filter((provider) => obj(signin.providers)[provider] !== false)
+    .map((provider, place) =>
+      control(
+        I[provider] + sayText(tx(`Continue with ${PNAME[provider]}`, ui), ui),
+        "signin",
+        { provider },
+        {
+          cls: `sso ${provider}`,
+          primary: place === 0,
+        },
+      ),
+    );
+  return buttons.length > 0 ? `<div class="providers">${buttons.join("")}</div>` : "";
+}
+
+/** Asked while this computer records: signing out would otherwise leave the meeting without its minutes. */
+export function signOutAskHtml(state: State, ui: Ui): string {
+  if (state.signOutAsk !== true) return "";
+  const lang = langOf(ui);
+  const cancel = pbtn(SOUT.cancel[lang], "signout:cancel");
+  const end = pbtn(SOUT.ok[lang], "signout:end", undefined, { cls: "pbtn danger", primary: true });
+  return `<div class="dveil"${rtlAttr(lang)}><section class="dcard delsheet" data-card="signout" data-scope="signout" role="alertdialog" aria-modal="true" aria-labelledby="soh" aria-describedby="sop"><h2 id="soh">${t(SOUT.title[lang])}</h2><p id="sop" class="dim">${t(SOUT.msg[lang])}</p><div class="row">${cancel}${end}</div></section></div>`;
+}

@@ -1,0 +1,43 @@
+import { noticeText } from "../../words/status.ts";
+import type { UiState, WindowUi } from "../state/index.ts";
+import { homeHtml } from "./home.ts";
+import { ctxMenuHtml, delMeetingHtml } from "./meeting-menus.ts";
+import { meetingsHtml } from "./meetings.ts";
+import { shareNoteHtml, shareSheetHtml } from "./sharing.ts";
+import { navHtml } from "./sidebar.ts";
+import { signinHtml, signOutAskHtml } from "./sign-in.ts";
+import { langOf, obj, rtlAttr, type State, sayText, type Ui } from "./toolkit.ts";
+
+/** The whole page. The same state and the same record always give the same text: the page then leaves all as it is. */
+export const appHtml = (state: UiState | null, ui: WindowUi | null): string =>
+  appHtmlCore(obj(state), obj(ui));
+
+function appHtmlCore(state: State, ui: Ui): string {
+  if (state.signedIn !== true || state.view === "signin") return signinHtml(state, ui);
+  return shellHtml(state, ui) + overlaysHtml(state, ui);
+}
+
+const SCREENS: Partial<Record<string, (state: State, ui: Ui) => string>> = {
+  home: homeHtml,
+  meetings: meetingsHtml,
+};
+
+function shellHtml(given: State, ui: Ui): string {
+  // A view may outlive what it showed.
+  const view = given.view && Object.hasOwn(SCREENS, given.view) ? given.view : "home";
+  const state = { ...given, view };
+  const cls = `shell v-${view}${ui.sideMin === true ? " side-min" : ""}`;
+  const main = [noticeHtml(state, ui), shareNoteHtml(state, ui), SCREENS[view]!(state, ui)];
+  return `<div class="${cls}"${rtlAttr(langOf(ui))}><i class="drag" aria-hidden="true"></i>${navHtml(state, ui)}<main class="main" data-scroll="main">${main.join("")}</main></div>`;
+}
+
+function noticeHtml(state: State, ui: Ui): string {
+  const words = noticeText(state.notice, langOf(ui));
+  if (!words) return "";
+  const toast = obj(state.notice).code === "too_short" ? " toast" : "";
+  return `<p class="notice${toast}" role="status"${langOf(ui) === "ar" ? ' dir="rtl"' : ""}>${sayText(words, ui)}</p>`;
+}
+
+/** Above everything else, each only while it is asked for. */
+const overlaysHtml = (state: State, ui: Ui): string =>
+  [signOutAskHtml(state, ui), delMeetingHtml(ui), ctxMenuHtml(ui, state), shareSheetHtml(state, ui)].join("");
