@@ -1,5 +1,5 @@
 import { OS_DIFF, osKey } from "../../words/system.ts";
-import { I } from "../icons.ts";
+import { I, icon } from "../icons.ts";
 import { SC_KEYS, type Shortcut, scLabel, shortcutsFor } from "./home-match.ts";
 import { fmtN } from "./numbers.ts";
 import { attrs, esc, type State, sayText, splitSigns, tx, type Ui } from "./toolkit.ts";
@@ -17,7 +17,7 @@ const ICONS: Readonly<Record<Shortcut, string>> = {
   meetings: I.meetings,
   all: I.meetings,
   record: I.rec,
-  rewrite: I.pen,
+  rewrite: icon("pen"),
 };
 
 const ACTIONS: Readonly<Record<Shortcut, string>> = {

@@ -5,7 +5,6 @@ import { I } from "../icons.ts";
 import type { Provider, SigninView } from "../state/index.ts";
 import {
   control,
-  esc,
   langOf,
   obj,
   orb,
