@@ -163,7 +163,7 @@ export function createServerMode(deps: ServerModeDeps) {
    */
   async function signOut(session = parts?.client.api.generation): Promise<boolean> {
     const answer = await parts?.client.api.logout(session).catch(() => undefined);
-    if (!parts || answer?.sessionChanged) return false;
+    if (!parts || (answer?.sessionChanged && parts.client.api.signedIn)) return false;
     leave();
     return true;
   }

@@ -31,4 +31,5 @@ export { createCardOutbox } from "./stores/card-outbox.ts";
 export { createOutboxStore } from "./stores/card-outbox-row.ts";
 export { createListCache } from "./stores/list-cache.ts";
 export { createUnlinkStore } from "./stores/unlink-store.ts";
+export { readEvents } from "./streams/read-events.ts";
 export { createParser, type SseEvent } from "./streams/sse-parser.ts";

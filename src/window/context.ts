@@ -19,8 +19,8 @@ export type WindowContext = WindowDeps & {
   current(): MeetingRecord | null;
   /** The meeting that an action is about: the one it names, else the one in progress, else the one on screen. */
   meetingOf(payload: { readonly meetingId?: unknown }): string | null;
-  /** Changes the account on the server, and here by its answer. */
-  updateMe(patch: MePatch): Promise<void>;
+  /** Changes the account on the server, and here by its answer; false when that didn't hold the account. */
+  updateMe(patch: MePatch): Promise<boolean>;
   /** Shows what is now. Every action ends with this; call it only to show something earlier. */
   push(): void;
   /** Shows a failure without failing the action. */

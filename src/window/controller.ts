@@ -32,7 +32,9 @@ export function createController(deps: WindowDeps) {
     },
     async updateMe(patch) {
       const me = await thisSession(client.api)(() => client.api.updateMe(patch));
-      if (me?.user) client.setMe(me);
+      if (!me?.user) return false;
+      client.setMe(me);
+      return true;
     },
     push() {
       // A state that can't be built or sent is followed by the next one.
@@ -53,10 +55,12 @@ export function createController(deps: WindowDeps) {
   const actions: Takes<ActionName> = {
     ...slices.navigation.actions,
     ...slices.signIn.actions,
+    ...slices.signOut.actions,
     ...slices.deletion.actions,
     ...slices.onboarding.actions,
     ...slices.permissions.actions,
     ...slices.settings.actions,
+    ...slices.devices.actions,
     ...slices.recording.actions,
     ...slices.live.actions,
     ...slices.follow.actions,

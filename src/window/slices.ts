@@ -2,6 +2,7 @@ import { type Cards, createCards } from "./cards.ts";
 import type { WindowContext } from "./context.ts";
 import { createDecisions, type Decisions } from "./decisions.ts";
 import { createDeletion, type Deletion } from "./deletion.ts";
+import { createDevices, type Devices } from "./devices.ts";
 import { createFollow, type Follow } from "./follow.ts";
 import { createHome, type HomeSlice } from "./home.ts";
 import { createLive, type Live } from "./live.ts";
@@ -16,6 +17,7 @@ import { createRecordingSlice, type RecordingSlice } from "./recording.ts";
 import { createSettings, type Settings } from "./settings.ts";
 import { createSharing, type Sharing } from "./sharing.ts";
 import { createSignIn, type SignIn } from "./sign-in.ts";
+import { createSignOut, type SignOut } from "./sign-out.ts";
 import { createSpeakers, type Speakers } from "./speakers.ts";
 
 export type Slices = {
@@ -27,10 +29,12 @@ export type Slices = {
   follow: Follow;
   meetingsList: MeetingsList;
   home: HomeSlice;
+  devices: Devices;
   settings: Settings;
   onboarding: OnboardingSlice;
   permissions: PermissionRows;
   signIn: SignIn;
+  signOut: SignOut;
   deletion: Deletion;
   recording: RecordingSlice;
   live: Live;
@@ -49,10 +53,12 @@ export const makeSlices = (context: WindowContext): Slices => ({
   follow: createFollow(context),
   meetingsList: createMeetingsList(context),
   home: createHome(context),
+  devices: createDevices(context),
   settings: createSettings(context),
   onboarding: createOnboarding(context),
   permissions: createPermissionRows(context),
   signIn: createSignIn(context),
+  signOut: createSignOut(context),
   deletion: createDeletion(context),
   recording: createRecordingSlice(context),
   live: createLive(context),

@@ -29,6 +29,7 @@ export function buildState(context: WindowContext): UiState {
     ...slices.cards.state(shown),
     ...slices.decisions.state(shown),
     ...slices.signIn.state(shown),
+    ...slices.signOut.state(shown),
     ...slices.onboarding.state(shown),
     ...slices.permissions.state(shown),
     ...slices.recording.state(shown),

@@ -47,7 +47,8 @@ export async function aWindow(t: Test, given: Given = {}) {
         lang: () => language,
         platformId: "linux",
         folder: home,
-        send: (state) => void states.push(state),
+        // What reaches a page is a copy.
+        send: (state) => void states.push(structuredClone(state)),
         isShown: () => true,
         account,
         recording: noRecorder(store, tell),

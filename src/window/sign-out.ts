@@ -1,0 +1,69 @@
+import type { UiState } from "../ui/index.ts";
+import type { Shown, Takes, WindowContext } from "./context.ts";
+import { failureCode } from "./notices.ts";
+
+export type SignOut = {
+  actions: Takes<"signout" | "signout:cancel" | "signout:end">;
+  state(shown: Shown): Pick<UiState, "signOutAsk">;
+  forget(): void;
+};
+
+/** `asked`: the window asks first what becomes of the running meeting. */
+type SignedOut = { asked: true } | { signedOut: boolean };
+
+const STOPPED =
+  "The meeting couldn’t be ended, so you’re still signed in. The meeting and its audio are kept on this device while the app keeps trying; you can sign out once it’s finished.";
+
+/** The way out of an account. A running meeting must end first: without its account it would get no minutes. */
+export function createSignOut(context: WindowContext): SignOut {
+  const { client, account, screen, slices, store, log, report } = context;
+  let isAsking = false;
+
+  /** `session` is the one that the person meant: whoever has signed in since stays. */
+  async function signOut(session: number): Promise<SignedOut> {
+    slices.signIn.cancelFlow();
+    isAsking = false;
+    const signedOut = await account.signOut(session);
+    if (!signedOut) report("app.signout_session_changed", { code: "session_changed", where: "signout" });
+    return { signedOut };
+  }
+
+  async function endMeeting(): Promise<boolean> {
+    try {
+      await slices.recording.actions["record:stop"]({ now: true });
+    } catch (error) {
+      log("signout-end-failed", { code: failureCode(error) });
+      return false;
+    }
+    return store.cur?.status !== "recording";
+  }
+
+  async function endAndSignOut(): Promise<SignedOut> {
+    if (!isAsking) return { signedOut: false };
+    isAsking = false;
+    const session = client.api.generation;
+    if (context.current() && !(await endMeeting())) {
+      screen.notice = { kind: "error", code: "signout_stopped", text: STOPPED };
+      return { signedOut: false };
+    }
+    return signOut(session);
+  }
+
+  return {
+    actions: {
+      signout() {
+        if (!context.current()) return signOut(client.api.generation);
+        isAsking = true;
+        return { asked: true } satisfies SignedOut;
+      },
+      "signout:cancel"() {
+        isAsking = false;
+      },
+      "signout:end": endAndSignOut,
+    },
+    state: ({ me, current }) => ({ signOutAsk: me !== null && current !== null && isAsking }),
+    forget() {
+      isAsking = false;
+    },
+  };
+}

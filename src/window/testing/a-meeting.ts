@@ -1,0 +1,13 @@
+import { until } from "../../base/testing/until.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import { sound } from "../../meetings/testing/test-store.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+
+/** A meeting with enough said in it for minutes, which the account's server has written. */
+export async function meeting(store: Meetings): Promise<MeetingRecord> {
+  const record = store.start({ lang: "en" });
+  const pieces = 8;
+  for (let i = 0; i < pieces; i++) store.segment(i, sound(3), i * 3, i === pieces - 1, i * 3 + 3);
+  await until(() => record.status === "done" && record.summary !== null, "the minutes");
+  return record;
+}
