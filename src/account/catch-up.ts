@@ -65,8 +65,11 @@ export function createCatchUp(deps: CatchUpDeps) {
     }
   }
 
+  const finishInterrupted = () => step("finish-interrupted", deps.finishInterrupted);
+
   return {
     pull,
+    finishInterrupted,
     kickRecordings,
     retryFinishes,
     /** What is due once for each session. */
@@ -76,7 +79,7 @@ export function createCatchUp(deps: CatchUpDeps) {
       await step("consent-sync", () => bridge.syncConsent(store));
       await step("interrupted", () => bridge.markInterrupted(store));
       await step("orphans", () => bridge.endOrphans(store, { deviceId: deps.deviceId }));
-      await step("finish-interrupted", deps.finishInterrupted);
+      await finishInterrupted();
       await step("waiting-minutes", writeWaitingMinutes);
       await step("speakers", speakers.refresh);
       kickRecordings();

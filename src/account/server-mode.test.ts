@@ -68,12 +68,15 @@ test("who signs out stays out, also in the next run, until somebody signs in", a
   await first.account.signIn("apple");
   await first.account.signOut();
   assert.ok(first.told.slice(-4).includes("open signin"), String(first.told));
+  const { id } = first.store.start({ lang: "en" });
+  first.store.segment(0, sound(3), 0, false, 3);
   first.account.stop();
 
   const next = aRun(t, server, { home });
   next.start();
   await until(() => next.told.includes("open signin"), "the window");
   assert.ok(!next.told.includes("server.guest-failed"), "no guest was asked for");
+  await until(() => next.store.load(id).status === "done", "the end of the meeting that the last run left");
   await next.account.signIn("apple");
   assert.equal(next.cfg.server.signedOut, undefined);
 });

@@ -114,6 +114,8 @@ export function createServerMode(deps: ServerModeDeps) {
       hasCaughtUp = true;
       await catchUp.all();
     }
+    // A meeting that an earlier run left would otherwise wait for ever.
+    else if (session.hasNone()) await catchUp.finishInterrupted();
     refresh();
   }
 
@@ -123,6 +125,7 @@ export function createServerMode(deps: ServerModeDeps) {
     // Without the server the ends that failed would only use up their tries.
     const isReached = isNew || (await session.refreshMe());
     noteMe();
+    if (session.hasNone()) await catchUp.finishInterrupted();
     if (!isReached || !me()) return;
     if (hasCaughtUp) {
       await catchUp.pull();

@@ -60,6 +60,8 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
         return false;
       }
     },
+    /** Nobody is signed in, and no guest comes by itself. While the server can't be reached, one may still come. */
+    hasNone: () => !api.signedIn && (settings.get().signedOut === true || refused !== undefined),
     inTurn,
     /** Answers whether there is a new guest. */
     ensureGuest: () => inTurn(signUp),

@@ -50,6 +50,12 @@ test("a saved key replaces its default whole, and what was saved comes back", (t
   assert.deepEqual(readdirSync(s.folder), ["config.json"]);
 });
 
+test("settings edited by hand keep what they say, and fall back where a folder has no name", (t) => {
+  const s = settings(t, '\uFEFF{"autoDetect":false,"meetingsDir":null}');
+  assert.deepEqual(s.cfg, { ...DEFAULTS, autoDetect: false });
+  assert.deepEqual(s.events, []);
+});
+
 test("unreadable settings are set aside once, and the next save is whole", (t) => {
   for (const saved of ['{"autoDetect":fal', "null", '["a"]']) {
     const s = settings(t, saved);

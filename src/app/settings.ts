@@ -6,6 +6,7 @@ import { type Clock, systemClock } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { LogEvent } from "../base/log.ts";
+import { parseJson } from "../base/read-json.ts";
 import type { AppConfig } from "./app-config.ts";
 
 const SWITCH = "--user-data-dir=";
@@ -48,7 +49,7 @@ export function openSettings({
 
   function read(): Partial<AppConfig> {
     try {
-      const saved: unknown = JSON.parse(readFileSync(file, "utf8"));
+      const saved = parseJson(readFileSync(file, "utf8"));
       if (!isRecord(saved)) throw new Error("not a record of settings");
       return saved;
     } catch (error) {
@@ -63,6 +64,9 @@ export function openSettings({
     }
   }
 
+  const saved = read();
+  // People edit this file: without a folder's name the tray could show no menu, not even Quit.
+  if (typeof saved.meetingsDir !== "string" || !saved.meetingsDir) delete saved.meetingsDir;
   const cfg: AppConfig = {
     meetingsDir,
     autoDetect: true,
@@ -71,7 +75,7 @@ export function openSettings({
     cloudSummary: {},
     server: { url: "" },
     win: {},
-    ...read(),
+    ...saved,
   };
 
   function saveCfg(): void {

@@ -1,9 +1,12 @@
 import { readFileSync } from "node:fs";
 
+/** Editors of Windows may begin a file with a byte order mark, which is no JSON. */
+export const parseJson = (text: string): unknown => JSON.parse(text.replace(/^\uFEFF/, ""));
+
 /** What a JSON file holds, or undefined when there is none or it can't be read: a damaged file reads as empty. */
 export function readJson(file: string): unknown {
   try {
-    return JSON.parse(readFileSync(file, "utf8"));
+    return parseJson(readFileSync(file, "utf8"));
   } catch {
     return undefined;
   }

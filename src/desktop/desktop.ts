@@ -87,7 +87,8 @@ export type AppEvents = {
   activated: [];
   "file opened": [path: string];
   "address opened": [address: string];
-  "second launch": [args: string[]];
+  /** Relative paths among the arguments count from the folder of that launch. */
+  "second launch": [args: string[], folder: string];
   "page made": [page: DesktopPage];
   "page process gone": [page: DesktopPage, gone: ProcessGone];
   "child process gone": [gone: ProcessGone & { type: string }];

@@ -50,6 +50,10 @@ export function createMeetingEvents({ emit, ctx, now }: MeetingEventsDeps) {
       const what = { via: trigger(via), kind: token(kind, 32) || "unknown", segments: piecesOf(m) };
       emit("meeting.start_failed", { ...idsOf(m), ...what, ...extra, ...ctx() }, "error");
     },
+    /** Capture runs, but no piece has come yet: a quiet room is no failure. */
+    noSoundYet(m: ReportedMeeting, extra: LogFields): void {
+      emit("meeting.watchdog", { ...idsOf(m), ...extra, ...ctx() }, "warn");
+    },
     stopRequested(m: ReportedMeeting, reason: string, extra: LogFields = {}): void {
       own.add(m?.id);
       emit("meeting.stop_requested", {

@@ -24,6 +24,7 @@ function starterOver(t: Parameters<typeof testStore>[0], given: Partial<StarterD
       startRequested: note("requested"),
       startRefused: note("refused"),
       started: note("started"),
+      noSoundYet: note("no sound yet"),
       startFailed: note("failed"),
       emit: note("diag"),
       perm: () => ({ mic: "granted", screen: "granted" }),

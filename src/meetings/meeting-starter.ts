@@ -11,7 +11,10 @@ import type { StartOptions } from "./options.ts";
 
 export type StarterDeps = {
   meetings: Pick<Meetings, "active" | "start" | "discard" | "cur">;
-  diag: Pick<Diag, "startRequested" | "startRefused" | "started" | "startFailed" | "emit" | "perm">;
+  diag: Pick<
+    Diag,
+    "startRequested" | "startRefused" | "started" | "startFailed" | "noSoundYet" | "emit" | "perm"
+  >;
   clock: Clock;
   log: Pick<AppLog, "warn">;
   lang(): Language;
@@ -60,8 +63,7 @@ export function createStarter(deps: StarterDeps) {
     clock,
     ms: deps.watchMs || undefined,
     onFail: ({ kind, m, afterMs }) => abort(m, { kind: `watchdog_${kind}`, afterMs }),
-    onQuiet: ({ kind, m, afterMs }) =>
-      diag.emit("meeting.watchdog", { id: m.id, kind, afterMs, auto: isAuto(m) }, "warn"),
+    onQuiet: ({ kind, m, afterMs }) => diag.noSoundYet(m, { kind, afterMs, auto: isAuto(m) }),
   });
 
   async function start(request: StartRequest): Promise<StartResult> {

@@ -86,8 +86,10 @@ export function capsuleState({
 }
 
 /** The tray's line while a meeting records. */
-export function trayLine(meeting: Pick<MeetingRecord, "elapsed">, lang?: Language): string {
-  return capsuleWords(lang).trayRecording(clockOf(meeting.elapsed));
+export function trayLine(meeting: Pick<MeetingRecord, "elapsed" | "paused">, lang?: Language): string {
+  const { paused, trayRecording } = capsuleWords(lang);
+  const time = clockOf(meeting.elapsed);
+  return meeting.paused ? `${paused} · ${time}` : trayRecording(time);
 }
 
 function recordingState(meeting: MeetingRecord, lang: Language | undefined): CapsuleState {

@@ -268,3 +268,21 @@ test("the scripts also work as the release's build writes them", async (t) => {
   const last = await tap.stop();
   assert.deepEqual([last?.done, last?.err, (last?.frames ?? 0) > 40], [true, null, true]);
 });
+
+test("the sound goes on after a pause in which the browser has tidied up", async (t) => {
+  const { window, pauser, run } = await recorderPage(t);
+  assert.equal(await run("begin()"), true);
+  await pauser.pause();
+  await run(`(async () => {
+    while (ctx.state !== "suspended") await new Promise((done) => setTimeout(done, 20));
+  })()`);
+  for (let i = 0; i < 8; i++)
+    await window.run(
+      "{ const heap = []; for (let i = 0; i < 40; i++) heap.push(new Uint8Array(8e6).fill(1)); }",
+    );
+  await pauser.resume();
+  const before = await run<number>("seg.clock");
+  await forSeconds(3);
+  const heard = (await run<number>("seg.clock")) - before;
+  assert.ok(heard > 1, `${heard} s heard in three seconds after the pause`);
+});

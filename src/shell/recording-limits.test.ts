@@ -8,8 +8,23 @@ import { createRecordingLimits } from "./recording-limits.ts";
 test("a guest's time and ten quiet minutes end a recording once; unheard pieces and the person's word keep it", () => {
   const quiet = { elapsed: 650, words: 2 };
   const cases: [what: string, Partial<MeetingRecord>, { guest?: boolean; kept?: boolean }, string[]][] = [
-    ["a guest in time", { elapsed: 290, words: 50 }, { guest: true }, []],
-    ["a guest", { elapsed: 300, words: 50 }, { guest: true }, ["end: guest_limit", "minutes"]],
+    ["a guest in time", { elapsed: 230, words: 50 }, { guest: true }, []],
+    [
+      "a guest's last minute",
+      { elapsed: 290, words: 50 },
+      { guest: true },
+      ["1 minute left in your free meeting"],
+    ],
+    [
+      "a guest",
+      { elapsed: 300, words: 50 },
+      { guest: true },
+      [
+        "end: guest_limit",
+        "minutes",
+        "That's your free 5 minutes. Sign in to keep going and record longer meetings.",
+      ],
+    ],
     ["an account", { elapsed: 3000, words: 50 }, {}, []],
     ["quiet", quiet, {}, ["end: silent", "Recording stopped"]],
     ["quiet, kept", quiet, { kept: true }, []],
@@ -23,6 +38,8 @@ test("a guest's time and ten quiet minutes end a recording once; unheard pieces 
       wasKept: () => kept,
       stopMeeting: (reason) => events.push(`end: ${reason}`),
       showMinutes: () => events.push("minutes"),
+      tell: (text) => events.push(text),
+      lang: () => "en",
       meetingNote: (title) => events.push(title),
       words: () => copy("en"),
       log: { log, warn: log, error: log, recent: () => [], FILE: "" },

@@ -4,6 +4,8 @@ import { silentStopDue, unheardPieces } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { guestLimitAction } from "../recorder/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
+import { inLanguage, type Language } from "../words/language.ts";
+import { RECORDING_TEXT } from "../words/safeguards.ts";
 
 type RecordingLimitsDeps = {
   isGuest(): boolean;
@@ -11,6 +13,9 @@ type RecordingLimitsDeps = {
   wasKept(id: string): boolean;
   stopMeeting(reason: string): unknown;
   showMinutes(id: string): void;
+  /** Says it where the person looks; the app window says it by itself. */
+  tell(text: string): void;
+  lang(): Language;
   meetingNote(title: string, body: string): void;
   words(): DesktopWords;
   log: AppLog;
@@ -20,14 +25,22 @@ type RecordingLimitsDeps = {
 /** Ends a recording that runs on without a reason: a guest's free time is over, or nobody has spoken for long. */
 export function createRecordingLimits(deps: RecordingLimitsDeps) {
   const { log } = deps;
+  const warned = new WeakSet<MeetingRecord>();
 
   function guestLimit(meeting: MeetingRecord): void {
-    if (meeting.guestStopped || guestLimitAction(meeting, deps.isGuest()) !== "stop") return;
+    const action = guestLimitAction(meeting, deps.isGuest());
+    if (action === "warn" && !warned.has(meeting)) {
+      warned.add(meeting);
+      deps.tell(RECORDING_TEXT.warn[deps.lang()]);
+    }
+    if (meeting.guestStopped || action !== "stop") return;
     meeting.guestStopped = true;
     log.log("meeting.guest_limit", { id: meeting.id, elapsed: meeting.elapsed });
     try {
       deps.stopMeeting("guest_limit");
       deps.showMinutes(meeting.id);
+      const { limitTitle, limitLine } = inLanguage(RECORDING_TEXT, deps.lang());
+      deps.tell(`${limitTitle}. ${limitLine}`);
     } catch (error) {
       log.warn("meeting.guest_limit_failed", { message: faultOf(error, 120) });
     }

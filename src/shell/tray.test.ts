@@ -53,5 +53,9 @@ test("a thousand meetings copied one by one rebuild the menu a few times; a reco
   tray.menuSoon();
   await clock.advance(1000);
   assert.equal(built, 3);
+  meeting.paused = { reason: "manual", at: 0 } as NonNullable<MeetingRecord["paused"]>;
+  tray.menuSoon();
+  assert.equal(desktop.hand.tray()?.title, "K");
+  assert.ok(labels().includes("Paused: Plan"));
   assert.ok(labels().includes("■ Stop meeting recording"), "whatever is wrong with the list of meetings");
 });

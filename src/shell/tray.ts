@@ -8,6 +8,7 @@ import type { LogEvent } from "../base/log.ts";
 import type { Desktop, MenuItem, Tray } from "../desktop/index.ts";
 import type { EngineStatus, TrayDress } from "../platform/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
+import { capsuleWords } from "../words/capsule.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
 import { labels, type TrayWords } from "../words/tray.ts";
@@ -82,7 +83,7 @@ export function createTray(deps: TrayDeps) {
     if (!tray) return;
     const T = labels(deps.lang());
     shown = recordingState();
-    deps.dress.setTitle(tray, store.active() ? `● ${deps.brand.letter}` : deps.brand.letter);
+    deps.dress.setTitle(tray, shown === "recording" ? `● ${deps.brand.letter}` : deps.brand.letter);
     showTip();
     menu = layout({
       release: deps.release,
@@ -136,7 +137,8 @@ export function createTray(deps: TrayDeps) {
     const meeting = store.cur;
     if (!meeting || !store.busy()) return [];
     const open = () => deps.openMeeting(meeting.id);
-    const state = meeting.status === "recording" ? T.recording : T.processing;
+    const { paused } = capsuleWords(deps.lang());
+    const state = meeting.status !== "recording" ? T.processing : meeting.paused ? paused : T.recording;
     return [
       ...(store.active() ? [deps.pauseLine(deps.lang())] : []),
       { label: `${state}: ${cutText(meeting.title, 50)}`, click: open },

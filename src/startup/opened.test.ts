@@ -20,14 +20,14 @@ test("what is opened while the application still starts waits until it is ready"
   } as unknown as Parameters<typeof whenOpened>[0]);
 
   happen("file opened", "/one.meeting");
-  happen("second launch", ["/two.meeting", "quorvane://shared"]);
-  happen("second launch", []);
+  happen("second launch", ["/two.meeting", "quorvane://shared"], "/");
+  happen("second launch", [], "/");
   happen("activated");
   assert.deepEqual(shown, []);
   const link = opened.openPending();
   assert.deepEqual(shown.splice(0), ["/one.meeting", "/two.meeting"]);
   opened.openLink(link);
-  happen("second launch", ["/three.meeting"]);
-  happen("second launch", []);
+  happen("second launch", ["three.meeting"], "/");
+  happen("second launch", [], "/");
   assert.deepEqual(shown, ["home", "/three.meeting", "window"]);
 });

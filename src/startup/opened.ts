@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import { deepLinks } from "../app/index.ts";
 import { messageOf } from "../base/error-message.ts";
 import type { Meetings } from "../meetings/index.ts";
@@ -51,8 +52,8 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
     if (path.endsWith(".meeting")) openMeetingFile(path);
   });
   app.on("address opened", (address) => openLink(deepLinks.parse(address)));
-  app.on("second launch", (args) => {
-    const files = meetingFiles(args);
+  app.on("second launch", (args, folder) => {
+    const files = meetingFiles(args).map((file) => resolve(folder, file));
     for (const file of files) openMeetingFile(file);
     const link = deepLinks.fromArgv(args);
     if (link) openLink(link);

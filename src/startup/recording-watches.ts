@@ -1,4 +1,5 @@
-import type { Meetings } from "../meetings/index.ts";
+import { kindOf, type Meetings } from "../meetings/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
 import { createAudioRoute, createSilenceWatch, pillRoute } from "../recorder/index.ts";
 import {
   createRecordingLimits,
@@ -7,6 +8,7 @@ import {
   type RecorderWindow,
   type ShellNotifications,
 } from "../shell/index.ts";
+import { STORAGE } from "../words/status.ts";
 import type { Run } from "./run.ts";
 
 type Needs = {
@@ -15,13 +17,18 @@ type Needs = {
   notifications: ShellNotifications;
   stopMeeting: MeetingControl["stopMeeting"];
   openMeeting(id: string): void;
+  flash(text: string, ms?: number): void;
 };
 
 /** What looks after a running recording: a silent room, a lost microphone, and the time that a guest has. */
 export function watchRecording(
   { clock, log, diag, lang, words, account }: Run,
-  { store, recorder, notifications, stopMeeting, openMeeting }: Needs,
+  { store, recorder, notifications, stopMeeting, openMeeting, flash }: Needs,
 ) {
+  /** The app window shows these by itself. */
+  const tell = (text: string) => {
+    if (!isOnScreen(account.window())) flash(text, 8000);
+  };
   const silence = createSilenceWatch({
     meetings: store,
     clock,
@@ -48,6 +55,8 @@ export function watchRecording(
     isGuest: () => account.isGuest(),
     wasKept: silence.kept,
     stopMeeting,
+    tell,
+    lang,
     showMinutes: (id) => account.openApp("meeting", id) || openMeeting(id),
     meetingNote: notifications.meetingNote,
     words,
@@ -55,6 +64,13 @@ export function watchRecording(
     report: diag.emit,
   });
   store.on("tick", limits.tick);
+  const toldOf = new WeakMap<MeetingRecord, ReturnType<typeof kindOf>>();
+  store.on("update", (meeting) => {
+    const kind = meeting.status === "recording" ? kindOf(meeting.storage) : null;
+    if (kind === (toldOf.get(meeting) ?? null)) return;
+    toldOf.set(meeting, kind);
+    if (kind) tell(STORAGE[kind][lang()]);
+  });
   silence.start();
   route.start();
   return {

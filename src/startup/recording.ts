@@ -215,6 +215,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     notifications,
     stopMeeting: control.stopMeeting,
     openMeeting: needs.openMeeting,
+    flash,
   });
   const { silence, route } = watches;
   watchRoomLevel(store, recorder.run);

@@ -45,7 +45,10 @@ const WORDS = {
   },
   noMeetings: { en: "No meetings yet", ar: "لم تُعقد اجتماعات بعد" },
   openFolder: { en: "Open meetings folder", ar: "فتح مجلد الاجتماعات" },
-  savedTo: { en: (folder: string) => `Saved to ${folder}`, ar: (folder: string) => `تم الحفظ في ${folder}` },
+  savedTo: {
+    en: (folder: string) => `Saved to ${folder}`,
+    ar: (folder: string) => `تم الحفظ في \u2066${folder}\u2069`,
+  },
   chooseFolder: { en: "Choose where meetings are saved…", ar: "اختيار موقع حفظ الاجتماعات…" },
   openMeeting: { en: "Open", ar: "فتح" },
   changeOrg: { en: "Change organisation", ar: "تغيير الجهة" },

@@ -119,7 +119,9 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     }),
     setSettingsFolder: (folder) => void (settingsFolder = folder),
     lockSingleInstance() {
-      lock ??= lockInstance(settingsFolder, process.argv.slice(2), (args) => emit("second launch", args));
+      lock ??= lockInstance(settingsFolder, process.argv.slice(2), (...launch) =>
+        emit("second launch", ...launch),
+      );
       return lock !== null;
     },
     quit,

@@ -5,10 +5,12 @@ import { createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
+type SecondLaunch = (args: string[], folder: string) => void;
+
 /** Ends with 0 once the running instance has taken the arguments. */
 const HAND_OVER = `
-  const [address, args] = JSON.parse(require("node:fs").readFileSync(0, "utf8"));
-  const socket = require("node:net").connect(address, () => socket.end(JSON.stringify(args)));
+  const [address, launch] = JSON.parse(require("node:fs").readFileSync(0, "utf8"));
+  const socket = require("node:net").connect(address, () => socket.end(JSON.stringify(launch)));
   socket.on("error", () => process.exit(1));
   socket.on("close", () => process.exit(0));`;
 
@@ -19,14 +21,14 @@ const HAND_OVER = `
 export function lockInstance(
   folder: string,
   args: string[],
-  secondLaunch: (args: string[]) => void,
+  secondLaunch: SecondLaunch,
 ): { release(): void } | null {
   mkdirSync(folder, { recursive: true });
   const address = addressOf(realpathSync(folder));
   let server = listen(address, secondLaunch);
   if (!server) {
     const handedOver = spawnSync(process.execPath, ["-e", HAND_OVER], {
-      input: JSON.stringify([address, args]),
+      input: JSON.stringify([address, [args, process.cwd()]]),
       timeout: 20_000,
     });
     if (handedOver.status === 0) return null;
@@ -40,13 +42,13 @@ export function lockInstance(
 }
 
 /** Null when the address is taken: `listening` is settled by the time `listen` returns. */
-function listen(address: string, secondLaunch: (args: string[]) => void): Server | null {
+function listen(address: string, secondLaunch: SecondLaunch): Server | null {
   const server = createServer((socket) => {
     let text = "";
     socket.setEncoding("utf8");
     socket.on("data", (part) => (text += part));
     socket.on("error", () => {});
-    socket.on("end", () => secondLaunch(JSON.parse(text) as string[]));
+    socket.on("end", () => secondLaunch(...(JSON.parse(text) as Parameters<SecondLaunch>)));
   });
   server.on("error", () => {});
   server.listen(address);

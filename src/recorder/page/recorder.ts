@@ -15,6 +15,8 @@ const page = globalThis as unknown as RecorderGlobals & {
   timer?: number;
   /** The latest levels, as the small wave shows them. */
   bars: number[];
+  /** Nobody else holds these: the browser would clear them away while their context is suspended. */
+  graph?: AudioNode[];
 };
 Object.assign(page, { idx: 0, started: 0, live: false, bars: NO_BARS, begin, finish, setSource });
 
@@ -29,7 +31,9 @@ async function begin(): Promise<boolean> {
       audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
     });
   } catch (refusal) {
-    api.meetingFailed(`Microphone blocked: ${messageOf(refusal)}`);
+    // A microphone that isn't there, or that another program holds, is no matter of permissions.
+    const isBlocked = refusal instanceof DOMException && refusal.name === "NotAllowedError";
+    api.meetingFailed(`Microphone ${isBlocked ? "blocked" : "unavailable"}: ${messageOf(refusal)}`);
     return false;
   }
   const sysError = await openSystemSound();
@@ -46,10 +50,14 @@ async function begin(): Promise<boolean> {
     channelCountMode: "explicit",
   });
   page.node = node;
-  ctx.createMediaStreamSource(page.mic).connect(node, 0, 0);
-  if (page.sys) ctx.createMediaStreamSource(new MediaStream(page.sys.getAudioTracks())).connect(node, 0, 1);
+  const microphone = ctx.createMediaStreamSource(page.mic);
+  microphone.connect(node, 0, 0);
+  const system = page.sys && ctx.createMediaStreamSource(new MediaStream(page.sys.getAudioTracks()));
+  system?.connect(node, 0, 1);
   // The graph runs only towards the speakers; nothing of it may be heard there.
-  node.connect(new GainNode(ctx, { gain: 0 })).connect(ctx.destination);
+  const silent = new GainNode(ctx, { gain: 0 });
+  node.connect(silent).connect(ctx.destination);
+  page.graph = system ? [microphone, system, silent] : [microphone, silent];
 
   page.seg = new Segmenter({
     sr: ctx.sampleRate,

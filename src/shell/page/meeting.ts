@@ -51,7 +51,7 @@ function render(meeting: MeetingRecord): void {
 
 function drawStatus(meeting: MeetingRecord): void {
   const { label, sub, button } = statusPill(meeting);
-  $("dot").className = `st ${meeting.status}`;
+  $("dot").className = `st ${meeting.paused ? "paused" : meeting.status}`;
   $("state").textContent = label;
   $("sub").textContent = sub;
   const act = $("act");

@@ -1,5 +1,7 @@
 import { clockOf, dur, type MeetingRecord, piecesOf } from "../../record/index.ts";
 
+import { capsuleWords } from "../../words/capsule.ts";
+
 type StatusPill = {
   label: string;
   sub: string;
@@ -14,7 +16,7 @@ export function statusPill(meeting: MeetingRecord): StatusPill {
     case "recording": {
       const lines = pieces.reduce((sum, piece) => sum + piece.lines.length, 0);
       return {
-        label: "Recording",
+        label: meeting.paused ? capsuleWords().paused : "Recording",
         sub: `${clockOf(meeting.elapsed)} · ${lines} lines so far`,
         button: { action: "stop", label: "Stop" },
       };
@@ -26,7 +28,10 @@ export function statusPill(meeting: MeetingRecord): StatusPill {
     case "summarizing":
       return { label: "Writing the minutes", sub: "" };
     case "done":
-      return { label: "Ready", sub: `${meeting.words || 0} words · ${dur(meeting.elapsed)}` };
+      return {
+        label: "Ready",
+        sub: `${(meeting.words || 0).toLocaleString("en")} words · ${dur(meeting.elapsed)}`,
+      };
     case "error":
       return { label: "Something went wrong", sub: "", button: again };
     case "interrupted":
