@@ -16,7 +16,7 @@ export type MeetingListRow = Partial<
   org?: string | null;
   project?: string | null;
   summary?: Pick<MeetingSummary, "summary" | "tags"> | null;
-  server?: Pick<ServerLink, "id" | "pendingId" | "status" | "user">;
+  server?: Pick<ServerLink, "id" | "pendingId" | "status" | "user" | "guest" | "untold">;
 };
 
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
@@ -40,6 +40,8 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
       pendingId: server.pendingId,
       status: server.status,
       user: server.user,
+      guest: server.guest,
+      untold: server.untold,
     },
   };
 }
