@@ -103,7 +103,8 @@ export function createController(deps: WindowDeps) {
   return {
     handle,
     push,
-    flushCards: () => slices.cards.flushCards(),
+    flushCards: slices.cards.flushCards,
+    beforeQuit: slices.recording.beforeQuit,
     /** A line from the rest of the application. */
     showNotice({ kind, code, text }: { kind?: string; code?: string; text?: string }): void {
       if (!text) return;

@@ -4,7 +4,7 @@ import type { MeetingRecord } from "../record/index.ts";
 import type { MeetingView, MinutesActions } from "../ui/index.ts";
 import type { Takes, WindowContext } from "./context.ts";
 import { Refused } from "./notices.ts";
-import type { RemoteMeeting } from "./remote-meeting.ts";
+import { type RemoteMeeting, remoteRecord } from "./remote-meeting.ts";
 import { unbuilt } from "./unbuilt.ts";
 
 export type Minutes = {
@@ -38,6 +38,11 @@ export function createMinutes({ store, screen }: WindowContext): Minutes {
       if (!sid) throw new Refused("conflict");
       return sid;
     },
-    fromServer: (meeting) => ({ ...meeting, remote: true }) as unknown as RemoteMeeting,
+    fromServer: (meeting) => ({
+      ...remoteRecord(meeting),
+      orgNameRemote: "",
+      orgIdRemote: meeting.orgId ?? null,
+      deviceId: meeting.deviceId ?? null,
+    }),
   };
 }

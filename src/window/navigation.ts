@@ -1,10 +1,11 @@
 import { attempt } from "../base/attempt.ts";
 import { oneOf } from "../base/one-of.ts";
-import { isGuest, type Me, type Meeting, thisSession } from "../client/index.ts";
+import { isGuest, type Me, thisSession } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { STORED_VIEWS } from "../ui/index.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
 import { failureCode, Refused } from "./notices.ts";
+import { showRemote } from "./remote-meeting.ts";
 import { shownView } from "./view-rule.ts";
 
 export type Navigation = {
@@ -97,7 +98,7 @@ export function createNavigation(context: WindowContext): Navigation {
       const meeting = await inSession(() => client.api.getMeeting(id));
       if (!meeting?.id) throw new Refused("not_found");
       if (meeting.status === "recording") await slices.follow.openFollow(meeting.id, { meeting, any: true });
-      else showRemote(meeting);
+      else showRemote(context, meeting);
     } catch (error) {
       const code = failureCode(error);
       log("open-meeting-failed", { code });
@@ -106,12 +107,6 @@ export function createNavigation(context: WindowContext): Navigation {
       screen.view = "home";
       if (!slices.sharing.dropIfGone(id, error)) context.fail(error);
     }
-  }
-
-  function showRemote(meeting: Meeting): void {
-    screen.remote = slices.minutes.fromServer(meeting);
-    screen.selected = meeting.id;
-    screen.view = "meeting";
   }
 
   async function openSignin(): Promise<void> {

@@ -1,5 +1,6 @@
 import type { Meeting, SharedInfo } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
+import type { WindowContext } from "./context.ts";
 
 /**
  * A meeting of the account that is not kept here, in the shape of the store's records, so that one screen draws
@@ -18,3 +19,41 @@ export type RemoteMeeting = MeetingRecord & {
   inviteesRemote?: string[];
   decisionHistory?: NonNullable<Meeting["decisionHistory"]>;
 };
+
+/** The record of a meeting that only the server keeps. Its minutes, or what is live of it, come on top. */
+export function remoteRecord({
+  id,
+  title,
+  startedAt,
+  status,
+  elapsed,
+  rev,
+}: Pick<Meeting, "id"> & Partial<Meeting>): MeetingRecord & { remote: true } {
+  return {
+    id,
+    remote: true,
+    title: typeof title === "string" ? title : "",
+    date: "",
+    startedAt: Date.parse(startedAt ?? "") || 0,
+    elapsed: Number(elapsed) || 0,
+    status: status ?? "recording",
+    sys: null,
+    sysError: "",
+    segments: [],
+    lang: "",
+    summary: null,
+    error: "",
+    words: 0,
+    lastSeg: true,
+    context: null,
+    detect: { auto: false },
+    server: { id, ...(rev !== undefined && { rev }) },
+  };
+}
+
+/** Puts such a meeting's minutes on screen. */
+export function showRemote({ screen, slices }: WindowContext, meeting: Meeting): void {
+  screen.remote = slices.minutes.fromServer(meeting);
+  screen.selected = meeting.id;
+  screen.view = "meeting";
+}

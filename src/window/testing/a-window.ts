@@ -17,6 +17,8 @@ type Given = {
   lang?: Language;
   /** The first state comes without anybody. */
   offline?: boolean;
+  /** No recording can be stopped. */
+  isStuck?: boolean;
 } & Partial<Omit<WindowDeps, "lang">>;
 
 /**
@@ -24,7 +26,14 @@ type Given = {
  * with a guest, as a new computer does. What it asks of the rest of the computer is written down in `told`.
  */
 export async function aWindow(t: Test, given: Given = {}) {
-  const { home = tempFolder(t), lang = "en", offline = false, server: theirs, ...others } = given;
+  const {
+    home = tempFolder(t),
+    lang = "en",
+    offline = false,
+    isStuck = false,
+    server: theirs,
+    ...others
+  } = given;
   const server = theirs ?? (await startServer({ folder: tempFolder(t) }));
   if (!theirs) t.after(() => void server.stop());
   const told: string[] = [];
@@ -51,7 +60,7 @@ export async function aWindow(t: Test, given: Given = {}) {
         send: (state) => void states.push(structuredClone(state)),
         isShown: () => true,
         account,
-        recording: noRecorder(store, tell),
+        recording: noRecorder(store, tell, isStuck),
         recovery,
         permissions: noPermissions,
         restart: () => "not-needed",
@@ -130,10 +139,15 @@ export async function aWindow(t: Test, given: Given = {}) {
 }
 
 /** The store's side of a recording; no sound is heard. */
-function noRecorder(store: WindowDeps["store"], tell: (event: string) => void): WindowDeps["recording"] {
+function noRecorder(
+  store: WindowDeps["store"],
+  tell: (event: string) => void,
+  isStuck: boolean,
+): WindowDeps["recording"] {
   return {
     start: async () => store.start({ lang: "en" }),
     stop(press) {
+      if (isStuck) throw new Error("The recorder is stuck.");
       tell(press?.tooShort ? "stop a slip" : "stop");
       if (!store.active()) return false;
       if (press?.tooShort) store.discard(true);

@@ -1,0 +1,103 @@
+import { type Client, thisSession } from "../client/index.ts";
+import { phaseOf } from "../words/live-rows.ts";
+import { coalesced } from "./coalesced.ts";
+import type { WindowContext } from "./context.ts";
+import { failureCode } from "./notices.ts";
+
+/** A burst of news becomes one look at once, and one more when it is over. */
+const PACE_MS = 400;
+
+/** Hears what the account's other devices do, and brings what the window shows up to date. */
+export function createAccountChanges(context: WindowContext) {
+  const { client, screen, slices, clock, log } = context;
+  const { api } = client;
+  let watch: ReturnType<Client["events"]["watchUser"]> | null = null;
+  /** Where the next watch goes on. */
+  let lastEventId = "";
+  const changed = new Set<string>();
+  let isAllChanged = false;
+
+  async function catchUp(): Promise<void> {
+    const ids = [...changed];
+    const isAll = isAllChanged;
+    changed.clear();
+    isAllChanged = false;
+    const { generation } = api;
+    const isStill = () => context.me() !== null && api.generation === generation;
+    if (!isStill()) return;
+    await slices.home.refreshHome(true);
+    if (hasUnknownDevice()) await slices.devices.quietDevices();
+    if (screen.view === "meetings") await slices.meetingsList.mlRefresh();
+    const { remote } = screen;
+    if (remote && (isAll || ids.includes(remote.id)) && isOnScreen(remote.id)) await readAgain(remote.id);
+    if (!isStill()) return;
+    await slices.sharing.notifyShares();
+    context.onAccountChange(ids);
+    context.push();
+  }
+
+  const isOnScreen = (id: string) =>
+    screen.view === "meeting" && screen.selected === id && screen.remote?.id === id;
+
+  function hasUnknownDevice(): boolean {
+    const known = new Set(slices.devices.devices().map(({ id }) => id));
+    const rows = [...(slices.home.page()?.recent ?? []), ...slices.meetingsList.rows()];
+    return rows.some(
+      ({ status, paused, deviceId }) => phaseOf(status, paused) && deviceId && !known.has(deviceId),
+    );
+  }
+
+  /** The meeting on screen may have got its minutes, or be gone. */
+  async function readAgain(id: string): Promise<void> {
+    try {
+      const meeting = await thisSession(api)(() => api.getMeeting(id));
+      if (meeting.id === id && isOnScreen(id)) screen.remote = slices.minutes.fromServer(meeting);
+    } catch (error) {
+      if (!isOnScreen(id) || slices.sharing.dropIfGone(id, error)) return;
+      if (failureCode(error) === "not_found") screen.view = "home";
+    }
+  }
+
+  const look = coalesced(clock, PACE_MS, () =>
+    catchUp().catch((error: unknown) => log("catchup-failed", { code: failureCode(error) })),
+  );
+
+  function scheduleChange(id?: string): void {
+    if (id) changed.add(id.slice(0, 64));
+    else isAllChanged = true;
+    void look();
+  }
+
+  const readTasks = () => void slices.onTime.otRefresh().catch(() => {});
+
+  return {
+    scheduleChange,
+    watchAccount(): void {
+      if (watch || !context.me()) return;
+      const own = client.events.watchUser({
+        lastEventId,
+        onChanged: ({ id }) => scheduleChange(id),
+        onLiveChanged: ({ id }) => scheduleChange(id),
+        onShareChanged: slices.sharing.onShareChanged,
+        onCommitmentChanged: readTasks,
+        onSettingsChanged: () => void client.ontime.refreshSettings().catch(() => {}),
+        onOpen() {
+          // Whatever happened while nobody listened.
+          scheduleChange();
+          readTasks();
+        },
+        onGiveUp() {
+          if (watch === own) watch = null;
+        },
+      });
+      watch = own;
+    },
+    forget(): void {
+      watch?.stop();
+      watch = null;
+      lastEventId = "";
+      changed.clear();
+      isAllChanged = false;
+    },
+  };
+}

@@ -1,0 +1,27 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { movedClock, settle } from "../base/testing/moved-clock.ts";
+import { coalesced } from "./coalesced.ts";
+
+test("a burst is answered at once, and once more when it is over", async () => {
+  const clock = movedClock(0);
+  const runs: string[] = [];
+  const read = coalesced(clock, 500, async (why: string) => {
+    runs.push(`${clock.now()} ${why}`);
+    await new Promise<void>((done) => clock.setTimeout(done, 200));
+    if (why === "b") throw new Error("offline");
+  });
+  void read("a");
+  await clock.advance(100);
+  void read("lost");
+  const last = read("b");
+  await clock.advance(300);
+  assert.deepEqual(runs, ["0 a"], "the first run is over, but it has only just begun");
+  await clock.advance(400);
+  await last;
+  // A work that takes longer than the gap is still waited for.
+  await clock.advance(1000);
+  void read("c");
+  await settle();
+  assert.deepEqual(runs, ["0 a", "500 b", "1800 c"]);
+});

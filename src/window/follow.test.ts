@@ -1,0 +1,46 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { sound } from "../meetings/testing/test-store.ts";
+import { aWindow } from "./testing/a-window.ts";
+
+test("one device follows the other's recording, its pause and its end, until it records itself", async (t) => {
+  const office = await aWindow(t);
+  await office.signIn();
+  const home = await aWindow(t, { server: office.server });
+  await home.signIn();
+  await home.act("onboarding:finish", {});
+
+  const meeting = office.store.start({ lang: "en" });
+  office.store.segment(0, sound(3), 0, false, 3);
+  await office.shows("the meeting on the server", () => meeting.server?.id !== undefined);
+  const meetingId = meeting.server!.id!;
+  assert.equal(
+    (await home.act("follow:open", { meetingId: "4f4c9d4a-0000-4000-8000-000000000000", any: true })).ok,
+    false,
+  );
+  assert.deepEqual(await home.act("follow:open", { meetingId, any: true }), { ok: true });
+  const follower = () => {
+    const { live } = home.state();
+    return live && "follower" in live ? live.follower : undefined;
+  };
+  assert.deepEqual([home.state().view, follower()?.platform, follower()?.ticking], ["live", "macos", true]);
+
+  meeting.paused = { reason: "manual", since: Date.now(), at: 3, keep: true };
+  office.store.remote!.onPaused!(office.store, meeting, true);
+  await home.shows("the pause", () => follower()?.paused === true);
+  assert.equal(follower()?.ticking, false);
+  assert.deepEqual(await home.act("silence:end"), { ok: true, result: false });
+
+  // Whoever records is not a follower any more.
+  await home.act("record:start");
+  await home.act("notice:confirm");
+  assert.deepEqual([follower(), home.state().live?.meetingId], [undefined, home.store.cur!.id]);
+  home.store.discard(true);
+  await home.shows("Home", ({ live }) => live === null);
+
+  await home.act("follow:open", { meetingId, any: true });
+  assert.ok(follower());
+  delete meeting.paused;
+  office.store.segment(1, sound(3), 3, true, 6);
+  await home.shows("the end", () => follower()?.ended !== false);
+});

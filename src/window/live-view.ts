@@ -1,0 +1,75 @@
+import { isRecord } from "../base/is-record.ts";
+import { oneOf } from "../base/one-of.ts";
+import { isGuest, type Me, meetingGate } from "../client/index.ts";
+import { kindOf } from "../meetings/index.ts";
+import { isAtWork, type MeetingRecord } from "../record/index.ts";
+import type { FeedItem, LiveScreenView, NeedsAction, PausedView, ViewAs } from "../ui/index.ts";
+import type { WindowContext } from "./context.ts";
+
+/** So many words are said before the first follow-ups are due. */
+const PREPARE_WORDS = 60;
+const STREAM_MAX = 80;
+const REASONS = ["call", "interruption", "manual"] as const;
+
+/** What the live screen shows of a meeting, whichever device records it. */
+export function liveViewOf(
+  context: WindowContext,
+  meeting: MeetingRecord,
+  viewAs: ViewAs | null,
+): LiveScreenView {
+  const { followup, live } = meeting;
+  const me = context.me();
+  const isRecording = meeting.status === "recording";
+  const off = followup?.off === true;
+  const feed = (live?.feed ?? []) as FeedItem[];
+  const stopped = isRecording ? context.recording.microphone.view(meeting) : undefined;
+  const stream = Array.isArray(followup?.stream) ? (followup.stream as FeedItem[]) : null;
+  return {
+    meetingId: meeting.id,
+    title: meeting.title,
+    elapsed: meeting.elapsed || 0,
+    status: meeting.status,
+    guest: isGuest(me),
+    capture: { sys: meeting.sys === true, mic: (meeting.mic as unknown) !== false },
+    off,
+    offReason: off ? offReason(meeting, me) : null,
+    failNote: followup?.failNote ?? null,
+    topic: live?.topic ?? null,
+    topics: live?.topics ?? [],
+    feed,
+    needsAction: (live?.needsAction ?? []) as NeedsAction[],
+    preparing: isRecording && !off && feed.length === 0 && (meeting.words || 0) >= PREPARE_WORDS,
+    stream: stream?.slice(0, STREAM_MAX) ?? null,
+    viewAs,
+    paused: isRecording ? pausedView(meeting) : null,
+    lastGap: meeting.segments.findLast((piece) => piece?.pause)?.pause ?? null,
+    ...(stopped && { stopped }),
+    silence: (isRecording && context.recording.silence.view(meeting.id)) || null,
+    ending: context.slices.recording.endingView(meeting),
+    storage: isRecording ? kindOf(meeting.storage) : null,
+    ...(Array.isArray(live?.cards) && {
+      cards: context.slices.cards.cardsView(live.cards, meeting.server?.id ?? meeting.id),
+    }),
+  };
+}
+
+function offReason(meeting: MeetingRecord, me: Me | null): LiveScreenView["offReason"] {
+  if (meeting.status !== "recording") return "ended";
+  const { gate } = meetingGate(meeting, me);
+  if (gate === "cloud") return "consent";
+  return gate === "unsorted" ? "unsorted" : "local";
+}
+
+function pausedView({ paused }: MeetingRecord): PausedView | null {
+  if (!isRecord(paused)) return null;
+  const { reason, since, keep } = paused;
+  return {
+    reason: oneOf(REASONS, reason) ?? "manual",
+    since: typeof since === "number" ? since : null,
+    keep: keep === true,
+  };
+}
+
+/** It was recorded here and is over; its end may still be on its way to the server. */
+export const endedHere = (meeting: MeetingRecord | null, serverId: string): boolean =>
+  meeting !== null && !meeting.fromServer && meeting.server?.id === serverId && !isAtWork(meeting.status);

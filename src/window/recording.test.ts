@@ -1,0 +1,76 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { sound } from "../meetings/testing/test-store.ts";
+import { aWindow } from "./testing/a-window.ts";
+
+test("a first recording waits for the notice, never for the server, and End can be taken back", async (t) => {
+  const { act, state, server, store, told, shows, controller } = await aWindow(t);
+  await act("onboarding:finish", {});
+  await act("record:start");
+  assert.deepEqual([state().recordNotice, state().view, store.cur], [{ mode: "first" }, "home", null]);
+  await act("notice:close");
+  await act("record:start");
+  server.control.trouble("PATCH /v1/me", { delayMs: 3000 });
+  const pressed = Date.now();
+  await act("notice:confirm");
+  assert.ok(Date.now() - pressed < 1000, "the line is slow, the meeting has begun");
+  assert.deepEqual([state().recordNotice, state().view, state().live?.status], [null, "live", "recording"]);
+
+  store.segment(0, sound(3), 0, false, 3);
+  assert.deepEqual(await act("record:stop"), { ok: true, result: "ending" });
+  assert.equal(state().live?.ending?.ms, 300);
+  assert.deepEqual(await act("record:undoEnd"), { ok: true, result: true });
+  assert.deepEqual(await act("record:undoEnd"), { ok: true, result: false });
+  await new Promise((done) => setTimeout(done, 400));
+  assert.deepEqual([store.cur?.status, state().live?.ending], ["recording", null]);
+
+  await act("record:stop");
+  await act("record:stop");
+  await shows("the end", ({ live }) => live?.status !== "recording");
+  assert.deepEqual(
+    told.filter((event) => ["hold", "release", "stop"].includes(event)),
+    ["hold", "release", "hold", "stop"],
+  );
+
+  // The tray ends the next one while End could still be taken back.
+  store.segment(1, null, 0, true, 3);
+  await shows("the minutes' turn", ({ live }) => live === null);
+  await act("record:start");
+  await act("record:stop");
+  store.discard(true);
+  await shows("that it was over", () => told.includes("end-window-superseded"));
+  assert.equal(told.filter((event) => event.startsWith("stop")).length, 1);
+
+  await act("record:start");
+  const slip = await act("record:stop", { now: true });
+  assert.deepEqual(
+    [slip, state().notice?.code, state().view],
+    [{ ok: true, result: "too_short" }, "too_short", "home"],
+  );
+  await act("record:start");
+  await act("record:stop");
+  const { cur } = store;
+  controller.beforeQuit();
+  assert.equal(store.load(cur!.id).lastSeg, true, "nobody is asked whether it was over");
+});
+
+test("a meeting that can't be ended goes on being heard, and its account stays", async (t) => {
+  const { act, state, store, told, shows, controller, client } = await aWindow(t, { isStuck: true });
+  await act("onboarding:finish", {});
+  await act("notice:open");
+  await act("notice:confirm");
+  assert.equal(store.active(), false, "it was only read");
+  await act("record:start");
+  await act("notice:confirm");
+  await act("record:stop");
+  await shows("the failure", ({ notice }) => notice !== null);
+  assert.deepEqual([told.includes("release"), store.cur?.status], [true, "recording"]);
+
+  assert.deepEqual(await controller.handle("signout"), { ok: true, result: { asked: true } });
+  assert.equal(state().signOutAsk, true);
+  assert.deepEqual(await act("signout:end"), { ok: true, result: { signedOut: false } });
+  assert.deepEqual([state().notice?.code, client.api.signedIn], ["signout_stopped", true]);
+  store.discard(true);
+  assert.deepEqual(await act("signout"), { ok: true, result: { signedOut: true } });
+  await shows("the way back", ({ signin }) => signin.reason === "account");
+});
