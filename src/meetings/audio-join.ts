@@ -6,14 +6,16 @@ import { promisify } from "node:util";
 import { wavSeconds } from "../base/wav.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
+import { saveSound } from "./piece-intake.ts";
 
 /** Joins a meeting's pieces into one file of sound, and only then lets go of them. */
 export async function compress(store: Meetings, meeting: MeetingRecord): Promise<void> {
   const ffmpeg = store.options.ffmpeg();
   // A second join would replace the whole recording by its last seconds: new pieces stay beside it.
   if (!ffmpeg || (meeting.audio && existsSync(meeting.audio))) return;
+  saveSound(store, meeting);
   const pieces = piecesOf(meeting).flatMap(({ file }) =>
-    file && existsSync(file) && !isOwed(file) ? [file] : [],
+    file && !isOwed(file) && existsSync(file) ? [file] : [],
   );
   if (pieces.length === 0) return;
 

@@ -4,6 +4,7 @@ import { faultOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { tellRemote } from "./remote.ts";
+import { isEmptyRecording } from "./sound-on-disk.ts";
 
 const KEPT_MS = 14 * 24 * 60 * 60 * 1000;
 
@@ -42,13 +43,27 @@ export function dropSilently(store: Meetings, meeting: MeetingRecord): void {
   store.emit("discarded", id);
 }
 
+/**
+ * The application went away in a recording's first seconds: a meeting without a sound would only stand in the list.
+ * Answers whether it went.
+ */
+export function dropEmpty(store: Meetings, meeting: MeetingRecord): boolean {
+  if (!isEmptyRecording(store, meeting)) return false;
+  store.dropLive(meeting);
+  for (const folder of foldersOf(store, meeting.id)) rmSync(folder, { recursive: true, force: true });
+  forget(store, meeting);
+  tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
+  store.options.log({ ev: "meeting-without-sound-dropped", id: meeting.id });
+  return true;
+}
+
 /** The meeting's own folder, and the one that took the pieces which it refused. */
 export function foldersOf(store: Meetings, id: string): string[] {
   return [store.dir(id), join(store.options.spool, id)];
 }
 
 export function forget(store: Meetings, meeting: MeetingRecord): void {
-  for (const piece of piecesOf(meeting)) store.audio.drop(piece);
+  for (const piece of piecesOf(meeting)) store.audio.forget(piece);
   store.cache.delete(meeting.id);
   store.rows.delete(meeting.id);
   if (store.cur === meeting) store.cur = null;

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import { toMarkdown } from "../minutes/index.ts";
+import { markExportDue, toMarkdown } from "../minutes/index.ts";
 import {
   type FollowupCard,
   type FollowupItem,
@@ -34,6 +34,7 @@ export function answerLink(store: Meetings, id: string, source: string, relation
   if (meeting.linkAsk)
     meeting.linkAsk = { asks: closeAnswered(meeting.linkAsk.asks, links, source === "none") };
   meeting.followup = withAnswers(card, links);
+  if (!isLive(meeting)) markExportDue(store, meeting);
   if (!store.save(meeting, false)) {
     Object.assign(meeting, before);
     return false;
@@ -89,8 +90,10 @@ function withAnswers(card: FollowupCard, links: Links): FollowupCard {
   return next;
 }
 
+const isLive = ({ status }: MeetingRecord) => status === "recording" || status === "interrupted";
+
 function rewriteCopies(store: Meetings, meeting: MeetingRecord): void {
-  if (meeting.status === "recording" || meeting.status === "interrupted") {
+  if (isLive(meeting)) {
     store.writeLive(meeting);
     return;
   }

@@ -104,7 +104,11 @@ export function createStarter(deps: StarterDeps) {
       return { ok: true, id: meeting.id };
     } catch (error) {
       const reason = messageOf(error, 80);
-      if (!meeting) return refuse("error", reason);
+      if (!meeting) {
+        // Its folder could not be made: the person who pressed Record would wait for nothing.
+        attempt(() => deps.notify({ auto, micOff: false, kind: "start_error", msg: messageOf(error) }));
+        return refuse("error", reason);
+      }
       abort(meeting, { kind: "start_error", msg: messageOf(error), via, afterMs: clock.now() - began });
       return { ok: false, reason };
     }

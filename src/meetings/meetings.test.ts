@@ -130,7 +130,7 @@ test("meetings that start in one second get folders of their own, in time order"
   const { title, date, detect, followup } = store.load(ids[0]!);
   assert.deepEqual([title, date], ["اجتماع 3 نوفمبر 9:36 م", "Tuesday, November 3, 2026"]);
   assert.deepEqual(detect, { auto: false });
-  assert.equal(followup?.off, false);
+  assert.equal(followup, undefined, "nobody here makes follow-ups: none are promised");
 });
 
 test("seconds count while recording, not while paused", (t) => {

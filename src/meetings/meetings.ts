@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events";
 import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import type { Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import * as minutes from "../minutes/index.ts";
@@ -32,8 +33,10 @@ import { remove, type Trash } from "./remove.ts";
 import { rename } from "./rename.ts";
 import { reresolve } from "./reresolve.ts";
 import { resume } from "./resume.ts";
+import { createRowCache } from "./row-cache.ts";
 import { start } from "./start.ts";
 import * as transcription from "./transcribe-piece.ts";
+import { createUnsaved } from "./unsaved.ts";
 import * as wholeStore from "./whole-store.ts";
 import { persist, summarize } from "./write-minutes.ts";
 
@@ -67,8 +70,10 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** The meeting being recorded or finished; after a normal end the finished one, until the next start. */
   cur: MeetingRecord | null = null;
   readonly cache = new Map<string, MeetingRecord>();
-  /** What `list` shows; see there. */
-  readonly rows = new Map<string, MeetingListRow>();
+  /** What `list` shows. */
+  readonly rows: ReturnType<typeof createRowCache>;
+  /** What a disk has refused. */
+  readonly unsaved = createUnsaved(this);
   readonly shortcuts = new Map<string, minutes.Shortcuts>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
@@ -95,6 +100,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   engineWait: (() => boolean) | null = null;
   /** The folder that finished meetings are exported to; empty: no export. */
   exportRoot: () => string = () => "";
+  readonly exportBases: minutes.ExportBases;
   /** Whether export folders lie flat rather than by organisation. */
   isFlat: () => boolean = () => false;
   /** The owner's answers to the cloud-summary question, by organisation. */
@@ -112,7 +118,17 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
       log: options.log,
     });
     mkdirSync(options.root, { recursive: true });
+    this.rows = createRowCache(options.root);
+    this.exportBases = minutes.createExportBases(join(options.root, ".export-bases.json"));
     this.markInterrupted();
+  }
+
+  /** The run ends. Nothing is saved after this. */
+  close(): void {
+    this.stopLive();
+    this.unsaved.writeAgain();
+    this.unsaved.stop();
+    this.rows.save();
   }
 
   /** A listener that fails costs nobody but itself. */
@@ -192,8 +208,9 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   tidyInterrupted(): void {
     wholeStore.tidyInterrupted(this);
   }
-  ensureDocs(): void {
-    wholeStore.ensureDocs(this);
+  /** What the last run left undone in the folders for people. */
+  ensureDocs(): Promise<void> {
+    return wholeStore.ensureDocs(this);
   }
   reexportAll(): Promise<void> {
     return wholeStore.reexportAll(this);

@@ -26,7 +26,7 @@ export type MeetingsOptions = {
   owner?: OwnerSpeech;
   /** The model call of the owner's own computer. */
   summarizer: Summarizer;
-  /** Absent: there are no follow-up passes, and the card only says whether there may be any. */
+  /** Absent: there are no follow-ups but those of the account's server. */
   makeFollowup?: FollowupMaker;
 };
 

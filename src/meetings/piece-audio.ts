@@ -1,4 +1,5 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, statSync } from "node:fs";
+import { wavSeconds } from "../base/wav.ts";
 import type { MeetingRecord, Segment } from "../record/index.ts";
 import type { StoreLog } from "./options.ts";
 
@@ -11,25 +12,35 @@ export function createPieceAudio(log: StoreLog) {
   const kept = new Map<Segment, Kept>();
   let bytes = 0;
 
-  function drop(piece: Segment): void {
+  function forget(piece: Segment): void {
     bytes -= kept.get(piece)?.pcm.length ?? 0;
     kept.delete(piece);
   }
 
   /** Sound that is also on disk goes first; sound that is nowhere else only when that was not enough. */
   function makeRoom(newest: Segment): void {
-    for (const lossy of [false, true]) {
+    const isHeard = (piece: Segment) => piece.status === "done";
+    for (const mayGo of [isOnDisk, isHeard, () => true]) {
       for (const { piece, meeting } of kept.values()) {
         if (bytes <= CAP) return;
-        if (piece === newest || (!lossy && !isOnDisk(piece))) continue;
-        drop(piece);
-        if (lossy) log({ ev: "meeting-audio-dropped", id: meeting.id, i: piece.i });
+        if (piece === newest || !mayGo(piece)) continue;
+        forget(piece);
+        if (mayGo !== isOnDisk) log({ ev: "meeting-audio-dropped", id: meeting.id, i: piece.i });
       }
     }
   }
 
+  /** No disk has taken it yet. */
+  const isOnlyHere = (piece: Segment) => piece.file === null && kept.has(piece);
+
   return {
-    drop,
+    /** The meeting is thrown away. */
+    forget,
+    isOnlyHere,
+    /** Nobody has to hear it any more. */
+    drop(piece: Segment): void {
+      if (!isOnlyHere(piece)) forget(piece);
+    },
     keep(meeting: MeetingRecord, piece: Segment, pcm: Uint8Array): void {
       kept.set(piece, { pcm, meeting, piece });
       bytes += pcm.length;
@@ -37,10 +48,10 @@ export function createPieceAudio(log: StoreLog) {
     },
     /** From memory, else from the piece's file; undefined when the sound is gone. */
     of: (piece: Segment): Uint8Array | undefined => kept.get(piece)?.pcm ?? readPcm(piece.file),
-    /** At a meeting's end. A piece that waits for the engine and lies on no disk has its sound only here. */
+    /** At a meeting's end. What lies on no disk has its sound only here. */
     dropMeeting(id: string): void {
       for (const { piece, meeting } of [...kept.values()])
-        if (meeting.id === id && (piece.status !== "waiting" || isOnDisk(piece))) drop(piece);
+        if (meeting.id === id && !isOnlyHere(piece)) forget(piece);
     },
     bytes: () => bytes,
   };
@@ -49,6 +60,10 @@ export function createPieceAudio(log: StoreLog) {
 export function isOnDisk(piece: Segment): boolean {
   return Boolean(piece.file) && existsSync(piece.file!);
 }
+
+/** Whether a file holds more than its header: a run that ends while it writes can leave an empty one. */
+export const hasSound = (file: string): boolean =>
+  wavSeconds(statSync(file, { throwIfNoEntry: false })?.size ?? 0) > 0;
 
 function readPcm(file: string | null): Uint8Array | undefined {
   if (!file) return undefined;

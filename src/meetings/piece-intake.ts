@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { faultOf, messageOf } from "../base/error-message.ts";
 import { SAMPLE_RATE, wavHeader } from "../base/wav.ts";
-import type { MeetingRecord, Segment } from "../record/index.ts";
+import { type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
 import { queueEndWork } from "./end-queue.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -54,6 +54,7 @@ function keepPiece(
     };
     meeting.segments[i] = piece;
     store.audio.keep(meeting, piece, sound);
+    if (piece.file === null) store.unsaved.note(meeting);
     return piece;
   } catch (error) {
     store.options.log({ ev: "meeting-seg-rejected", i: index, error: faultOf(error, 120) });
@@ -78,6 +79,21 @@ function writeSound(store: Meetings, meeting: MeetingRecord, i: number, pcm: Uin
     } catch {}
   }
   return null;
+}
+
+/** Writes the pieces that no disk had room for. */
+export function saveSound(store: Meetings, meeting: MeetingRecord): void {
+  for (const piece of piecesOf(meeting)) {
+    if (!store.audio.isOnlyHere(piece)) continue;
+    const file = pieceFile(store, meeting, piece.i);
+    try {
+      write(file, store.audio.of(piece)!);
+      piece.file = file;
+      if (piece.status === "done") store.audio.drop(piece);
+    } catch {
+      return;
+    }
+  }
 }
 
 /** Where a piece belongs. */

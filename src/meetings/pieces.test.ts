@@ -134,9 +134,12 @@ test("memory holds 64 MiB of sound: what is also on disk goes first, and only re
   for (const i of [7, 8, 9]) audio.keep(meeting, piece(i, null), ten);
   assert.deepEqual(lost, [0, 3]);
   assert.equal(audio.of(pieces[0]!), undefined);
-  pieces[4]!.status = "waiting";
+  const before = audio.bytes();
+  pieces[4]!.status = "done";
+  audio.keep(meeting, piece(10, file), sound(1));
   audio.dropMeeting("m");
-  assert.ok(audio.of(pieces[4]!), "a piece that waits for the engine has its sound only here");
-  assert.equal(audio.of(pieces[5]!), undefined);
+  assert.equal(audio.bytes(), before, "what lies on no disk has its sound only here, heard or not");
+  audio.keep(meeting, piece(11, null), ten);
+  assert.deepEqual(lost, [0, 3, 4], "the next to go is what was heard");
   assert.ok(existsSync(file));
 });

@@ -34,13 +34,18 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
     store.rows.set(meeting.id, rowOf(meeting));
   } catch (error) {
     saved = false;
+    // Without its folder it is deleted; without any folder the drive is away.
+    if (existsSync(dirname(file)) || !existsSync(store.options.root)) store.unsaved.note(meeting);
     store.options.log({ ev: "meeting-save-failed", id: meeting.id, error: faultOf(error, 120) });
   }
   store.cache.set(meeting.id, meeting);
   if (emit) store.emit("update", meeting);
+  // Where this one found room, others may.
+  if (saved) store.unsaved.roomFound();
   return saved;
 }
 
 export function ids(store: Meetings): string[] {
-  return readdirSync(store.options.root).sort().reverse();
+  const names = readdirSync(store.options.root).filter((name) => !name.startsWith("."));
+  return names.sort().reverse();
 }

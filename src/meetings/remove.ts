@@ -3,6 +3,7 @@ import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
+import { ownFolder } from "../minutes/index.ts";
 import { foldersOf, forget } from "./discarded.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
@@ -15,7 +16,7 @@ export type Trash = (folder: string) => Promise<void>;
 export async function remove(store: Meetings, id: string, trash: Trash): Promise<void> {
   const meeting = store.load(id);
   if (store.cur === meeting && store.busy()) throw new Error("this meeting is still being processed");
-  const { exportDir } = meeting;
+  const exportDir = ownFolder(meeting);
   // From here on: its minutes may be finished while its folders move.
   store.removed.add(meeting);
   try {

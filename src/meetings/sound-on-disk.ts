@@ -1,9 +1,10 @@
-import { readdirSync, statSync } from "node:fs";
+import { existsSync, readdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { wavSeconds } from "../base/wav.ts";
-import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
+import { hasSound } from "./piece-audio.ts";
 
 /** The length of each piece when the record names none at all. */
 const PIECE_SECONDS = 30;
@@ -17,6 +18,10 @@ export function takeUpSound(store: Meetings, meeting: MeetingRecord): void {
   let end = Math.max(0, ...known.map((piece) => piece.t0 + piece.dur));
   for (const { i, file } of soundOnDisk(store, meeting.id)) {
     if (meeting.segments[i]) continue;
+    if (!hasSound(file)) {
+      rmSync(file, { force: true });
+      continue;
+    }
     const dur = known.length > 0 ? wavSeconds(statSync(file).size) : PIECE_SECONDS;
     const at = store.options.clock.now();
     meeting.segments[i] = { i, file, t0: end, dur, lines: [], status: "pending", at };
@@ -24,7 +29,23 @@ export function takeUpSound(store: Meetings, meeting: MeetingRecord): void {
   }
 }
 
-function soundOnDisk(store: Meetings, id: string): { i: number; file: string }[] {
+/** Files beside the pieces that hold a whole recording. */
+const WHOLE = ["recording.aac", "recording.m4a", "audio.m4a"];
+
+/** Recorded here, and nothing of it is left or ever was: the application went away before the first piece. */
+export function isEmptyRecording(store: Pick<Meetings, "dir" | "options">, meeting: MeetingRecord): boolean {
+  const folder = store.dir(meeting.id);
+  return (
+    // An opened document has no folder of pieces.
+    existsSync(join(folder, "segments")) &&
+    audioPieces(meeting).length === 0 &&
+    soundOnDisk(store, meeting.id).length === 0 &&
+    !meeting.summary &&
+    !WHOLE.some((name) => existsSync(join(folder, name)))
+  );
+}
+
+function soundOnDisk(store: Pick<Meetings, "dir" | "options">, id: string): { i: number; file: string }[] {
   const folders = [join(store.dir(id), "segments"), join(store.options.spool, id)];
   return folders
     .flatMap((folder) =>

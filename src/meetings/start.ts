@@ -28,11 +28,14 @@ export function start(store: Meetings, options: StartOptions): MeetingRecord {
     lastSeg: false,
     context: options.context ?? null,
     detect: detectOf(options),
+    timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   };
   store.cur = meeting;
   // The engines load while people say hello.
   void store.hold(meeting);
-  meeting.followup = { ...blankCard(), off: !store.liveAllowed(meeting) };
+  // A card promises follow-ups: somebody must be there to make them.
+  if (store.remote || store.options.makeFollowup)
+    meeting.followup = { ...blankCard(), off: !store.liveAllowed(meeting) };
   store.liveExport(meeting);
   store.save(meeting);
   tellRemote(store, (remote) => remote.onStart?.(store, meeting));

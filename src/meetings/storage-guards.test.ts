@@ -1,14 +1,25 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { seconds, settle } from "../base/testing/moved-clock.ts";
+import { minutes, seconds, settle } from "../base/testing/moved-clock.ts";
+import { wavSeconds } from "../base/wav.ts";
 import type { MeetingRecord, Segment } from "../record/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import { band, kindOf, MB } from "./free-space.ts";
 import { Meetings } from "./meetings.ts";
 import { keepOwedPieces } from "./owed-pieces.ts";
 import { storageGuards } from "./storage-guards.ts";
+import { ended } from "./testing/ended.ts";
 import { pipeline, sound, testStore } from "./testing/test-store.ts";
 import { silentStopDue } from "./unheard.ts";
 
@@ -34,24 +45,32 @@ function guardedStore(t: Parameters<typeof testStore>[0], hear?: Parameters<type
   return { ...made, disk, owed, reports };
 }
 
+/** No write of the meeting succeeds any more, neither in its own folder nor in the spool folder. */
+function fill({ store, home }: Pick<ReturnType<typeof testStore>, "store" | "home">, id: string) {
+  const segments = join(store.dir(id), "segments");
+  const temporary = join(store.dir(id), `meeting.json.${process.pid}.tmp`);
+  renameSync(segments, `${segments}-full`);
+  for (const place of [segments, join(home, "spool")]) writeFileSync(place, "");
+  mkdirSync(join(temporary, "full"), { recursive: true });
+  return function makeRoom() {
+    rmSync(segments);
+    renameSync(`${segments}-full`, segments);
+    rmSync(temporary, { recursive: true });
+  };
+}
+
 test("the disk fills during a recording: the meeting goes on, says so, and loses no word", async (t) => {
   const { store, disk, reports, clock, home } = guardedStore(t, () => "Every word counts");
   const meeting = store.start();
-  const folder = store.dir(meeting.id);
-  const segments = join(folder, "segments");
-  const record = join(folder, "meeting.json");
-  const temporary = `${record}.${process.pid}.tmp`;
+  const record = join(store.dir(meeting.id), "meeting.json");
   store.on("update", () => assert.equal(JSON.parse(readFileSync(record, "utf8")).id, meeting.id));
   const line = () => kindOf(meeting.storage);
   assert.deepEqual([meeting.storage, line()], [{ disk: "ok" }, null]);
   store.segment(0, sound(3), 0, false, 3);
   await settle(20);
 
-  // No write succeeds any more, neither in the meeting's folder nor in the spool folder.
   disk.free = 0;
-  renameSync(segments, `${segments}-full`);
-  for (const place of [segments, join(home, "spool")]) writeFileSync(place, "");
-  mkdirSync(join(temporary, "full"), { recursive: true });
+  const makeRoom = fill({ store, home }, meeting.id);
   store.segment(1, sound(3), 3, false, 6);
   store.segment(2, sound(3), 6, false, 9);
   await clock.advance(seconds(60));
@@ -64,9 +83,7 @@ test("the disk fills during a recording: the meeting goes on, says so, and loses
   ]);
 
   disk.free = 5000 * MB;
-  rmSync(segments);
-  renameSync(`${segments}-full`, segments);
-  rmSync(temporary, { recursive: true });
+  makeRoom();
   store.segment(4, sound(3), 12, false, 15);
   await settle(20);
   assert.equal(line(), "notSaved");
@@ -76,6 +93,48 @@ test("the disk fills during a recording: the meeting goes on, says so, and loses
     saved.segments.map((piece) => piece?.lines[0]?.text),
     Array(5).fill("Every word counts"),
   );
+});
+
+test("the disk is still full at End: what it refused is written once there is room, at the latest on quitting", async (t) => {
+  const rooms = {
+    "a minute later": async ({ clock }) => clock.advance(minutes(1)),
+    "with the next save": async ({ store }) => void store.start(),
+    "on quitting": async ({ store }) => store.close(),
+  } satisfies Record<string, (made: ReturnType<typeof testStore>) => Promise<void>>;
+  for (const [name, wait] of Object.entries(rooms)) {
+    const made = testStore(t, {
+      createLive: () => pipeline(({ dur }) => `We wrote down all that was said in second ${dur} of it`),
+      summarizer: async () => '{"title":"Plan","decisions":["Go"]}',
+    });
+    const { store, home } = made;
+    store.exportRoot = () => join(home, "Meetings");
+    const { id } = store.start();
+    store.segment(0, sound(1), 0, false, 1);
+    await settle(20);
+    const makeRoom = fill(made, id);
+    store.segment(1, sound(2), 1, false, 3);
+    store.segment(2, sound(3), 3, true, 6);
+    await ended(store);
+    assert.equal(store.load(id).status, "done", name);
+    makeRoom();
+    await wait(made);
+
+    const next = testStore(t, { home }).store.load(id);
+    assert.deepEqual([next.status, next.title, next.summary?.decisions], ["done", "Plan", ["Go"]], name);
+    assert.deepEqual(
+      next.segments.map((piece) => [
+        piece?.lines[0]?.text.match(/\d/)?.[0],
+        wavSeconds(statSync(piece!.file!).size),
+      ]),
+      [
+        ["1", 1],
+        ["2", 2],
+        ["3", 3],
+      ],
+      name,
+    );
+    assert.match(readFileSync(join(next.exportDir!, "Minutes.md"), "utf8"), /## Decisions\n\n- Go\n/, name);
+  }
 });
 
 test("little room at the start is told, a missing folder alone is not", async (t) => {

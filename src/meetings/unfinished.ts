@@ -4,6 +4,7 @@ import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
+import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -39,6 +40,7 @@ export function finishAll(
 ): string[] {
   return meetingsWhere(store, ({ status }) => status === "interrupted").flatMap((meeting) => {
     const { id } = meeting;
+    if (!meeting.remote && attempt(() => dropEmpty(store, meeting))) return [];
     if (!canFinish(store, meeting) || !(meeting.startedAt >= now - MAX_AGE_MS)) return [];
     if (attempt(() => skip(meeting))) {
       log("meeting.awaits_answer", { id });

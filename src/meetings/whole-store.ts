@@ -1,23 +1,34 @@
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
-import { deferIndexes } from "../minutes/index.ts";
-import { isAtWork } from "../record/index.ts";
+import { isInside } from "../base/is-inside.ts";
+import { deferIndexes, documentsIn, markExportDue } from "../minutes/index.ts";
+import { isAtWork, type MeetingListRow } from "../record/index.ts";
+import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 import { takeUpSound } from "./sound-on-disk.ts";
 
+/** So many records read make a start slow: their rows are written down before the run ends, which may be a crash. */
+const MANY = 50;
+const ROWS_AFTER_MS = 20_000;
+
 /** The application had stopped while it was busy with these meetings. */
 export function markInterrupted(store: Meetings): void {
   for (const meeting of meetingsWhere(store, ({ status }) => isAtWork(status))) {
-    meeting.status = "interrupted";
-    attempt(() => takeUpSound(store, meeting));
+    const hadMinutes = meeting.status === "summarizing" && meeting.summary;
+    // They were being written anew, and the old ones stand until there are others.
+    meeting.status = hadMinutes ? "done" : "interrupted";
+    if (!hadMinutes) attempt(() => takeUpSound(store, meeting));
     const card = meeting.followup;
     if (card && !card.final) {
       if (card.at) card.final = true;
       else delete meeting.followup;
     }
+    // The account's copy can only be taken along once the account is there.
+    if (!meeting.server && attempt(() => dropEmpty(store, meeting))) continue;
     store.save(meeting, false);
   }
+  if (store.rows.readCount() >= MANY) store.options.clock.setTimeout(() => store.rows.save(), ROWS_AFTER_MS);
 }
 
 /** The live minutes of an interrupted meeting are written again, so that they no longer read as live. */
@@ -26,29 +37,66 @@ export function tidyInterrupted(store: Meetings): void {
     if (meeting.liveDir) store.writeLive(meeting);
 }
 
-/** Gives every exported meeting that has none its portable document. */
-export function ensureDocs(store: Meetings): void {
-  const found = meetingsWhere(store, ({ status, exportDir }) => status === "done" && lacksDoc(exportDir));
-  for (const meeting of found)
-    attempt(() => {
-      store.writeDoc(meeting);
-      store.options.log({ ev: "meeting-doc-added", id: meeting.id });
-    });
+const isAtRest = ({ status }: MeetingListRow) => status === "done" || status === "error";
+
+/**
+ * Finishes what an earlier run began in the folders for people: files that are older than their record, a move to
+ * another base, and portable documents that are missing.
+ */
+export async function ensureDocs(store: Meetings): Promise<void> {
+  const base = store.exportRoot();
+  if (!base) return;
+  const isMoving = store.exportBases.isMoving(base);
+  store.exportBases.use(base);
+  const isDue = (row: MeetingListRow) => isAtRest(row) && row.exportDue;
+  await inTurn(store.list().filter(isDue), ({ id }) => {
+    const meeting = store.load(id);
+    // Somebody may have asked for its minutes meanwhile.
+    if (isDue(meeting)) store.persist(meeting);
+  });
+  if (isMoving) await moveAll(store, ({ exportDir }) => !isInside(base, exportDir!));
+  await inTurn(store.list(), ({ id, status, exportDir }) => {
+    if (status !== "done" || !exportDir || !existsSync(exportDir) || documentsIn(exportDir).length > 0)
+      return;
+    store.writeDoc(store.load(id));
+    store.options.log({ ev: "meeting-doc-added", id });
+  });
 }
 
 /** Exports every finished meeting anew, after the person has chosen another folder for them. */
 export async function reexportAll(store: Meetings): Promise<void> {
-  const rebuildIndexes = deferIndexes(store);
-  for (const { id, status, exportDir } of store.list()) {
-    if (status !== "done" || !exportDir) continue;
-    attempt(() => store.exportMeeting(store.load(id)));
-    // Years of meetings may move to another disk: the application stays awake meanwhile.
-    await new Promise((next) => setImmediate(next));
-  }
-  rebuildIndexes();
+  const base = store.exportRoot();
+  if (!base) return;
+  store.exportBases.use(base);
+  store.exportBases.moveBegins();
+  await moveAll(store, () => true);
 }
 
-function lacksDoc(folder: string | undefined): boolean {
-  if (!folder || !existsSync(folder)) return false;
-  return !readdirSync(folder).some((name) => name.endsWith(".meeting"));
+async function moveAll(store: Meetings, fits: (row: MeetingListRow) => boolean): Promise<void> {
+  const base = store.exportRoot();
+  const rebuildIndexes = deferIndexes(store);
+  // What lies elsewhere is an opened document, which stays where the person has put it.
+  const isOurs = (row: MeetingListRow) => row.exportDir && store.exportBases.hold(row.exportDir);
+  const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
+  await inTurn(rows, ({ id }) => {
+    const meeting = store.load(id);
+    markExportDue(store, meeting);
+    store.exportMeeting(meeting);
+  });
+  rebuildIndexes();
+  const left = store.list().flatMap(({ exportDir }) => exportDir ?? []);
+  store.exportBases.moveEnds((earlier) =>
+    left.some((folder) => isInside(earlier, folder) && !isInside(base, folder)),
+  );
+}
+
+/** Years of meetings may lie on a slow disk: the application stays awake meanwhile, and one that fails is passed by. */
+async function inTurn(rows: MeetingListRow[], work: (row: MeetingListRow) => void): Promise<void> {
+  let began = performance.now();
+  for (const row of rows) {
+    attempt(() => work(row));
+    if (performance.now() - began < 5) continue;
+    await new Promise((next) => setImmediate(next));
+    began = performance.now();
+  }
 }

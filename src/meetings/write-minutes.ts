@@ -5,9 +5,11 @@ import { cutText } from "../base/cut-text.ts";
 import { faultOf, messageOf } from "../base/error-message.ts";
 import { loadContexts } from "../context/index.ts";
 import {
+  carriedTicks,
   clip,
   forgetFailedExport,
   localMinutes,
+  markExportDue,
   orgLabel,
   sayFailedExport,
   toMarkdown,
@@ -59,6 +61,8 @@ async function writeLocally(store: Meetings, meeting: MeetingRecord): Promise<st
       text: transcript,
       known: attempt(() => store.vault.knownTopics?.(meeting)) ?? [],
     });
+    const { todo, summary: before } = meeting;
+    if (before) meeting.todo = carriedTicks(todo, before.actionItems ?? [], summary.actionItems);
     meeting.summary = summary;
     if (isDefaultTitle(meeting.title)) meeting.title = clip(summary.title, 120) || meeting.title;
     return text;
@@ -73,18 +77,25 @@ async function writeLocally(store: Meetings, meeting: MeetingRecord): Promise<st
 export function persist(store: Meetings, meeting: MeetingRecord): void {
   if (store.isGone(meeting)) return;
   closeCard(meeting);
-  delete meeting.liveDir;
+  markExportDue(store, meeting);
   forgetFailedExport(meeting);
   store.save(meeting);
+  writeCopies(store, meeting);
+  attempt(() => store.options.notes.note(diaryLine(meeting)));
+  store.emit("done", meeting);
+}
+
+/** The files beside the record, for people. */
+export function writeCopies(store: Meetings, meeting: MeetingRecord): void {
+  forgetFailedExport(meeting);
   attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
   try {
     store.exportMeeting(meeting);
     store.emit("update", meeting);
   } catch (error) {
     sayFailedExport(meeting, "save", error);
+    store.unsaved.noteExport(meeting);
   }
-  attempt(() => store.options.notes.note(diaryLine(meeting)));
-  store.emit("done", meeting);
 }
 
 /** Without a closing pass the last live card stands, if there ever was one. */

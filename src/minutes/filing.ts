@@ -1,17 +1,16 @@
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { cutText } from "../base/cut-text.ts";
 import { type MeetingRecord, unsortedContext, type WorkContext } from "../record/index.ts";
-import { forgetFailedExport, sayFailedExport, writeMinutes } from "./export-folder.ts";
+import { forgetFailedExport, markExportDue, sayFailedExport } from "./export-folder.ts";
 import { orgId, orgKey } from "./layout.ts";
 import { toMarkdown } from "./minutes-markdown.ts";
 import type { MinutesStore } from "./store.ts";
 
 /** Files a meeting under an organisation; without one it becomes unsorted. */
 export function file(
-  store: Pick<MinutesStore, "dir" | "load" | "save" | "emit" | "exportMeeting" | "release">,
+  store: Pick<MinutesStore, "dir" | "load" | "save" | "emit" | "exportRoot" | "exportMeeting" | "release">,
   id: string,
   org: string | null | undefined,
   orgName?: string,
@@ -20,6 +19,7 @@ export function file(
   const key = org ? orgKey(org) : null;
   if (org && !key) throw new Error("unknown organisation");
   meeting.context = filedContext(meeting.context ?? unsortedContext(), key, orgName);
+  if (meeting.status === "done") markExportDue(store, meeting);
   store.save(meeting, false);
   attempt(() => atomicWrite(join(store.dir(id), "meeting.md"), toMarkdown(meeting)));
   if (meeting.status === "done") {
@@ -51,21 +51,4 @@ function filedContext(
     state: "filed",
     resolvedBy: "user",
   };
-}
-
-/** Ticks a task of the minutes, or unticks it. */
-export function setTodo(
-  store: Pick<MinutesStore, "load" | "save" | "writeDoc">,
-  id: string,
-  index: number,
-  on: boolean,
-): MeetingRecord {
-  const meeting = store.load(id);
-  meeting.todo = { ...meeting.todo, [index]: Boolean(on) };
-  store.save(meeting, false);
-  attempt(() => {
-    store.writeDoc(meeting);
-    if (meeting.exportDir && existsSync(meeting.exportDir)) writeMinutes(meeting.exportDir, meeting);
-  });
-  return meeting;
 }

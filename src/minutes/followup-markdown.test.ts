@@ -52,6 +52,7 @@ test("a closing card, with a model's text that can't become a link or markup", (
     ask: [
       { q: "Who?", why: "No owner", at: "5:30", score: 0.29 },
       { q: "[[[Link]]] ![x] <b>", why: "" },
+      { q: "[pay here](http://x.example)\n# Now", why: "" },
     ],
     better: [{ idea: "Start small", why: "Less risk", ref, planned: true }],
     check: [{ claim: "X", note: "Y", at: "12:30", score: 0.82, basis: "knowledge" }],
@@ -64,6 +65,7 @@ test("a closing card, with a model's text that can't become a link or markup", (
 
 1. Who? — No owner _(5:30 · 29%)_
 2. [ [ [Link] ] ] ! [x] ‹b>
+3. [pay here] (http://x.example) # Now
 
 **Worth adding**
 

@@ -91,8 +91,10 @@ const percent = (share: number) => `${Math.round(share * 100)}%`;
 /** A model that read a meeting's speech wrote this: it must never become a link, an embed or markup. */
 function defused(text: unknown): string {
   return String(text ?? "")
+    .replace(/\s+/g, " ")
     .replace(/\[(?=\[)/g, "[ ")
     .replace(/\](?=\])/g, "] ")
+    .replaceAll("](", "] (")
     .replaceAll("![", "! [")
     .replaceAll("<", "‹");
 }

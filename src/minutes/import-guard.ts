@@ -10,7 +10,10 @@ import { KINDS, type MeetingRecord, unsortedContext } from "../record/index.ts";
  * wrote must come back whole.
  */
 
-/** Paths, and what belongs to the computer or the run that wrote them. */
+/**
+ * Paths, what belongs to the computer or the run that wrote them, and the account's copy: a record that names one
+ * renames and deletes it there, so a document could reach any meeting whose id its sender knows.
+ */
 const LOCAL_FIELDS = [
   "vaultNote",
   "exportDir",
@@ -20,6 +23,11 @@ const LOCAL_FIELDS = [
   "dir",
   "owNoteId",
   "dropped",
+  "exportDue",
+  "server",
+  "finishRetry",
+  "remote",
+  "fromServer",
 ] as const;
 const LOCAL_PIECE_FIELDS = ["file", "wav", "path"] as const;
 
@@ -118,7 +126,7 @@ const context = recordOf({
 
 const MEETING = recordOf({
   ...fields(LOCAL_FIELDS.join(" "), nothing),
-  ...fields("title date sysError lang error errorCode"),
+  ...fields("title date timezone sysError lang error errorCode"),
   ...fields("elapsed words pauses pausedSeconds", number),
   startedAt: moment,
   sys: orNull(flag),
@@ -137,10 +145,7 @@ const MEETING = recordOf({
     list: listOf(recordOf({ ...fields("key name"), auto: flag }, ["key"])),
     transcript: segments,
   }),
-  ...fields(
-    "memoryLinks server live silence silenceEnd callEnd live5 mic paused audioStopped finishRetry",
-    recordOf(),
-  ),
+  ...fields("memoryLinks live silence silenceEnd callEnd live5 mic paused audioStopped", recordOf()),
 });
 
 /** The meeting of an opened document as a record that every reader can rely on. */
@@ -201,7 +206,7 @@ export function exportDirOf(path: string, base: string): string | null {
     const isMeetingFolder =
       existsSync(join(folder, "Minutes.md")) &&
       !entries.some((entry) => entry.isDirectory()) &&
-      // A meeting's folder keeps one document: the next export would delete the others.
+      // Among several nobody can tell whose minutes these are.
       entries.filter((entry) => entry.name.endsWith(".meeting")).length === 1 &&
       !(base && resolve(base) === folder) &&
       ((base && isInside(base, folder)) || entries.every((entry) => OWN_FILES.test(entry.name)));

@@ -1,11 +1,13 @@
+export { createExportBases, type ExportBases } from "./export-bases.ts";
 export {
   exportMeeting,
   forgetFailedExport,
   freeFolderFor,
+  markExportDue,
   sayFailedExport,
   writeMinutes,
 } from "./export-folder.ts";
-export { file, setTodo } from "./filing.ts";
+export { file } from "./filing.ts";
 export {
   applyJudge,
   BAR,
@@ -34,6 +36,8 @@ export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-doc
 export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
+export { documentsIn, ownFolder } from "./own-folder.ts";
 export type { Shortcuts } from "./shortcuts.ts";
 export { serverLines, speakerNames } from "./speaker-names.ts";
 export { createPi, type Summarizer } from "./summarizer.ts";
+export { carriedTicks, setTodo } from "./tasks.ts";

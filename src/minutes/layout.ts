@@ -1,4 +1,4 @@
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { cutText } from "../base/cut-text.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -68,22 +68,24 @@ export function isOrgDirName(name: string): boolean {
   return name === UNSORTED || Object.values<string>(NAMES).includes(name) || OTHER_DIR.test(name);
 }
 
-/** Whether a meeting folder's year folder lies directly in the export base. */
-export function isLegacyDir(folder: string | undefined): boolean {
-  return Boolean(folder) && !isOrgDirName(basename(dirname(dirname(dirname(folder!)))));
+/** Whether a meeting folder's year folder lies directly in the export base, which may be called anything. */
+export function isLegacyDir(folder: string | undefined, base: string): boolean {
+  if (!folder) return false;
+  const root = dirname(dirname(dirname(folder)));
+  return root === resolve(base) || !isOrgDirName(basename(root));
 }
 
-type Placed = Pick<MeetingRecord, "title" | "startedAt" | "exportDir"> & {
+type Placed = Pick<MeetingRecord, "title" | "startedAt" | "timezone" | "exportDir"> & {
   context?: MeetingRecord["context"] | undefined;
 };
 
 /** The organisation folder of a meeting, or none. */
-export function orgDirName(meeting: Placed, flat: boolean): string | null {
+export function orgDirName(base: string, meeting: Placed, flat: boolean): string | null {
   const { context, exportDir } = meeting;
   if (flat) return null;
   // A meeting from before organisations stays where it was until it is filed.
   if (context === undefined && !exportDir) return null;
-  if (!context && isLegacyDir(exportDir)) return null;
+  if (!context && isLegacyDir(exportDir, base)) return null;
   if (!context || context.state === "unsorted") return UNSORTED;
   const fixed = orgId(context.org);
   if (fixed) return NAMES[fixed];
@@ -92,13 +94,14 @@ export function orgDirName(meeting: Placed, flat: boolean): string | null {
 }
 
 export function orgFolder(base: string, meeting: Placed, flat: boolean): string {
-  return join(base, orgDirName(meeting, flat) ?? "");
+  return join(base, orgDirName(base, meeting, flat) ?? "");
 }
 
 export function folderFor(base: string, meeting: Placed, flat: boolean): string {
-  const day = localDay(meeting.startedAt);
+  const { startedAt, timezone } = meeting;
+  const day = localDay(startedAt, timezone);
   const [year, month] = day.split("-") as [string, string];
-  const name = `${localTime(meeting.startedAt).replace(":", "")} · ${sanitize(meeting.title)}`;
+  const name = `${localTime(startedAt, timezone).replace(":", "")} · ${sanitize(meeting.title)}`;
   return flat
     ? join(base, year, day, name)
     : join(

@@ -46,10 +46,14 @@ TRANSCRIPT:
   meeting.context!.org = "acme";
   await localMinutes(meeting, deps);
   assert.doesNotMatch(calls[1]![1]!, /hints|Acme|merger|Sara/);
-  await assert.rejects(
-    localMinutes(meeting, { ...deps, ask: async () => "no" }),
-    /^Error: model did not return JSON$/,
-  );
+  const refused: [answer: string, why: string][] = [
+    ["no", "model did not return JSON"],
+    ["{}", "model did not return minutes"],
+    ['{"error":{"message":"overloaded"}}', "model did not return minutes"],
+    ['{"title":" ","topic":"N/A","actionItems":[{"task":null}]}', "model did not return minutes"],
+  ];
+  for (const [answer, message] of refused)
+    await assert.rejects(localMinutes(meeting, { ...deps, ask: async () => answer }), { message }, answer);
 });
 
 test("a very long transcript is condensed in parts of whole lines", async () => {
@@ -73,13 +77,19 @@ test("a very long transcript is condensed in parts of whole lines", async () => 
 test("an answer in the wrong types still gives readable minutes", () => {
   const summary = summaryOf(
     {
+      topic: "N/A",
       summary: { text: " All well " },
       attendees: [{ name: "Sara", role: "Lead" }, 7, null, " "],
       topics: "none",
       topicsDiscussed: ["Budget"],
       tags: ["Budget, #Hiring", "budget", "meeting notes", "x".repeat(40), "أ،ب", "c/d"],
-      decisions: "none",
-      actionItems: ["Call Omar", { task: { title: "Pay" }, owner: ["Sara", "Lina"], due: 5, extra: 1 }, null],
+      decisions: ["None", "لا يوجد"],
+      actionItems: [
+        "Call Omar",
+        { task: { title: "Pay" }, owner: ["Sara", "Lina"], due: 5, extra: 1 },
+        { task: "Send", owner: "null", due: "None", priority: "null" },
+        null,
+      ],
     },
     0,
   );
@@ -91,8 +101,12 @@ test("an answer in the wrong types still gives readable minutes", () => {
     topicsDiscussed: ["Budget"],
     tags: ["budget", "hiring", "أ", "ب", "c"],
     decisions: [],
-    actionItems: [{ task: "Call Omar" }, { task: "Pay", owner: "Sara, Lina", due: "5", extra: 1 }],
+    actionItems: [
+      { task: "Call Omar" },
+      { task: "Pay", owner: "Sara, Lina", due: "5", extra: 1 },
+      { task: "Send", owner: null, due: null },
+    ],
     risks: [],
   });
-  assert.match(toMarkdown(aMeeting({ summary })), /\n- \[ \] Pay — Sara, Lina \(due 5\)\n/);
+  assert.match(toMarkdown(aMeeting({ summary })), /\n- \[ \] Pay — Sara, Lina \(due 5\)\n- \[ \] Send\n/);
 });

@@ -4,7 +4,7 @@ import { type ActionItem, langOf, type MeetingRecord, type MeetingSummary } from
 import { condensed } from "./condense.ts";
 import { parseJson } from "./json-answer.ts";
 import { discussedOf, topicsOf } from "./minutes-topics.ts";
-import { textOf, textsOf } from "./model-text.ts";
+import { fieldOf, textsOf } from "./model-text.ts";
 import type { Summarizer } from "./summarizer.ts";
 import { summaryPrompt } from "./summary-prompt.ts";
 
@@ -24,16 +24,20 @@ export async function localMinutes(
 ): Promise<{ summary: MeetingSummary; text: string }> {
   const source = await condensed(text, ask);
   const { system, prompt } = summaryPrompt(meeting, source, meeting.lang || langOf(text), contexts, known);
-  return { summary: summaryOf(parseJson(await ask(system, prompt)), meeting.elapsed), text: source };
+  const summary = summaryOf(parseJson(await ask(system, prompt)), meeting.elapsed);
+  // An error that came as JSON would wipe good minutes.
+  if (Object.values(summary).every((field) => String(field) === ""))
+    throw new Error("model did not return minutes");
+  return { summary, text: source };
 }
 
 /** The model's answer as minutes. A key that is missing or of another type gives an empty field, never a failure. */
 export function summaryOf(answer: Record<string, unknown>, elapsed: number): MeetingSummary {
   const topics = topicsOf(answer.topics, { maxSec: elapsed });
   return {
-    title: textOf(answer.title).trim(),
-    topic: textOf(answer.topic).trim(),
-    summary: textOf(answer.summary).trim(),
+    title: fieldOf(answer.title),
+    topic: fieldOf(answer.topic),
+    summary: fieldOf(answer.summary),
     attendees: textsOf(answer.attendees),
     ...(topics.length > 0 ? { topics } : {}),
     topicsDiscussed: discussedOf(topics, answer.topicsDiscussed),
@@ -47,11 +51,23 @@ export function summaryOf(answer: Record<string, unknown>, elapsed: number): Mee
 /** Further fields of an item stay as the model gave them. */
 function taskOf(item: unknown): ActionItem[] {
   if (!isRecord(item)) {
-    const task = textOf(item).trim();
+    const task = fieldOf(item);
     return task ? [{ task }] : [];
   }
-  const { task, owner, due } = item;
-  return [{ ...item, task: textOf(task).trim(), owner: textOf(owner) || null, due: textOf(due) || null }];
+  const { priority, ...given } = item;
+  const task = fieldOf(given.task);
+  const level = fieldOf(priority) as ActionItem["priority"];
+  return task
+    ? [
+        {
+          ...given,
+          task,
+          owner: fieldOf(given.owner) || null,
+          due: fieldOf(given.due) || null,
+          ...(level && { priority: level }),
+        },
+      ]
+    : [];
 }
 
 /** What models write when they should have named a subject. */

@@ -109,6 +109,12 @@ test("a document can't name a place, or bring a value that breaks the minutes", 
     brainNote: "/",
     vaultNote: {},
     owNoteId: "n",
+    exportDue: true,
+    // With these a rename or a deletion here would reach another meeting of the account.
+    server: { id: "0b3a2f6e-1111-4222-8333-444455556666" },
+    finishRetry: { code: "network", n: 1, at: 0 },
+    remote: true,
+    fromServer: true,
   };
   const meeting = {
     id: "a",
@@ -123,7 +129,12 @@ test("a document can't name a place, or bring a value that breaks the minutes", 
       "x",
       { t0: 5, pause: { seconds: 60, reason: "call" } },
     ],
-    summary: { summary: 5, tags: [{}, "money"], actionItems: [{ task: "Pay", due: {} }, 7], attendees: "x" },
+    summary: {
+      summary: 5,
+      tags: [{}, "money"],
+      actionItems: [{ task: "Pay\n# Now", due: {} }, 7],
+      attendees: "x",
+    },
     context: { org: {}, state: "odd", calendarEvent: 5 },
     followup: { ask: [{ q: {}, why: "x" }], held: [{ kind: "odd" }], at: "x" },
   };
@@ -138,9 +149,9 @@ test("a document can't name a place, or bring a value that breaks the minutes", 
     ],
   );
   const { tags, actionItems, attendees } = opened.summary!;
-  assert.deepEqual([tags, actionItems, attendees], [["money"], [{ task: "Pay" }], []]);
+  assert.deepEqual([tags, actionItems, attendees], [["money"], [{ task: "Pay\n# Now" }], []]);
   store.exportMeeting(opened);
-  assert.match(readFileSync(join(opened.exportDir!, "Minutes.md"), "utf8"), /- \[ \] Pay\n/);
+  assert.match(readFileSync(join(opened.exportDir!, "Minutes.md"), "utf8"), /- \[ \] Pay # Now\n/);
 });
 
 test("a meeting that the store has is opened from the store", (t) => {

@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
+import { documentsIn, isDocumentOf } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 
 /** A whole meeting as one file, to keep, to mail, and to open again on any computer. */
@@ -14,7 +15,12 @@ export type MeetingDocument = {
   meeting: Record<string, unknown>;
 };
 
-export function docOf({ exportDir: _, vaultNote: __, ...meeting }: MeetingRecord): MeetingDocument {
+/** What only this computer knows of its own files. */
+const OWN_FIELDS = ["exportDir", "liveDir", "exportDue", "vaultNote"];
+
+export function docOf(record: MeetingRecord): MeetingDocument {
+  const meeting = { ...record };
+  for (const field of OWN_FIELDS) Reflect.deleteProperty(meeting, field);
   return {
     format: "quorvel-meeting",
     version: 2,
@@ -34,15 +40,17 @@ export function docOf({ exportDir: _, vaultNote: __, ...meeting }: MeetingRecord
   };
 }
 
-/** Replaces the document in the meeting's export folder, whatever title it had. */
+/** Replaces the meeting's document in its export folder, whatever title it had. Another's beside it stays. */
 export function writeDoc(meeting: MeetingRecord): void {
   const folder = meeting.exportDir;
   if (!folder || !existsSync(folder)) return;
   // First the old, then the new: a file system that ignores capitals takes two titles for one file.
-  for (const name of readdirSync(folder)) {
-    if (name.endsWith(".meeting")) rmSync(join(folder, name), { force: true });
-  }
-  atomicWrite(join(folder, `${sanitize(meeting.title)}.meeting`), JSON.stringify(docOf(meeting)));
+  for (const name of documentsIn(folder))
+    if (isDocumentOf(join(folder, name), meeting)) rmSync(join(folder, name), { force: true });
+  let name = sanitize(meeting.title);
+  for (let n = 2; isDocumentOf(join(folder, `${name}.meeting`), meeting) === false; n++)
+    name = `${sanitize(meeting.title)} (${n})`;
+  atomicWrite(join(folder, `${name}.meeting`), JSON.stringify(docOf(meeting)));
 }
 
 /** Opens a document. Throws an error that says why it was refused, and then nothing has changed. */
@@ -51,11 +59,11 @@ export function importFile(
   path: string,
 ): MeetingRecord {
   const given = openedMeeting(JSON.parse(readFileSync(path, "utf8")));
-  const id = given.id as string;
-  const folder = exportDirOf(path, store.exportRoot());
+  const { id, stored } = placeFor(store, given);
+  // The files of a colleague's meeting that began in the same minute as the person's own stay the colleague's.
+  const folder = id === given.id ? exportDirOf(path, store.exportRoot()) : null;
 
-  if (existsSync(join(store.dir(id), "meeting.json"))) {
-    const stored = store.load(id);
+  if (stored) {
     if (folder && !(stored.exportDir && existsSync(stored.exportDir))) {
       stored.exportDir = folder;
       store.save(stored, false);
@@ -74,6 +82,23 @@ export function importFile(
   mkdirSync(store.dir(id), { recursive: true });
   store.save(meeting, false);
   return meeting;
+}
+
+/**
+ * The stored meeting that a document is of, else the id for a new one. An id is only the minute of the start: at nine
+ * o'clock many meetings begin, and a colleague's must not open the person's own.
+ */
+function placeFor(
+  store: Pick<MinutesStore, "dir" | "load">,
+  { id: given, startedAt }: Record<string, unknown>,
+): { id: string; stored?: MeetingRecord } {
+  let id = given as string;
+  for (let n = 2; existsSync(join(store.dir(id), "meeting.json")); n++) {
+    const stored = store.load(id);
+    if (typeof startedAt !== "number" || startedAt === stored.startedAt) return { id, stored };
+    id = `${given}-${n}`;
+  }
+  return { id };
 }
 
 function openedMeeting(document: unknown): Record<string, unknown> {

@@ -7,16 +7,21 @@ import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
 import { isOrgDirName, NAMES, UNSORTED } from "./layout.ts";
 import { hyphened } from "./minutes-markdown.ts";
-import { textOf } from "./model-text.ts";
 import { shortcutsOf, writeShortcuts } from "./shortcuts.ts";
 import type { MinutesStore } from "./store.ts";
 
+type Bases = Pick<MinutesStore, "exportBases">;
+
+/** The person may call the base itself like an organisation. */
+const isOrgFolder = ({ exportBases }: Bases, root: string) =>
+  isOrgDirName(basename(root)) && !exportBases.isBase(root);
+
 /** Rebuilds the given roots, and once each the export bases that they belong to. */
-export function reindex(store: Pick<MinutesStore, "rebuildIndex">, roots: (string | null)[]): void {
+export function reindex(store: Bases & Pick<MinutesStore, "rebuildIndex">, roots: (string | null)[]): void {
   const bases = new Set<string>();
   for (const root of new Set(roots)) {
     if (!root) continue;
-    const ofOrganisation = isOrgDirName(basename(root));
+    const ofOrganisation = isOrgFolder(store, root);
     if (ofOrganisation) store.rebuildIndex(root);
     bases.add(ofOrganisation ? dirname(root) : root);
   }
@@ -51,9 +56,9 @@ export function allIn(store: Pick<MinutesStore, "list">, root: string): Exported
 const firstOf = ({ below }: ExportedRow) => below.split(sep)[0]!;
 
 /** Writes the Index.md and the shortcut folders of an organisation's folder or of the export base. */
-export function rebuildIndex(store: Pick<MinutesStore, "allIn" | "shortcuts">, root: string): void {
+export function rebuildIndex(store: Bases & Pick<MinutesStore, "allIn" | "shortcuts">, root: string): void {
   if (!existsSync(root)) return;
-  const ofOrganisation = isOrgDirName(basename(root));
+  const ofOrganisation = isOrgFolder(store, root);
   const all = store.allIn(root);
   // The base never lists the titles of an organisation's meetings.
   const listed = ofOrganisation ? all : all.filter((row) => !isOrgDirName(firstOf(row)));
@@ -110,8 +115,8 @@ function rootIndex(folders: string[], legacyLines: string[]): string {
 function meetingLines(meetings: ExportedRow[]): string[] {
   let month = "";
   return meetings.flatMap((meeting) => {
-    const started = new Date(meeting.startedAt ?? 0);
-    const heading = `## ${started.getFullYear()} · ${MONTHS.en[started.getMonth()]}`;
+    const [year, monthNumber] = localDay(meeting.startedAt ?? 0, meeting.timezone).split("-");
+    const heading = `## ${year} · ${MONTHS.en[Number(monthNumber) - 1]}`;
     const isNew = heading !== month;
     month = heading;
     return [...(isNew ? [heading, ""] : []), meetingLine(meeting)];
@@ -119,14 +124,12 @@ function meetingLines(meetings: ExportedRow[]): string[] {
 }
 
 function meetingLine(meeting: ExportedRow): string {
-  const { startedAt = 0, title, elapsed = 0, summary, below } = meeting;
+  const { startedAt = 0, timezone, title, elapsed = 0, summary, below } = meeting;
   const link = [...below.split(sep), "Minutes.md"].map(encodeURIComponent).join("/");
-  const text = textOf(summary?.summary).replace(/\s+/g, " ").trim();
-  const sentence = text.match(/^.*?[.!?؟](?= )/)?.[0] ?? text;
   const tags = (summary?.tags ?? []).slice(0, 4).map((tag) => `\`#${hyphened(tag)}\``);
   return [
-    `- **${localDay(startedAt)} ${localTime(startedAt)}** · [${title}](${link}) · ${dur(elapsed)}`,
-    sentence && ` — ${sentence}`,
+    `- **${localDay(startedAt, timezone)} ${localTime(startedAt, timezone)}** · [${title}](${link}) · ${dur(elapsed)}`,
+    summary?.summary && ` — ${summary.summary}`,
     tags.length > 0 && `  ${tags.join(" ")}`,
   ]
     .filter(Boolean)

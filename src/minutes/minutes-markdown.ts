@@ -22,9 +22,9 @@ export function frontMatter(meeting: MeetingRecord): string {
     "---",
     `id: ${meeting.id}`,
     `title: ${quoted(meeting.title)}`,
-    `date: ${localDay(meeting.startedAt)}`,
+    `date: ${localDay(meeting.startedAt, meeting.timezone)}`,
     // Bare, 10:30 would read as a number.
-    `start: "${localTime(meeting.startedAt)}"`,
+    `start: "${localTime(meeting.startedAt, meeting.timezone)}"`,
     `duration_min: ${Math.round((meeting.elapsed || 0) / 60)}`,
     `org: ${quoted(orgLabel(meeting))}`,
     `project: ${quoted(context?.project)}`,
@@ -50,8 +50,9 @@ function tagsOf(meeting: MeetingRecord): string[] {
     textOf(tag)
       .trim()
       .toLowerCase()
-      .replace(/[\s,#[\]{}"']+/g, "-")
-      .replace(/^-+|-+$/g, ""),
+      .split(/[\s,#[\]{}"'-]+/)
+      .filter(Boolean)
+      .join("-"),
   );
   return [...new Set(["meeting", org === "Unsorted" ? "" : org.toLowerCase(), ...own])].filter(Boolean);
 }
@@ -61,13 +62,13 @@ export function toMarkdown(meeting: MeetingRecord, { transcript = true } = {}): 
   const { context, summary } = meeting;
   const tags = (summary?.tags ?? []).map((tag) => `#${hyphened(tag)}`);
   const lines = [
-    `# ${meeting.title}`,
+    `# ${lineOf(meeting.title)}`,
     "",
     `- Date: ${meeting.date}`,
     `- Duration: ${dur(meeting.elapsed)}`,
     `- Language: ${LANGUAGES[meeting.lang] ?? "?"}`,
     ...(context ? [`- Org: ${orgLabel(meeting)}`] : []),
-    ...(summary?.topic ? [`- Topic: ${textOf(summary.topic)}`] : []),
+    ...(summary?.topic ? [`- Topic: ${lineOf(summary.topic)}`] : []),
     ...(tags.length > 0 ? [`- Tags: ${tags.join(" ")}`] : []),
     "",
     ...(summary ? summaryLines(meeting, summary) : followupMd(meeting.followup)),
@@ -77,6 +78,9 @@ export function toMarkdown(meeting: MeetingRecord, { transcript = true } = {}): 
   return `${lines.join("\n").trimEnd()}\n`;
 }
 
+/** A line break in an item would begin a heading or a list of its own. */
+const lineOf = (value: unknown) => textOf(value).replace(/\s+/g, " ").trim();
+
 export const hyphened = (tag: unknown) => textOf(tag).replace(/\s+/g, "-");
 
 function summaryLines(meeting: MeetingRecord, summary: NonNullable<MeetingRecord["summary"]>): string[] {
@@ -85,7 +89,7 @@ function summaryLines(meeting: MeetingRecord, summary: NonNullable<MeetingRecord
   const list = (heading: string, items: readonly unknown[] | undefined) =>
     section(
       heading,
-      (items ?? []).map((item) => `- ${textOf(item)}`),
+      (items ?? []).map((item) => `- ${lineOf(item)}`),
     );
   const topics = topicsMd(summary.topics ?? []);
   return [
@@ -105,9 +109,9 @@ function summaryLines(meeting: MeetingRecord, summary: NonNullable<MeetingRecord
 }
 
 function taskLine(item: ActionItem, done: boolean): string {
-  const [owner, due, priority] = [item.owner, item.due, item.priority].map(textOf);
+  const [owner, due, priority] = [item.owner, item.due, item.priority].map(lineOf);
   return [
-    `- [${done ? "x" : " "}] ${textOf(item.task)}`,
+    `- [${done ? "x" : " "}] ${lineOf(item.task)}`,
     owner && ` — ${owner}`,
     due && ` (due ${due})`,
     priority && ` [${priority}]`,

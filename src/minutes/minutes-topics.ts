@@ -1,5 +1,6 @@
 import { isRecord } from "../base/is-record.ts";
 import { mmss, type TopicBlock } from "../record/index.ts";
+import { saysNothing } from "./model-text.ts";
 
 /**
  * The detailed part of the minutes, topic by topic. A language model writes it, so every field is checked and
@@ -16,9 +17,6 @@ export const LIMITS = {
   outcome: 700,
 } as const;
 
-/** What models write where they should have left a field empty. */
-const NOTHING = new Set(["null", "none", "n/a", "-", "لا يوجد", "لا شيء"]);
-
 /** No recording reaches 100 hours: a later start is made up. */
 const LATEST_START = 360_000;
 
@@ -26,7 +24,7 @@ const LATEST_START = 360_000;
 export function clip(value: unknown, n: number): string {
   if (typeof value !== "string") return "";
   const text = value.replace(/\s+/g, " ").trim();
-  if (NOTHING.has(text.toLowerCase())) return "";
+  if (saysNothing(text)) return "";
   const points = [...text];
   return points.length <= n
     ? text

@@ -8,7 +8,18 @@ export function textOf(value: unknown): string {
   return isRecord(value) ? (Object.values(value).map(textOf).find(Boolean) ?? "") : "";
 }
 
-/** The texts of a list, trimmed and without empty ones; anything but a list is an empty one. */
+/** What models write where they should have left a field empty. */
+const NOTHING = new Set(["null", "none", "n/a", "-", "لا يوجد", "لا شيء"]);
+
+export const saysNothing = (text: string): boolean => NOTHING.has(text.trim().toLowerCase());
+
+/** The text of a field that may say nothing, trimmed. */
+export function fieldOf(value: unknown): string {
+  const text = textOf(value).trim();
+  return saysNothing(text) ? "" : text;
+}
+
+/** The texts of a list, without those that say nothing; anything but a list is an empty one. */
 export function textsOf(list: unknown): string[] {
-  return (Array.isArray(list) ? list : []).map((item) => textOf(item).trim()).filter(Boolean);
+  return (Array.isArray(list) ? list : []).map(fieldOf).filter(Boolean);
 }

@@ -11,7 +11,7 @@ const FOLDERS = ["By Topic", "By Project"];
 /** The links that a root's shortcut folders should hold, by their path from the root, each with where it points. */
 export function shortcutsOf(meetings: ExportedRow[], withProjects: boolean): Shortcuts {
   const links = new Map<string, string>();
-  for (const { below, startedAt = 0, summary, project } of meetings) {
+  for (const { below, startedAt = 0, timezone, summary, project } of meetings) {
     const groups = (summary?.tags ?? []).map((tag) => join("By Topic", sanitize(textOf(tag))));
     if (withProjects && project) groups.push(join("By Project", sanitize(project)));
     const name = basename(below);
@@ -20,7 +20,7 @@ export function shortcutsOf(meetings: ExportedRow[], withProjects: boolean): Sho
       const link = join(group, name);
       // In the flat layout a daily meeting's folder has the same name every day.
       const isTaken = links.has(link) && links.get(link) !== target;
-      links.set(isTaken ? join(group, `${localDay(startedAt)} ${name}`) : link, target);
+      links.set(isTaken ? join(group, `${localDay(startedAt, timezone)} ${name}`) : link, target);
     }
   }
   return links;

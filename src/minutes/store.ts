@@ -1,5 +1,6 @@
 import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
 
+import type { ExportBases } from "./export-bases.ts";
 import type { ExportedRow } from "./meeting-index.ts";
 import type { Shortcuts } from "./shortcuts.ts";
 
@@ -30,6 +31,7 @@ export type MinutesStore = {
 
   /** The export base; empty: nothing is exported. */
   exportRoot(): string;
+  readonly exportBases: ExportBases;
   /** Whether export folders lie flat. */
   isFlat(): boolean;
   /** The owner's vaults, where there are any. */

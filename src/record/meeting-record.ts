@@ -34,6 +34,8 @@ export type MeetingRecord = {
 
   exportDir?: string;
   liveDir?: string;
+  /** The files in `exportDir` are older than this record: an export is under way, or its disk refused it. */
+  exportDue?: true;
   vaultNote?: Record<string, unknown>;
   audio?: string;
   owNoteId?: string;
@@ -71,7 +73,7 @@ export type MeetingRecord = {
   needsAction?: Record<string, unknown>[];
   /** The interest through which the server picks follow-ups; null: the owner's own blend. */
   viewAs?: string | null;
-  /** The zone of the recording, where it is another one than this computer's. */
+  /** Where the person was: the dates in the meeting's files stay, whatever zone the computer is in later. */
   timezone?: string;
   /** The sound came as a file. */
   imported?: boolean;
@@ -101,6 +103,10 @@ export type MeetingStatus = (typeof STATUSES)[number];
 /** It records, or is on its way to its minutes. */
 export const isAtWork = (status: string | undefined): boolean =>
   status === "recording" || status === "transcribing" || status === "summarizing";
+
+/** Its end is still to come: it is at work, or its sound waits for the speech engine. */
+export const isOpen = ({ status }: Pick<MeetingRecord, "status">): boolean =>
+  isAtWork(status) || status === "waiting";
 
 /** Why a meeting's minutes are held back. */
 export type GateVerdict = "context" | "cloud" | "local";

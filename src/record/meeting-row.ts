@@ -6,7 +6,10 @@ import type { MeetingRecord, MeetingStatus, MeetingSummary } from "./meeting-rec
  * a row for each of its meetings; all their records with all that was said would fill the memory.
  */
 export type MeetingListRow = Partial<
-  Pick<MeetingRecord, "startedAt" | "elapsed" | "date" | "exportDir" | "pending" | "finishRetry">
+  Pick<
+    MeetingRecord,
+    "startedAt" | "timezone" | "elapsed" | "date" | "exportDir" | "exportDue" | "pending" | "finishRetry"
+  >
 > & {
   id: string;
   title: string;
@@ -15,26 +18,29 @@ export type MeetingListRow = Partial<
   /** Null for a meeting from before work contexts. */
   org?: string | null;
   project?: string | null;
+  /** Of the summary only the first sentence. */
   summary?: Pick<MeetingSummary, "summary" | "tags"> | null;
   server?: Pick<ServerLink, "id" | "pendingId" | "status" | "user" | "guest" | "untold">;
 };
 
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
-  const { id, title, status, startedAt, elapsed, date, context, exportDir, pending, finishRetry } = meeting;
-  const { summary, server } = meeting;
+  const { id, title, status, startedAt, timezone, elapsed, date, context, pending, finishRetry } = meeting;
+  const { exportDir, exportDue, summary, server } = meeting;
   return {
     id,
     title,
     status,
     startedAt,
+    timezone,
     elapsed,
     date,
     org: context ? (context.state === "unsorted" || !context.org ? "unsorted" : context.org) : null,
     project: context?.project,
     exportDir,
+    exportDue,
     pending,
     finishRetry,
-    summary: summary && { summary: summary.summary, tags: summary.tags },
+    summary: summary && { summary: firstSentence(summary.summary), tags: summary.tags },
     server: server && {
       id: server.id,
       pendingId: server.pendingId,
@@ -44,4 +50,10 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
       untold: server.untold,
     },
   };
+}
+
+function firstSentence(text: unknown): string {
+  if (typeof text !== "string") return "";
+  const line = text.replace(/\s+/g, " ").trim();
+  return line.match(/^.*?[.!?؟](?= )/)?.[0] ?? line;
 }

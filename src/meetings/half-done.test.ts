@@ -1,0 +1,183 @@
+import assert from "node:assert/strict";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { seconds, settle } from "../base/testing/moved-clock.ts";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import type { Meetings } from "./meetings.ts";
+import { ended } from "./testing/ended.ts";
+import { pipeline, sound, testStore } from "./testing/test-store.ts";
+import { finishAll } from "./unfinished.ts";
+
+/** A store of the next run, which exports to the same folder. */
+function run(
+  t: { after(run: () => void): void },
+  home: string,
+  base = "Meetings",
+  answer = '{"title":"Plan"}',
+) {
+  const made = testStore(t, {
+    home,
+    createLive: () => pipeline(() => "We launch in March and Sara writes the plan until Monday morning"),
+    summarizer: async () => answer,
+  });
+  made.store.exportRoot = () => join(home, base);
+  made.store.isFlat = () => true;
+  return made;
+}
+
+async function record(store: Meetings) {
+  const meeting = store.start();
+  store.segment(0, sound(3), 0, true, 3);
+  await ended(store);
+  return meeting;
+}
+
+/** The export stops after the given file, as if the application were killed there. */
+function killedAfter(store: Meetings, file: string) {
+  const { writeDoc } = store;
+  store.writeDoc = (meeting) => {
+    if (file === "Plan.meeting") writeDoc.call(store, meeting);
+    store.save = () => false;
+    throw new Error("killed");
+  };
+}
+
+test("killed while a finished meeting's files are written, the next start writes them", async (t) => {
+  for (const file of ["Minutes.md", "Plan.meeting"]) {
+    const home = tempFolder(t);
+    const first = run(t, home).store;
+    killedAfter(first, file);
+    const { id } = await record(first);
+
+    const { store } = run(t, home);
+    await store.ensureDocs();
+    const meeting = store.load(id);
+    assert.equal(meeting.status, "done");
+    const day = join(home, "Meetings", "2026", "2026-11-03");
+    assert.deepEqual(readdirSync(day), ["2136 · Plan"], "its live folder has moved along");
+    assert.deepEqual(readdirSync(join(day, "2136 · Plan")), ["Minutes.md", "Plan.meeting", "Transcript.md"]);
+    assert.match(readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8"), /\nstatus: "done"\n/);
+    assert.equal(meeting.exportDue, undefined);
+  }
+});
+
+test("with the drive of the meetings folder away at End, the files follow when it is back", async (t) => {
+  const home = tempFolder(t);
+  writeFileSync(join(home, "Drive"), "");
+  const { store, clock } = run(t, home, "Drive/Meetings");
+  const meeting = await record(store);
+  assert.match(meeting.error, /^Could not save to your meetings folder: /);
+  rmSync(join(home, "Drive"));
+  await clock.advance(seconds(60));
+  assert.deepEqual([meeting.error, existsSync(join(meeting.exportDir!, "Transcript.md"))], ["", true]);
+});
+
+test("quitting while minutes are written anew leaves the old ones, whatever their age", async (t) => {
+  const home = tempFolder(t);
+  const { store: first, clock } = run(t, home);
+  const { id } = await record(first);
+  first.setSummarizer(() => new Promise(() => {}));
+  await first.regen(id);
+  await settle();
+  assert.equal(first.load(id).status, "summarizing");
+  await clock.advance(seconds(10));
+  const { store } = run(t, home);
+  assert.deepEqual([store.load(id).status, store.load(id).title], ["done", "Plan"]);
+});
+
+test("a recording that ended before its first sound goes at the next start, and an opened document never does", async (t) => {
+  const home = tempFolder(t);
+  const first = run(t, home).store;
+  const { id } = first.start();
+  writeFileSync(join(first.dir(id), "segments", "seg-0000.wav"), "");
+  const document = { format: "quorvel-meeting", meeting: { id: "opened", status: "recording" } };
+  writeFileSync(join(home, "x.meeting"), JSON.stringify(document));
+  first.importFile(join(home, "x.meeting"));
+
+  const { store, clock } = run(t, home);
+  assert.deepEqual(
+    store.list().map((row) => row.id),
+    ["opened"],
+  );
+  assert.deepEqual(readdirSync(join(home, "Meetings", "2026")), [], "nor do its live minutes stay");
+
+  // The account has a copy: it goes once the account is there.
+  const second = store.start();
+  second.server = { pendingId: "copy" };
+  store.save(second);
+  const third = run(t, home).store;
+  assert.equal(third.load(second.id).status, "interrupted");
+  const removed: string[] = [];
+  third.setRemote({ onRemove: (_store, { server }) => removed.push(server!.pendingId!) });
+  assert.deepEqual(finishAll(third, { now: clock.now(), log() {} }), []);
+  await settle();
+  assert.deepEqual([removed, third.list().map((row) => row.id)], [["copy"], ["opened"]]);
+});
+
+test("a move of all meetings that a quit cut short goes on at the next start", async (t) => {
+  const home = tempFolder(t);
+  const { store: first, clock } = run(t, home);
+  for (let n = 0; n < 5; n++) {
+    await clock.advance(seconds(61));
+    await record(first);
+  }
+  const opened = join(home, "mailed");
+  mkdirSync(opened);
+  writeFileSync(join(opened, "Minutes.md"), "");
+  const document = { format: "quorvel-meeting", meeting: { id: "opened", status: "done", title: "Theirs" } };
+  writeFileSync(join(opened, "x.meeting"), JSON.stringify(document));
+  first.importFile(join(opened, "x.meeting"));
+
+  first.exportRoot = () => join(home, "New");
+  const { exportMeeting } = first;
+  let moved = 0;
+  first.exportMeeting = (meeting) => {
+    if (++moved > 2) throw new Error("the application has quit");
+    exportMeeting.call(first, meeting);
+  };
+  void first.reexportAll();
+  const { store } = run(t, home, "New");
+  await store.ensureDocs();
+  assert.equal(readdirSync(join(home, "New", "2026", "2026-11-03")).length, 5);
+  assert.deepEqual(readdirSync(join(home, "Meetings")), []);
+  assert.equal(store.load("opened").exportDir, opened);
+});
+
+test("the list is kept from run to run, and a lost or damaged copy costs nothing but time", async (t) => {
+  const home = tempFolder(t);
+  const first = run(t, home).store;
+  const { id } = await record(first);
+  const expected = first.list();
+  first.close();
+  const file = join(first.options.root, ".rows.json");
+  const rowsAfter = (change: () => void) => {
+    change();
+    const { store } = run(t, home);
+    return [JSON.parse(JSON.stringify(store.list())), store.rows.readCount()];
+  };
+  const same = JSON.parse(JSON.stringify(expected));
+  assert.deepEqual(
+    rowsAfter(() => {}),
+    [same, 0],
+  );
+  const renamed = [{ ...same[0], title: "Other" }];
+  assert.deepEqual(
+    rowsAfter(() => {
+      const record = join(first.dir(id), "meeting.json");
+      writeFileSync(record, readFileSync(record, "utf8").replace('"title":"Plan"', '"title":"Other"'));
+    }),
+    [renamed, 1],
+    "a record that was changed since is read",
+  );
+  for (const damaged of ['{"form":1,"rows":{"', "[]", `{"form":1,"rows":{"${id}":null}}`])
+    assert.deepEqual(
+      rowsAfter(() => writeFileSync(file, damaged)),
+      [renamed, 1],
+      damaged,
+    );
+  assert.deepEqual(
+    rowsAfter(() => rmSync(file)),
+    [renamed, 1],
+  );
+});

@@ -1,0 +1,44 @@
+import { existsSync, readdirSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { attempt } from "../base/attempt.ts";
+import { isRecord } from "../base/is-record.ts";
+import { readJson } from "../base/read-json.ts";
+import type { MeetingRecord } from "../record/index.ts";
+
+/**
+ * A meetings folder may be shared with colleagues, and people rename and copy what lies in it. Which meeting a folder
+ * holds is told by the document in it, never by its name. An id is only the minute in which a meeting began: together
+ * with the exact start it names one meeting.
+ */
+type Named = Pick<MeetingRecord, "id"> & Partial<Pick<MeetingRecord, "startedAt" | "exportDir">>;
+
+export function documentsIn(folder: string): string[] {
+  const names = attempt(() => readdirSync(folder)) ?? [];
+  return names.filter((name) => name.endsWith(".meeting"));
+}
+
+/** Undefined for a file that nobody can read: it speaks for no meeting. */
+export function isDocumentOf(file: string, { id, startedAt }: Named): boolean | undefined {
+  const document = readJson(file);
+  const meeting = isRecord(document) && document.meeting;
+  return isRecord(meeting) ? meeting.id === id && (meeting.startedAt ?? 0) === (startedAt ?? 0) : undefined;
+}
+
+/** "free": no meeting's files lie there, as far as anybody can tell. */
+export function holderOf(folder: string, meeting: Named): "own" | "other" | "free" {
+  const answers = documentsIn(folder).map((name) => isDocumentOf(join(folder, name), meeting));
+  return answers.includes(true) ? "own" : answers.includes(false) ? "other" : "free";
+}
+
+/** Where the meeting's files lie, also after somebody has renamed their folder. */
+export function ownFolder(meeting: Named): string | undefined {
+  const { exportDir } = meeting;
+  if (!exportDir) return undefined;
+  if (existsSync(exportDir)) return holderOf(exportDir, meeting) === "other" ? undefined : exportDir;
+  const beside = dirname(exportDir);
+  const folders = attempt(() => readdirSync(beside, { withFileTypes: true })) ?? [];
+  return folders
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => join(beside, name))
+    .find((folder) => holderOf(folder, meeting) === "own");
+}

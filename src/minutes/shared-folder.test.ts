@@ -1,0 +1,138 @@
+import assert from "node:assert/strict";
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { test } from "node:test";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import { testStore } from "../meetings/testing/test-store.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import { aMeeting } from "../record/testing/a-meeting.ts";
+
+type Context = { after(run: () => void): void };
+
+/** One person's store, whose meetings folder may be shared with others. */
+function person(t: Context, base: string) {
+  const { store, home } = testStore(t);
+  store.exportRoot = () => base;
+  store.isFlat = () => true;
+  const add = (fields: Partial<MeetingRecord> = {}) => {
+    const meeting = aMeeting(fields);
+    mkdirSync(join(store.dir(meeting.id), "segments"), { recursive: true });
+    const audio = join(store.dir(meeting.id), "audio.m4a");
+    writeFileSync(audio, `sound of ${meeting.startedAt}`);
+    meeting.audio = audio;
+    store.save(meeting, false);
+    store.exportMeeting(meeting);
+    return meeting;
+  };
+  return { store, home, add };
+}
+
+test("two colleagues who share a folder and record the same call keep their files apart", (t) => {
+  const base = join(tempFolder(t), "Shared");
+  const [mine, theirs] = [person(t, base), person(t, base)];
+  const title = "Call";
+  const startedAt = aMeeting().startedAt + 7;
+  const first = mine.add({ title });
+  const second = theirs.add({ title, startedAt, summary: null });
+  assert.deepEqual(
+    [first, second].map(({ exportDir, audio }) => [basename(exportDir!), readFileSync(audio!, "utf8")]),
+    [
+      ["0900 · Call", `sound of ${first.startedAt}`],
+      ["0900 · Call (2)", `sound of ${startedAt}`],
+    ],
+  );
+
+  // Kept beside the own minutes, a colleague's document stays, also under the same title.
+  const document = readFileSync(join(second.exportDir!, "Call.meeting"));
+  const kept = join(first.exportDir!, "From Sara.meeting");
+  writeFileSync(kept, document);
+  mine.store.setTodo(first.id, 0, true);
+  first.title = "From Sara";
+  mine.store.exportMeeting(first);
+  assert.deepEqual(
+    readdirSync(first.exportDir!).filter((name) => name.endsWith(".meeting")),
+    ["From Sara (2).meeting", "From Sara.meeting"],
+  );
+  assert.deepEqual(readFileSync(join(first.exportDir!, "From Sara.meeting")), document);
+});
+
+test("a colleague's document of the same minute opens as a meeting of its own, each time the same one", (t) => {
+  const [mine, theirs] = [person(t, join(tempFolder(t), "A")), person(t, join(tempFolder(t), "B"))];
+  const own = mine.add({ title: "Mine" });
+  const other = theirs.add({ title: "Theirs", startedAt: own.startedAt + 5 });
+  assert.equal(other.id, own.id);
+  const file = join(other.exportDir!, "Theirs.meeting");
+  const opened = mine.store.importFile(file);
+  assert.deepEqual([opened.title, opened.id], ["Theirs", `${own.id}-2`]);
+  assert.equal(mine.store.importFile(file), opened);
+  assert.equal(mine.store.importFile(join(own.exportDir!, "Mine.meeting")), own);
+  mine.store.rename(opened.id, "Renamed");
+  assert.ok(existsSync(file), "the colleague's folder stays where it was");
+});
+
+test("a folder that was renamed in the file manager is still the meeting's", (t) => {
+  const { store, add } = person(t, join(tempFolder(t), "Meetings"));
+  const meeting = add({ summary: { ...noMinutes, actionItems: [{ task: "Pay" }] } });
+  const mine = join(dirname(meeting.exportDir!), "Kickoff");
+  renameSync(meeting.exportDir!, mine);
+  store.setTodo(meeting.id, 0, true);
+  assert.match(readFileSync(join(mine, "Minutes.md"), "utf8"), /- \[x\] Pay/);
+  renameSync(mine, `${mine} 2`);
+  store.rename(meeting.id, "Launch");
+  assert.deepEqual(readdirSync(dirname(mine)), ["0900 · Launch"]);
+  assert.equal(readFileSync(meeting.audio!, "utf8"), `sound of ${meeting.startedAt}`);
+  assert.equal(dirname(meeting.audio!), meeting.exportDir);
+});
+
+test("what lies around an opened document is the person's", (t) => {
+  const { store, home, add } = person(t, join(tempFolder(t), "Meetings"));
+  const theirs = person(t, join(tempFolder(t), "Meetings"));
+  add();
+  const { exportDir } = theirs.add({ id: "2026-03-01-0900", startedAt: 5, title: "Kickoff" });
+  const work = join(home, "Work");
+  cpSync(exportDir!, join(work, "2026", "March", "Kickoff"), { recursive: true });
+  writeFileSync(join(work, "Index.md"), "mine");
+  const opened = store.importFile(join(work, "2026", "March", "Kickoff", "Kickoff.meeting"));
+  store.rename(opened.id, "Renamed");
+  assert.equal(readFileSync(join(work, "Index.md"), "utf8"), "mine");
+  assert.ok(existsSync(join(work, "2026", "March")));
+});
+
+test("a base that is called like an organisation is no organisation's folder", async (t) => {
+  for (const name of ["Personal", "Meetings (2026)"]) {
+    const above = tempFolder(t);
+    writeFileSync(join(above, "Index.md"), "mine");
+    const { store, add } = person(t, join(above, name));
+    const { id } = add();
+    assert.match(readFileSync(join(above, name, "Index.md"), "utf8"), /## Earlier meetings/);
+    await store.remove(id, async (folder) => renameSync(folder, join(tempFolder(t), "Trash")));
+    assert.deepEqual(readdirSync(above), ["Index.md", name]);
+    assert.equal(readFileSync(join(above, "Index.md"), "utf8"), "mine");
+  }
+});
+
+test("a meeting keeps the day and the hour of the place where it was recorded", (t) => {
+  const base = join(tempFolder(t), "Meetings");
+  const { store, add } = person(t, base);
+  const startedAt = Date.UTC(2026, 10, 3, 22, 30);
+  const meeting = add({ startedAt, timezone: "Asia/Riyadh", title: "Night" });
+  const far = add({ id: "far", startedAt, timezone: "Mars/Olympus", title: "Unknown zone" });
+  assert.equal(meeting.exportDir, join(base, "2026", "2026-11-04", "0130 · Night"));
+  store.setTodo(meeting.id, 0, true);
+  const minutes = readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8");
+  assert.match(minutes, /\ndate: 2026-11-04\nstart: "01:30"\n/);
+  assert.match(readFileSync(join(base, "Index.md"), "utf8"), /\*\*2026-11-04 01:30\*\* · \[Night\]/);
+  assert.ok(existsSync(far.exportDir!));
+});
+
+const noMinutes = {
+  title: "",
+  topic: "",
+  summary: "",
+  attendees: [],
+  topicsDiscussed: [],
+  tags: [],
+  decisions: [],
+  actionItems: [],
+  risks: [],
+};

@@ -1,0 +1,50 @@
+import { attempt } from "../base/attempt.ts";
+import type { ActionItem, MeetingRecord } from "../record/index.ts";
+import { markExportDue, writeMinutes } from "./export-folder.ts";
+import { textOf } from "./model-text.ts";
+import { ownFolder } from "./own-folder.ts";
+import type { MinutesStore } from "./store.ts";
+
+/** Ticks a task of the minutes, or unticks it. */
+export function setTodo(
+  store: Pick<MinutesStore, "load" | "save" | "writeDoc" | "exportRoot">,
+  id: string,
+  index: number,
+  on: boolean,
+): MeetingRecord {
+  const meeting = store.load(id);
+  meeting.todo = { ...meeting.todo, [index]: Boolean(on) };
+  const wasDue = meeting.exportDue;
+  markExportDue(store, meeting);
+  store.save(meeting, false);
+  attempt(() => {
+    const folder = ownFolder(meeting);
+    if (folder) {
+      meeting.exportDir = folder;
+      store.writeDoc(meeting);
+      writeMinutes(folder, meeting);
+    }
+    if (wasDue) return;
+    delete meeting.exportDue;
+    store.save(meeting, false);
+  });
+  return meeting;
+}
+
+/** New minutes name their tasks in an order of their own: a tick stays with the task that somebody did. */
+export function carriedTicks(
+  todo: Record<string, boolean> | undefined,
+  before: readonly ActionItem[],
+  after: readonly ActionItem[],
+): Record<string, boolean> {
+  const wordsOf = (item: ActionItem) => textOf(item.task).replace(/\s+/g, " ").trim().toLowerCase();
+  const done = before.flatMap((item, i) => (todo?.[i] ? [wordsOf(item)] : []));
+  return Object.fromEntries(
+    after.flatMap((item, i) => {
+      const at = done.indexOf(wordsOf(item));
+      if (at < 0) return [];
+      done.splice(at, 1);
+      return [[i, true]];
+    }),
+  );
+}
