@@ -45,7 +45,7 @@ async function setUp(t: TestContext, companies: Parameters<typeof startServer>[0
       ),
     people: () => (readJson(join(folder, "accounts.json")) as { people: Person[] }).people,
     /** What the computer keeps. */
-    ids: () => readdirSync(join(home, "meetings")),
+    ids: () => readdirSync(join(home, "meetings")).filter((name) => !name.startsWith(".")),
     meetings: () =>
       readdirSync(join(home, "meetings")).flatMap(
         (id) => readJson(join(home, "meetings", id, "meeting.json")) ?? [],
