@@ -29,7 +29,7 @@ export function createHearing(server: SpeechServer): { hear: Hear; stop(): void 
   return {
     async hear(pcm, language) {
       if (!(await engine.ensure())) throw new Error(engine.lastError);
-      return engine.call({ pcm }, { language, ms: 60_000 });
+      return engine.call({ pcm }, { language });
     },
     stop: () => engine.stop(),
   };

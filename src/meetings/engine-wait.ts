@@ -8,6 +8,7 @@ import type { Meetings } from "./meetings.ts";
 export type EngineWait = "download" | "engine";
 
 const PROBE_EVERY_MS = 60_000;
+const LOOK_EVERY_MS = 1000;
 
 /** Keeps the speech engines loaded for this meeting. */
 export async function hold(store: Meetings, meeting: MeetingRecord): Promise<boolean> {
@@ -45,34 +46,81 @@ export function engineBroken(store: Meetings): string | null {
   return engine.fails >= 2 && engine.lastError.startsWith("start: ") ? engine.lastError : null;
 }
 
+/**
+ * Waits while the engine loads, and through the pauses after its failures. False when it stays away: it doesn't start,
+ * or the speech package isn't there.
+ */
+export async function engineBack(store: Meetings): Promise<boolean> {
+  const { clock } = store.options;
+  for (;;) {
+    if (store.waitingForEngine()) return false;
+    const engine = store.live().whisper;
+    if (!engine) return true;
+    if (!engine.installed()) return false;
+    if (await engine.ensure()) return true;
+    await new Promise<void>((done) => clock.setTimeout(done, LOOK_EVERY_MS));
+  }
+}
+
+/** What the meeting being recorded had to put aside is read as soon as the engine is back; its end sees to the rest. */
+export async function readWhenBack(store: Meetings): Promise<void> {
+  if (store.awaitsEngine) return;
+  store.awaitsEngine = true;
+  const isBack = await engineBack(store).catch(() => false);
+  store.awaitsEngine = false;
+  if (isBack) readWaiting(store);
+  else if (store.waitingForEngine() === "engine") store.engineDown();
+}
+
+function readWaiting(store: Meetings): void {
+  if (!store.cur || !store.active()) return;
+  for (const piece of piecesOf(store.cur)) {
+    if (piece.status !== "waiting") continue;
+    piece.status = "pending"; // it stands in the queue once
+    store.enqueue(store.cur, piece.i, true);
+  }
+}
+
 /** Tells once that the engine is broken, and looks every minute whether it starts again. */
 export function engineDown(store: Meetings): void {
-  if (store.probing) return;
+  if (store.engineIsDown) return;
+  store.engineIsDown = true;
   const problem = store.engineBroken();
   store.emit("engine-problem", problem);
   store.options.log({ ev: "meeting-engine-broken", error: faultOf(problem, 160) });
-  store.probing = store.options.clock.setInterval(() => void store.probeEngine(), PROBE_EVERY_MS);
+  lookAfterWaiting(store);
+}
+
+/** Every minute while the engine is broken or a meeting waits, whatever for. */
+export function lookAfterWaiting(store: Meetings): void {
+  if (!store.engineIsDown && waitingMeetings(store).length === 0) return;
+  store.probing ??= store.options.clock.setInterval(() => void store.probeEngine(), PROBE_EVERY_MS);
 }
 
 export async function probeEngine(store: Meetings): Promise<boolean> {
-  const pipeline = store.live();
-  if (!pipeline.whisper) return false;
-  if (!(await pipeline.whisper.ensure())) {
-    store.emit("engine-problem", pipeline.whisper.lastError);
+  const engine = store.live().whisper;
+  // Whoever fetches the package tells when it is there.
+  const canStart = !store.engineWait?.() && engine?.installed();
+  if (!engine || !canStart || !(await engine.ensure())) {
+    const problem = store.engineBroken();
+    if (problem !== null) store.emit("engine-problem", problem);
     await tryServer(store);
+    if (!store.engineIsDown && waitingMeetings(store).length === 0) stopProbing(store);
     return false;
   }
   stopProbing(store);
   store.options.log({ ev: "meeting-engine-started" });
   store.emit("engine-ok");
   store.engineReady();
-  if (store.held.size === 0) pipeline.stop();
+  if (store.held.size === 0) store.live().stop();
   return true;
 }
 
+const waitingMeetings = (store: Meetings) => meetingsWhere(store, ({ status }) => status === "waiting");
+
 /** An engine may never start here; the server then finishes what waits for it, as soon as it can be reached. */
 async function tryServer(store: Meetings): Promise<void> {
-  for (const meeting of meetingsWhere(store, ({ status }) => status === "waiting")) {
+  for (const meeting of waitingMeetings(store)) {
     const piece = piecesOf(meeting).find((one) => one.status === "waiting");
     if (!piece) continue;
     await store.transcribeSeg(meeting, piece.i);
@@ -83,6 +131,7 @@ async function tryServer(store: Meetings): Promise<void> {
 export function stopProbing(store: Meetings): void {
   store.options.clock.clearInterval(store.probing);
   store.probing = undefined;
+  store.engineIsDown = false;
 }
 
 export function holdForEngine(store: Meetings, meeting: MeetingRecord): boolean {
@@ -94,15 +143,13 @@ export function holdForEngine(store: Meetings, meeting: MeetingRecord): boolean 
   store.save(meeting);
   store.options.log({ ev: "meeting-waiting-engine", id: meeting.id, pieces: waiting.length });
   store.emit("waiting", meeting);
+  lookAfterWaiting(store);
   return true;
 }
 
 export function engineReady(store: Meetings): number {
-  if (store.cur && store.active()) {
-    void store.live().warm();
-    for (const piece of piecesOf(store.cur))
-      if (piece.status === "waiting") store.enqueue(store.cur, piece.i, true);
-  }
+  if (store.active()) void store.live().warm();
+  readWaiting(store);
   const waiting = store.list().filter((row) => row.status === "waiting");
   for (const { id } of waiting) void resumeWaiting(store, id);
   return waiting.length;

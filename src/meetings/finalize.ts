@@ -1,6 +1,14 @@
 import { faultOf } from "../base/error-message.ts";
-import { type GateVerdict, langOf, type MeetingRecord, transcriptText, wordCount } from "../record/index.ts";
+import {
+  type GateVerdict,
+  langOf,
+  type MeetingRecord,
+  type MeetingSummary,
+  transcriptText,
+  wordCount,
+} from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
+import { failedPieces } from "./unheard.ts";
 
 /** Fewer words than this, time marks included, make no minutes. */
 const ENOUGH_WORDS = 12;
@@ -20,15 +28,26 @@ export async function finalize(store: Meetings, meeting: MeetingRecord): Promise
   meeting.words = wordCount(meeting);
   delete meeting.errorCode;
   store.save(meeting);
-  if (shouldAutoDiscard(meeting)) return store.dropSilently(meeting);
+  if (shouldAutoDiscard(meeting) && failedPieces(meeting) === 0) return store.dropSilently(meeting);
 
   await joinAudio(store, meeting);
-  if (meeting.words < ENOUGH_WORDS) {
-    const error =
-      meeting.words > 0 ? "Not enough speech for minutes" : "No speech was detected in this recording.";
-    return endWithoutMinutes(store, meeting, { error, errorCode: "not_enough_speech" });
-  }
-  await writeOrHold(store, meeting);
+  if (!endIfTooShort(store, meeting)) await writeOrHold(store, meeting);
+}
+
+/** Ends a meeting whose text holds too little for minutes; those it has already stay. */
+export function endIfTooShort(store: Meetings, meeting: MeetingRecord): boolean {
+  const words = wordCount(meeting);
+  if (words >= ENOUGH_WORDS) return false;
+  // Nobody knows yet what was said in a piece that no engine could read.
+  const why =
+    failedPieces(meeting) > 0
+      ? { error: "" }
+      : {
+          error: words > 0 ? "Not enough speech for minutes" : "No speech was detected in this recording.",
+          errorCode: "not_enough_speech",
+        };
+  endWithoutMinutes(store, meeting, { summary: meeting.summary, ...why });
+  return true;
 }
 
 export async function joinAudio(store: Meetings, meeting: MeetingRecord): Promise<void> {
@@ -61,7 +80,7 @@ export function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elaps
 function endWithoutMinutes(
   store: Meetings,
   meeting: MeetingRecord,
-  why: { error: string; errorCode?: string; pending?: GateVerdict },
+  why: { error: string; errorCode?: string; pending?: GateVerdict; summary?: MeetingSummary | null },
 ): void {
   Object.assign(meeting, { status: "done", summary: null, ...why });
   store.persist(meeting);

@@ -63,7 +63,11 @@ export async function regen(store: Meetings, id: string): Promise<void> {
   const meeting = store.load(id);
   // Minutes of the text so far would end it, and the rest of its sound would never be heard.
   if (canFinish(store, meeting)) return store.resume(id);
-  if (piecesOf(meeting).length > 0 && !isOpen(meeting)) store.release(meeting);
+  if (isOpen(meeting)) return;
+  const unread = piecesOf(meeting).filter((piece) => piece.status === "error" && store.audio.of(piece));
+  for (const piece of unread) delete piece.lost; // the person asks for it anew
+  if (unread.length > 0) return store.resume(id);
+  if (piecesOf(meeting).length > 0) store.release(meeting);
 }
 
 function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): void {

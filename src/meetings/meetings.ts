@@ -88,8 +88,12 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   pipeline: LivePipeline | undefined;
   /** The meetings that hold the speech engines. */
   readonly held = new Set<string>();
-  /** Runs while the engine doesn't start. */
+  /** Runs while the engine doesn't start, and while a meeting waits. */
   probing: Timer | undefined;
+  /** The engine doesn't start, and everybody was told. */
+  engineIsDown = false;
+  /** Pieces of the meeting being recorded are read as soon as the engine is back. */
+  awaitsEngine = false;
 
   /** A live follow-up pass runs; there is one at a time. */
   fuBusy = false;
@@ -121,6 +125,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     this.rows = createRowCache(options.root);
     this.exportBases = minutes.createExportBases(join(options.root, ".export-bases.json"));
     this.markInterrupted();
+    engine.lookAfterWaiting(this);
   }
 
   /** The run ends. Nothing is saved after this. */

@@ -235,7 +235,8 @@ test("ended from the capsule, the meeting shows as being finished until it is", 
 test("an end that failed for want of a connection is tried again, eleven times at most", async (t) => {
   const made = testStore(t, { summarizer: async () => '{"title":"Plan"}' });
   const { store } = made;
-  const segments = [aPiece({ lines: [{ t: 0, text: "hello" }] })];
+  const text = "We launch in March, and Sara writes the plan until Monday morning";
+  const segments = [aPiece({ lines: [{ t: 0, text }] })];
   const retry = (code: string, n: number) =>
     ({ status: "done", segments, finishRetry: { code, n, at: 0 } }) as const;
   left(made, "a", retry("network", 11));

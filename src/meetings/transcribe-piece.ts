@@ -1,12 +1,14 @@
 import { faultOf, messageOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf, type Segment, wordCount } from "../record/index.ts";
-import type { JobTiming, SpeechResult } from "../speech/index.ts";
-import type { EngineWait } from "./engine-wait.ts";
+import { type JobTiming, type SpeechResult, Unheard } from "../speech/index.ts";
+import { type EngineWait, engineBack, readWhenBack } from "./engine-wait.ts";
 import type { Meetings } from "./meetings.ts";
 import { isOnDisk } from "./piece-audio.ts";
 
 /** 0.2 s: no engine hears anything in less. */
 const TOO_SHORT_BYTES = 6400;
+/** A piece at which the server died or hung so often is given up: it must not hold its meeting for ever. */
+const MOST_LOST = 3;
 
 export async function transcribeSeg(
   store: Meetings,
@@ -30,8 +32,8 @@ export async function transcribeSeg(
     logResult(store, piece, result, timing, began);
     store.audio.drop(piece);
   } catch (error) {
-    // The engine may have turned out to be broken on this very piece.
-    if (store.waitingForEngine() === "engine") return park(store, meeting, piece, "engine");
+    const waitFor = waitAfter(store, piece, error);
+    if (waitFor) return park(store, meeting, piece, waitFor);
     piece.status = "error";
     piece.error = messageOf(error, 200);
     store.options.log({ ev: "meeting-seg", i: piece.i, engine: "failed", error: faultOf(error, 160) });
@@ -42,6 +44,18 @@ export async function transcribeSeg(
   store.maybeFollowup(meeting).catch((error) => {
     store.options.log({ ev: "meeting-seg-save-failed", i: piece.i, error: faultOf(error, 120) });
   });
+}
+
+/** No answer is no error: the engine loads, or went away, and reads the piece once it is back. */
+function waitAfter(store: Meetings, piece: Segment, error: unknown): EngineWait | "" {
+  const why = error instanceof Unheard ? error.why : undefined;
+  if (why === "whisper-lost") {
+    piece.lost = (piece.lost ?? 0) + 1;
+    return piece.lost < MOST_LOST ? "engine" : "";
+  }
+  if (why === "whisper-missing" && store.live().whisper) return "download";
+  // The engine may have turned out to be broken on this very piece.
+  return why === "whisper-loading" || store.waitingForEngine() === "engine" ? "engine" : "";
 }
 
 /** What the pipeline answered; "none" for a piece that was never sent. */
@@ -70,6 +84,7 @@ function take(piece: Segment, { lang, lines, engine }: Heard): void {
   piece.engine = engine;
   delete piece.error;
   delete piece.waitFor;
+  delete piece.lost;
 }
 
 /** A description of a sound, such as [applause], or music signs alone. */
@@ -83,9 +98,11 @@ function park(store: Meetings, meeting: MeetingRecord, piece: Segment, waitFor: 
   piece.waitFor = waitFor;
   delete piece.error;
   if (isOnDisk(piece)) store.audio.drop(piece);
-  const why = waitFor === "engine" ? "engine-cannot-start" : "engine-downloading";
+  const isBroken = store.waitingForEngine() === "engine";
+  const why = isBroken ? "engine-cannot-start" : waitFor === "engine" ? "engine-away" : "engine-downloading";
   store.options.log({ ev: "meeting-seg", i: piece.i, engine: "waiting", why });
-  if (waitFor === "engine") store.engineDown();
+  if (isBroken) store.engineDown();
+  else if (waitFor === "engine") void readWhenBack(store);
   store.save(meeting);
 }
 
@@ -121,11 +138,11 @@ export async function retryFailed(store: Meetings, meeting: MeetingRecord): Prom
     await store.transcribeSeg(meeting, piece.i);
   };
   const waiting = () => piecesOf(meeting).find((piece) => piece.status === "waiting");
-  // For a piece that waits, the engine or the server may have come back while this end stood behind another's.
+  if (waiting()) await engineBack(store);
+  // Where no engine comes back, the maker's server may: while this end stood behind another's, or just now.
   for (const piece of piecesOf(meeting))
     if (piece.status === "error" || piece.status === "waiting") await retry(piece);
-  // Or just now, when the first ones had been put aside again: nobody else would take them up.
-  for (let piece = waiting(); piece && !store.waitingForEngine() && !store.isGone(meeting); piece = waiting())
+  for (let piece = waiting(); piece && !store.isGone(meeting) && (await engineBack(store)); piece = waiting())
     await retry(piece);
 }
 

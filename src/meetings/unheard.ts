@@ -1,4 +1,5 @@
 import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
+import { unreadText } from "../words/speech-engine.ts";
 
 const QUIET_SECONDS = 600;
 
@@ -10,6 +11,20 @@ export function unheardPieces(meeting: MeetingRecord): number {
 export function failedPieces(meeting: MeetingRecord): number {
   return audioPieces(meeting).filter((piece) => piece.status === "error").length;
 }
+
+/** What a meeting that came to rest lacks of its recording; the server reads on what it is owed. */
+export function unreadNote(meeting: MeetingRecord): string {
+  const unread = audioPieces(meeting).filter((piece) => piece.status === "error" && !piece.serverOwed);
+  return unread.length > 0 ? unreadText(unread.length) : "";
+}
+
+/** The meeting's line under its minutes, with what is lacking now. */
+export function sayUnread(meeting: MeetingRecord): void {
+  const others = (meeting.error ?? "").replace(UNREAD, "").trim();
+  meeting.error = [others, unreadNote(meeting)].filter(Boolean).join(" ");
+}
+
+const UNREAD = /(?:One part|\d+ parts) of the recording could not be transcribed\. Regenerate tries again\./;
 
 /** All that was said, without time marks. */
 export function saidText(meeting: MeetingRecord): string {

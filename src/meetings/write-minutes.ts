@@ -15,7 +15,9 @@ import {
   toMarkdown,
 } from "../minutes/index.ts";
 import { isDefaultTitle, type MeetingRecord, mmss, transcriptText } from "../record/index.ts";
+import { endIfTooShort } from "./finalize.ts";
 import type { Meetings } from "./meetings.ts";
+import { sayUnread } from "./unheard.ts";
 
 /** Writes the minutes: the account's server does where there is one, else this computer's model. */
 export async function summarize(
@@ -35,6 +37,7 @@ export async function summarize(
     meeting.pending = held;
     return store.persist(meeting);
   }
+  if (endIfTooShort(store, meeting)) return;
   meeting.status = "summarizing";
   meeting.error = "";
   store.save(meeting);
@@ -79,6 +82,7 @@ export function persist(store: Meetings, meeting: MeetingRecord): void {
   closeCard(meeting);
   markExportDue(store, meeting);
   forgetFailedExport(meeting);
+  sayUnread(meeting);
   store.save(meeting);
   writeCopies(store, meeting);
   attempt(() => store.options.notes.note(diaryLine(meeting)));

@@ -125,6 +125,8 @@ export type Segment = {
   engine?: string;
   error?: string;
   waitFor?: "download" | "engine";
+  /** So often the speech server died or hung at this piece. */
+  lost?: number;
   /** The pass at the end of the meeting replaced the text. */
   final?: true;
   /** The server still has to read this piece's audio. */

@@ -1,3 +1,4 @@
+import { unreadNote } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
@@ -20,7 +21,7 @@ export function createFinishedNotice({ words, lang, say, meetingNote }: Finished
     if (summary) {
       if (!announcer.shouldNotify(meeting)) return;
       const ready = content(meeting, lang());
-      note(ready.title, ready.body);
+      note(ready.title, [ready.body, say(unreadNote(meeting))].filter(Boolean).join(" "));
       return;
     }
     const title = meeting.title;

@@ -1,22 +1,23 @@
 import type { Clock } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { SAMPLE_RATE } from "../base/wav.ts";
-import { within } from "../base/within.ts";
+import { NoAnswer, within } from "../base/within.ts";
 import { askCohere } from "./ask-cohere.ts";
 import { spoken } from "./heard-text.ts";
 import { isKnown, type LiveLanguages, pickLang } from "./pick-language.ts";
 import { wholeLoop } from "./repeated-sentence.ts";
-import type {
-  DiagHook,
-  LanguageEngine,
-  NoWhisper,
-  SpeechLog,
-  SpeechPiece,
-  SpeechResult,
-  SpeechWhy,
-  WhisperAnswer,
+import {
+  type DiagHook,
+  type LanguageEngine,
+  type NoWhisper,
+  type SpeechLog,
+  type SpeechPiece,
+  type SpeechResult,
+  type SpeechWhy,
+  Unheard,
+  type WhisperAnswer,
 } from "./types.ts";
-import type { WhisperEngine } from "./whisper-engine.ts";
+import { NotThere, type WhisperEngine } from "./whisper-engine.ts";
 
 export type HearingDeps = {
   clock: Clock;
@@ -43,12 +44,8 @@ export function createHearing(deps: HearingDeps) {
 
   return async function hear(piece: SpeechPiece, { fast }: { fast: boolean }): Promise<SpeechResult> {
     const dur = piece.dur || piece.pcm.length / 2 / SAMPLE_RATE;
-    const ms = 8000 + Math.round(dur * 300);
-    const first = await askWhisper(piece, ms);
-    if (typeof first === "string") {
-      if (!legacy) throw new Error(`no speech engine is available (${first})`);
-      return { ...(await legacy(piece, { fast })), why: first };
-    }
+    const first = await askWhisper(piece);
+    if (typeof first === "string") return theOlderWay(piece, fast, first);
     if (!spoken(first.text)) return nothing("no-speech");
     if (first.text.length > 20) deps.heardSpeech(piece);
 
@@ -61,7 +58,7 @@ export function createHearing(deps: HearingDeps) {
       why = answer.why;
     }
 
-    const { lang, answer } = await inAcceptedLanguage(piece, first, picked.lang, ms);
+    const { lang, answer } = await inAcceptedLanguage(piece, first, picked.lang);
     const copies = isKnown(first, languages.liveLangs()) ? 0 : wholeLoop(answer.lines);
     if (copies > 0) {
       noteLoop(copies, first, dur);
@@ -70,26 +67,37 @@ export function createHearing(deps: HearingDeps) {
     return { lang, text: answer.text, lines: answer.lines, engine: "whisper-warm", why };
   };
 
-  async function askWhisper(piece: SpeechPiece, ms: number): Promise<WhisperAnswer | NoWhisper> {
+  async function theOlderWay(piece: SpeechPiece, fast: boolean, why: NoWhisper): Promise<SpeechResult> {
+    if (!legacy) throw new Unheard(why);
+    try {
+      return { ...(await legacy(piece, { fast })), why };
+    } catch (error) {
+      // What keeps the piece waiting is the engine that will be back, not the tool that was never here.
+      throw whisper ? new Unheard(why) : error;
+    }
+  }
+
+  async function askWhisper(piece: SpeechPiece): Promise<WhisperAnswer | NoWhisper> {
     if (!whisper?.installed()) return "whisper-missing";
     if (!whisper.ready())
       await within(clock, whisper.ensure(), BOOT_WAIT_MS, "whisper start").catch(() => false);
     if (!whisper.ready()) return "whisper-loading";
     try {
-      return await whisper.call(piece, { language: languages.fixedLang() ?? "auto", ms });
+      return await whisper.call(piece, { language: languages.fixedLang() ?? "auto" });
     } catch (error) {
       log({ ev: "live-fallback", from: "whisper", error: faultOf(error, 120) });
-      return "whisper-failed";
+      if (error instanceof NotThere) return "whisper-loading";
+      return error instanceof NoAnswer ? "whisper-lost" : "whisper-failed";
     }
   }
 
   /** A piece that whisper took for a language nobody speaks here is heard once more in the likeliest one. */
-  async function inAcceptedLanguage(piece: SpeechPiece, first: WhisperAnswer, picked: string, ms: number) {
+  async function inAcceptedLanguage(piece: SpeechPiece, first: WhisperAnswer, picked: string) {
     const fixed = languages.fixedLang();
     if (fixed) return { lang: fixed, answer: first };
     if (languages.liveLangs().includes(first.lang)) return { lang: first.lang, answer: first };
     const second = whisper?.ready()
-      ? await whisper.call(piece, { language: picked, ms }).catch(() => undefined)
+      ? await whisper.call(piece, { language: picked }).catch(() => undefined)
       : undefined;
     return { lang: picked, answer: second && spoken(second.text) ? second : first };
   }

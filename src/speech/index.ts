@@ -7,13 +7,14 @@ export { arabicShare } from "./pick-language.ts";
 export { plausibility } from "./plausibility.ts";
 export { createSpeechHooks, type SpeechHooks } from "./speech-hooks.ts";
 export { createSpeechLog } from "./speech-log.ts";
-export type {
-  LanguageEngine,
-  ServerHook,
-  ServerPlan,
-  SpeechLine,
-  SpeechLog,
-  SpeechPiece,
-  SpeechResult,
+export {
+  type LanguageEngine,
+  type ServerHook,
+  type ServerPlan,
+  type SpeechLine,
+  type SpeechLog,
+  type SpeechPiece,
+  type SpeechResult,
+  Unheard,
 } from "./types.ts";
 export { type WhisperEngine, whisperEngine } from "./whisper-engine.ts";

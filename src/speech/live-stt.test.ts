@@ -104,7 +104,7 @@ test("a piece waits 6 s for a starting engine, then goes the older way, as does 
 
   play({ dies: true });
   assert.ok(await started(engine, clock));
-  assert.deepEqual(await live.transcribe(piece), { ...older, why: "whisper-failed" });
+  assert.deepEqual(await live.transcribe(piece), { ...older, why: "whisper-lost" });
 });
 
 test("without any engine a piece fails and says why", async (t) => {

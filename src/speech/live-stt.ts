@@ -13,7 +13,6 @@ export type LiveSttOptions = Omit<HearingDeps, "diagHook" | "heardSpeech"> & {
 const TICK_MS = 20_000;
 const IDLE_MS = 60_000;
 const LINGER_MS = 120_000;
-const KEEP_ALIVE_MS = 15_000;
 const CLIP_BYTES = 96_000; // 3 s
 
 /**
@@ -143,7 +142,7 @@ export class LiveStt {
     if (this.#busy > 0 || !this.#clip || clock.now() - this.whisper.lastUse < IDLE_MS) return;
     this.#busy++;
     try {
-      await this.whisper.call({ pcm: this.#clip }, { ms: KEEP_ALIVE_MS });
+      await this.whisper.call({ pcm: this.#clip });
       log({ ev: "live-keepalive" });
     } catch {
       // the engine has replaced itself

@@ -8,6 +8,8 @@ type ResidentOptions = {
   launch: (port: number) => ChildProcess;
   /** Completes when the server answers on this port, fails while it does not. */
   probe: (port: number) => Promise<unknown>;
+  /** The first work of a server that answers; it is ready after that. */
+  warmUp: (port: number) => Promise<unknown>;
   clock: Clock;
   log: SpeechLog;
 };
@@ -17,6 +19,8 @@ type Run = { child: ChildProcess; ended: boolean; exit: string | number | null; 
 
 const BOOT_MS = 90_000;
 const POLL_MS = 250;
+/** What one look at a starting server counts at most: with the lid closed it can't go on loading. */
+const LOOK_MS = 10_000;
 /** The pause before the next start, after one failure, two, three, and more. */
 const PAUSES_MS = [0, 5000, 30_000, 120_000];
 
@@ -24,7 +28,7 @@ const PAUSES_MS = [0, 5000, 30_000, 120_000];
  * Keeps one server process running that loads its model once and then answers piece after piece.
  *
  * - off → starting: `ensure`, unless the pause after the last failure still runs
- * - starting → ready: the server answers; → off: it ended, or never answered
+ * - starting → ready: the server answers and is warm; → off: it ended, or never answered
  * - ready → off: a call hung, three calls in a row were answered with an error, or the process ended
  * - any → off: `stop`
  */
@@ -42,6 +46,7 @@ export class Resident {
 
   readonly #launch: ResidentOptions["launch"];
   readonly #probe: ResidentOptions["probe"];
+  readonly #warmUp: ResidentOptions["warmUp"];
   readonly #clock: Clock;
   readonly #log: SpeechLog;
   #run: Run | undefined;
@@ -53,10 +58,11 @@ export class Resident {
   #barren = 0;
   #hasAnswered = false;
 
-  constructor({ name, launch, probe, clock, log }: ResidentOptions) {
+  constructor({ name, launch, probe, warmUp, clock, log }: ResidentOptions) {
     this.name = name;
     this.#launch = launch;
     this.#probe = probe;
+    this.#warmUp = warmUp;
     this.#clock = clock;
     this.#log = log;
   }
@@ -107,7 +113,7 @@ export class Resident {
     const generation = ++this.generation;
     const began = this.#clock.now();
     try {
-      await this.#untilAnswering(generation, began);
+      await this.#untilReady(generation);
     } catch (error) {
       if (generation === this.generation) this.#down(`start: ${(error as Error).message}`);
       return false;
@@ -119,7 +125,7 @@ export class Resident {
     return true;
   }
 
-  async #untilAnswering(generation: number, began: number): Promise<void> {
+  async #untilReady(generation: number): Promise<void> {
     const stillOurs = () => {
       if (generation !== this.generation) throw new Error("stopped");
     };
@@ -128,18 +134,28 @@ export class Resident {
     this.port = port;
     const run = this.#watch(this.#launch(port));
     this.#run = run;
-    for (;;) {
-      const answers = await this.#probe(port).then(
-        () => true,
-        () => false,
-      );
+    const stillRuns = () => {
       stillOurs();
       if (run.ended)
         throw new Error(`exited while starting${run.exit === null ? "" : ` (code ${run.exit})`}`);
-      if (answers) return;
-      if (this.#clock.now() - began > BOOT_MS) throw new Error(`no answer in ${BOOT_MS} ms`);
-      await Promise.race([run.over, new Promise<void>((done) => this.#clock.setTimeout(done, POLL_MS))]);
+    };
+    const pauseOrEnd = () =>
+      Promise.race([run.over, new Promise<void>((done) => this.#clock.setTimeout(done, POLL_MS))]);
+    let lookedAt = this.#clock.now();
+    for (let left = BOOT_MS; ; ) {
+      const answers = await succeeds(this.#probe(port));
+      stillRuns();
+      if (answers) break;
+      left -= Math.min(LOOK_MS, this.#clock.now() - lookedAt);
+      lookedAt = this.#clock.now();
+      if (left < 0) throw new Error(`no answer in ${BOOT_MS} ms`);
+      await pauseOrEnd();
     }
+    const isWarm = await succeeds(this.#warmUp(port));
+    // Its end is told a moment after its connection broke.
+    if (!isWarm) await pauseOrEnd();
+    stillRuns();
+    if (!isWarm) throw new Error("no answer in the first call");
   }
 
   #watch(child: ChildProcess): Run {
@@ -192,3 +208,9 @@ export class Resident {
     run?.child.kill();
   }
 }
+
+const succeeds = (work: Promise<unknown>): Promise<boolean> =>
+  work.then(
+    () => true,
+    () => false,
+  );

@@ -35,8 +35,15 @@ export type SpeechWhy =
   | "loop-dropped"
   | NoWhisper;
 
-/** Why the resident engine gave no answer. */
-export type NoWhisper = "whisper-failed" | "whisper-loading" | "whisper-missing";
+/** Why the resident engine gave no text: it answered with an error, died or hung at the piece, or wasn't there. */
+export type NoWhisper = "whisper-failed" | "whisper-lost" | "whisper-loading" | "whisper-missing";
+
+/** No engine read the piece. */
+export class Unheard extends Error {
+  constructor(readonly why: NoWhisper) {
+    super(`no speech engine is available (${why})`);
+  }
+}
 
 /** What whisper heard. Without lines there was no speech, and `lang` and `p` mean nothing. */
 export type WhisperAnswer = { lang: string; p: number; text: string; lines: SpeechLine[] };

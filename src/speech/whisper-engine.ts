@@ -2,7 +2,7 @@ import type { ChildProcess } from "node:child_process";
 import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
-import { wavOf } from "../base/wav.ts";
+import { SAMPLE_RATE, wavOf } from "../base/wav.ts";
 import { NoAnswer, within } from "../base/within.ts";
 import type { EnginePaths } from "../platform/index.ts";
 import { parseWhisper } from "./parse-whisper.ts";
@@ -20,11 +20,25 @@ type WhisperEngineDeps = {
 export type WhisperEngine = Resident & {
   /** The program and its model are on this computer. */
   installed(): boolean;
-  /** Fails with `NoAnswer` when the server hung or went away, otherwise with what it said was wrong. */
+  /**
+   * Waits for its turn. Fails with `NotThere` when no server runs by then, with `NoAnswer` when it hung or went away
+   * at this piece, otherwise with what it said was wrong.
+   */
   call(piece: Pick<SpeechPiece, "pcm">, options?: { language?: string; ms?: number }): Promise<WhisperAnswer>;
 };
 
+/** The server had gone before the piece reached it. */
+export class NotThere extends NoAnswer {}
+
 const PROBE_MS = 1500;
+const WARM_UP_MS = 60_000;
+/** The server refuses less than a second. */
+const SILENCE = new Uint8Array(1.2 * 2 * SAMPLE_RATE);
+/** Of a limit, so much passes at once when the computer wakes up: while it slept, nobody could answer. */
+const STEP_MS = 10_000;
+
+/** Only a server that hangs is to be replaced, never one that takes its time: that would cost it the loaded model. */
+const patienceFor = (pcm: Uint8Array) => 60_000 + 2000 * (pcm.length / 2 / SAMPLE_RATE);
 
 /** The speech server on the loopback address, kept loaded between the pieces. */
 export function whisperEngine({ paths, guardedSpawn, clock, log }: WhisperEngineDeps): WhisperEngine {
@@ -37,7 +51,16 @@ export function whisperEngine({ paths, guardedSpawn, clock, log }: WhisperEngine
       const { ok } = await ask(port, "/", PROBE_MS);
       if (!ok) throw new Error("not ready");
     },
+    // With voice detection on, a server whose first piece holds no speech crashes. The first call also takes longer.
+    warmUp: async (port) => {
+      const form = pieceForm(SILENCE, "auto");
+      form.set("temperature_inc", "0.0");
+      form.append("vad", "false");
+      await ask(port, "/inference", WARM_UP_MS, form);
+    },
   });
+  /** The server reads one piece at a time; sent together, the second would wait on its own limit. */
+  let turn: Promise<unknown> = Promise.resolve();
 
   /** A connection of its own for each request: the server closes idle ones, and one that closes in mid-call looks
    * like a server that died. */
@@ -49,16 +72,26 @@ export function whisperEngine({ paths, guardedSpawn, clock, log }: WhisperEngine
       signal: given.signal,
     }).then(async (answer) => ({ ok: answer.ok, text: await answer.text() }));
     try {
-      return await within(clock, exchange, ms, "whisper");
+      for (let left = ms; ; left -= STEP_MS) {
+        try {
+          return await within(clock, exchange, Math.min(left, STEP_MS), "whisper");
+        } catch (error) {
+          if (!(error instanceof NoAnswer) || left <= STEP_MS) throw error;
+        }
+      }
     } finally {
       given.abort(); // the server stops working on a piece that nobody waits for
     }
   }
 
-  async function call(
-    { pcm }: Pick<SpeechPiece, "pcm">,
-    { language = "auto", ms = 8000 } = {},
-  ): Promise<WhisperAnswer> {
+  const call: WhisperEngine["call"] = ({ pcm }, { language = "auto", ms = patienceFor(pcm) } = {}) => {
+    const answer = turn.then(() => read(pcm, language, ms));
+    turn = answer.catch(() => {});
+    return answer;
+  };
+
+  async function read(pcm: Uint8Array, language: string, ms: number): Promise<WhisperAnswer> {
+    if (!resident.ready()) throw new NotThere("whisper is not there");
     const { generation } = resident;
     let text: string;
     try {

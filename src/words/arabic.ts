@@ -55,6 +55,11 @@ const PATTERNS: readonly Pattern[] = [
       return `تعذّر إعداد المحضر${why}. نص الاجتماع محفوظ؛ استخدم «إعادة الإنشاء».`;
     },
   ],
+  [
+    /^(?:One part|([0-9]+) parts) of the recording could not be transcribed\. Regenerate tries again\.$/,
+    (count) =>
+      `تعذّر تحويل ${count ? `أجزاء (${count})` : "جزء"} من التسجيل إلى نص. استخدم «إعادة الإنشاء» للمحاولة مرة أخرى.`,
+  ],
   [/^Downloading speech package ([0-9]+)%$/, (percent) => `جارٍ تحميل حزمة تحويل الكلام إلى نص ${percent}%`],
   [
     /^Speech package download paused at ([0-9]+)%\. Trying again in ([0-9]+) (s|min)\.$/,

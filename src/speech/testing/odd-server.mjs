@@ -16,6 +16,7 @@ createServer(async (request, response) => {
     return;
   }
   const form = await new Response(request, { headers: request.headers }).formData();
+  if (form.get("vad") === "false") return response.end("{}"); // the first call, which only warms it up
   if (dies) process.exit(1);
   if (!hangs) response.end(JSON.stringify(says[form.get("language")] ?? says.auto));
 }).listen(Number(argument("--port")), "127.0.0.1");
