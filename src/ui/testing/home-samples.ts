@@ -225,7 +225,7 @@ export const homeSamples: Samples = {
       { meetingId: "f1", title, startedAt: at("11-25", "13:50"), platform: "ios" },
       { meetingId: "f2", title, startedAt: at("11-25", "13:50"), platform: "macos", paused: true },
     ] as const;
-    const recent = [{ id: "f1", title, startedAt: at("11-25", "13:50"), live }, ...base.recent];
+    const recent = [{ id: "f1", title, startedAt: at("11-25", "13:50"), orgId: "o1", live }, ...base.recent];
     return sample(
       lang,
       { home: { ...base, liveNow: [...liveNow], recent } },

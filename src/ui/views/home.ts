@@ -91,7 +91,7 @@ function askHtml(state: State, ui: Ui, popup: Popup): string {
     ui.reduce ? RING : fx("beam", "ask-beam", beam, RING),
     I.search,
     field,
-    control(search, "search", undefined, { cls: "sr", primary: true, collect: true }),
+    control(esc(tx("Search", ui)), "search", undefined, { cls: "sr", primary: true, collect: true }),
     `<kbd dir="ltr">${esc(kbd(ui.os, "K"))}</kbd>`,
     state.activeMeeting ? "" : recordButtonHtml(recordState(live), ui, { level: loudness }),
   ];

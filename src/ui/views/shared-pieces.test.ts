@@ -35,9 +35,8 @@ test("fields join a control's payload, and none of them reaches the machinery of
 
 test("the record button stops whatever records, and turns faster when it is loud", () => {
   const paused = recordButtonHtml("paused", {}, { size: 30, level: 1 });
-  assert.match(paused, /--rb-d:44px;--rb-turn:1\.333s.*Stop recording/);
-  assert.match(paused, /data-a="record:stop"/);
-  assert.match(recordButtonHtml("idle", {}), /--rb-turn:2\.400s.*data-a="record:start"/);
+  assert.match(paused, /data-a="record:stop" title="Stop recording".*--rb-d:44px;--rb-turn:1\.333s/);
+  assert.match(recordButtonHtml("idle", {}), /data-a="record:start".*--rb-turn:2\.400s/);
 });
 
 test("a followed clock counts on for 90 seconds after the last report", () => {

@@ -58,12 +58,12 @@ export function recordButtonHtml(
   const cls = `rbtn ${state}${surface === "dark" ? " dark" : ""}${ui.reduce ? " still" : ""}`;
   const style = `--rb-d:${Math.max(44, num(size))}px;--rb-turn:${cometPeriod(level).toFixed(3)}s`;
   const action = state === "idle" ? "record:start" : "record:stop";
-  const button = control(`<span class="rb-face" aria-hidden="true">${LAYERS}</span>`, action, undefined, {
+  return control(`<span class="rb-face" aria-hidden="true">${LAYERS}</span>`, action, undefined, {
     cls,
     title: words,
     aria: words,
+    more: { style },
   });
-  return button.replace("<button ", `<button style="${style}" `);
 }
 
 /** A clock that the page moves on every second without drawing the page again. */

@@ -1,6 +1,9 @@
 import { noticeText } from "../../words/status.ts";
 import type { UiState, WindowUi } from "../state/index.ts";
+import { capsuleHtml } from "./capsule.ts";
+import { dmMenuHtml } from "./decision-memory.ts";
 import { homeHtml } from "./home.ts";
+import { liveHtml } from "./live.ts";
 import { ctxMenuHtml, delMeetingHtml } from "./meeting-menus.ts";
 import { meetingsHtml } from "./meetings.ts";
 import { shareNoteHtml, shareSheetHtml } from "./sharing.ts";
@@ -19,15 +22,23 @@ function appHtmlCore(state: State, ui: Ui): string {
 
 const SCREENS: Partial<Record<string, (state: State, ui: Ui) => string>> = {
   home: homeHtml,
+  live: liveHtml,
   meetings: meetingsHtml,
 };
 
 function shellHtml(given: State, ui: Ui): string {
   // A view may outlive what it showed.
-  const view = given.view && Object.hasOwn(SCREENS, given.view) ? given.view : "home";
+  const isKnown =
+    Object.hasOwn(SCREENS, String(given.view)) && (given.view !== "live" || Boolean(given.live));
+  const view = isKnown ? given.view! : "home";
   const state = { ...given, view };
   const cls = `shell v-${view}${ui.sideMin === true ? " side-min" : ""}`;
-  const main = [noticeHtml(state, ui), shareNoteHtml(state, ui), SCREENS[view]!(state, ui)];
+  const main = [
+    noticeHtml(state, ui),
+    shareNoteHtml(state, ui),
+    SCREENS[view]!(state, ui),
+    dockHtml(state, ui),
+  ];
   return `<div class="${cls}"${rtlAttr(langOf(ui))}><i class="drag" aria-hidden="true"></i>${navHtml(state, ui)}<main class="main" data-scroll="main">${main.join("")}</main></div>`;
 }
 
@@ -38,6 +49,16 @@ function noticeHtml(state: State, ui: Ui): string {
   return `<p class="notice${toast}" role="status"${langOf(ui) === "ar" ? ' dir="rtl"' : ""}>${sayText(words, ui)}</p>`;
 }
 
+/** The meeting in progress, within reach on every other screen. */
+const dockHtml = ({ view, activeMeeting }: State, ui: Ui): string =>
+  view !== "live" && activeMeeting ? `<div class="amdock">${capsuleHtml(activeMeeting, ui)}</div>` : "";
+
 /** Above everything else, each only while it is asked for. */
 const overlaysHtml = (state: State, ui: Ui): string =>
-  [signOutAskHtml(state, ui), delMeetingHtml(ui), ctxMenuHtml(ui, state), shareSheetHtml(state, ui)].join("");
+  [
+    signOutAskHtml(state, ui),
+    delMeetingHtml(ui),
+    ctxMenuHtml(ui, state),
+    dmMenuHtml(ui.ctxMenu, ui),
+    shareSheetHtml(state, ui),
+  ].join("");
