@@ -56,7 +56,7 @@ function place(root: string, file: string): Place {
 function importsOf(file: string): string[] {
   const text = readFileSync(file, "utf8");
   const found = text.matchAll(
-    /(?:^|\n)\s*(?:import|export)\b[^;"'`]*?["'](\.[^"']+)["']|import\(\s*["'](\.[^"']+)["']\s*\)/g,
+    /(?:^|\n)\s*(?:import|export)\b(?:[^;"'`]*?\bfrom)?\s*["'](\.[^"']+)["']|import\(\s*["'](\.[^"']+)["']\s*\)/g,
   );
   return [...found].map((match) => (match[1] ?? match[2])!);
 }
