@@ -1,0 +1,40 @@
+import { HOW_YOU_MEET, INTERESTS } from "../state/onboarding.ts";
+import type { OnboardingDraft, ProfileDraft } from "../state/window-ui.ts";
+import { arr, clip, obj, type State, str } from "./toolkit.ts";
+
+/** The steps in order: three that say what the application does, three that ask. */
+export const OB_ORDER = ["intro", "ask", "minutes", "interests", "meet", "listen"] as const;
+export type OnboardingStep = (typeof OB_ORDER)[number];
+export const OB_STEPS = OB_ORDER.length;
+export const FIRST_QUESTION = OB_ORDER.indexOf("interests");
+
+/** The longest answers, in UTF-16 units. */
+export const OTHER_MAX = 60;
+export const ORGNAME_MAX = 80;
+
+const chosen = (keys: readonly string[], given: unknown): Record<string, boolean> =>
+  Object.fromEntries(keys.filter((key) => arr(given as string[]).includes(key)).map((key) => [key, true]));
+
+/** What was answered on another device is there already. */
+export function obInit(state: State): OnboardingDraft {
+  const { defaultOrgId, howYouMeet } = obj(state.onboarding);
+  const { interests, other } = profInit(state);
+  const meet = chosen(HOW_YOU_MEET, howYouMeet);
+  return { step: 0, org: str(defaultOrgId) || null, meet, interests, other, played: {} };
+}
+
+/** The person's work as the account has it. */
+export function profInit(state: State | null): ProfileDraft {
+  const user = obj(obj(obj(state).me).user);
+  return {
+    interests: chosen(INTERESTS, user.interests),
+    other: clip(user.otherInterest, OTHER_MAX),
+    orgName: clip(user.orgName, ORGNAME_MAX),
+  };
+}
+
+/** Skipping one introduction skips them all. */
+export function obSkipTo(from: string, step: number): number {
+  const isIntroduction = OB_ORDER.slice(0, FIRST_QUESTION).some((id) => id === from);
+  return isIntroduction ? FIRST_QUESTION : Math.min(OB_STEPS - 1, step + 1);
+}
