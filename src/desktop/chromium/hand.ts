@@ -13,6 +13,8 @@ export type Hand = Surroundings["sight"] & {
   refuse(kind: MediaKind, refused?: boolean): void;
   setOnline(online: boolean): void;
   setFullScreen(window: DesktopWindow, on: boolean): void;
+  /** Keys and pointer as the page gets them from the system: the browser's own command, as "dispatchKeyEvent". */
+  input(window: DesktopWindow, command: string, params: object): Promise<unknown>;
   /** Kills the page's process. */
   crash(window: DesktopWindow): void;
   pressKeys(keys: string): void;
@@ -58,6 +60,7 @@ export function createHand(deps: HandDeps): Hand {
     refuse: deps.refuse,
     setOnline: deps.setOnline,
     setFullScreen: (window, on) => windowOf(window).setFullScreen(on),
+    input: (window, command, params) => windowOf(window).page.command(`Input.${command}`, () => params),
     crash: (window) => windowOf(window).page.crash(),
     pressKeys(keys) {
       const run = deps.shortcuts.get(keys);
