@@ -1,6 +1,5 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { thisSession } from "../client/index.ts";
 import { testApi } from "../client/testing/test-api.ts";
 import { createSession } from "./session.ts";
 
@@ -9,19 +8,11 @@ test("a good answer about the account of before changes nothing", async (t) => {
   const { api } = await testApi(t, async ({ route }) => {
     if (route !== "GET /v1/me") return { accessToken: "a2", refreshToken: "r2" };
     if (isOvertaken) await api.guest();
-    return { user: { id: isOvertaken ? "before" : "now" }, organisations: [] };
+    return { user: { id: isOvertaken ? "before" : "now" } };
   });
   const known: (string | undefined)[] = [];
   const session = createSession({
-    client: {
-      api,
-      setMe() {},
-      async readMe() {
-        const me = await thisSession(api)(api.getMe);
-        known.push(me.user.id);
-        return me;
-      },
-    },
+    client: { api, setMe: (me) => known.push(me?.user.id) },
     settings: { get: () => ({}), set() {} },
     window: { askSignin() {}, guestLimited() {} },
     log() {},

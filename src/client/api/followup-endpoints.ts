@@ -44,12 +44,7 @@ export function followupEndpoints({ send, record, recordOrNone }: Requests) {
       decision: ActionDecision,
       edits?: { owner?: string | null; due?: string | null },
     ) =>
-      send({
-        method: "POST",
-        path: path`/v1/meetings/${id}/actions/${action}`,
-        body: { decision, edits },
-        ...(edits && { about: id }),
-      }),
+      send({ method: "POST", path: path`/v1/meetings/${id}/actions/${action}`, body: { decision, edits } }),
 
     unlinkDecision: (
       id: string,

@@ -67,14 +67,9 @@ export function meetingEndpoints({ send, record, list }: Requests) {
       }),
 
     createMeeting: (meeting: MeetingCreateBody) =>
-      record<Meeting>({ method: "POST", path: "/v1/meetings", body: meeting, about: meeting.id }),
+      record<Meeting>({ method: "POST", path: "/v1/meetings", body: meeting }),
     importMeeting: (id: string, meeting: MeetingImportBody) =>
-      record<MinutesState>({
-        method: "PUT",
-        path: path`/v1/meetings/${id}/import`,
-        body: meeting,
-        about: id,
-      }),
+      record<MinutesState>({ method: "PUT", path: path`/v1/meetings/${id}/import`, body: meeting }),
     getMeeting: (id: string, { include, waitS, rev }: Wait & { include?: "transcript" } = {}) =>
       record<Meeting>({
         method: "GET",
@@ -83,12 +78,7 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         timeoutMs: longPollMs(waitS),
       }),
     updateMeeting: (id: string, patch: MeetingPatch) =>
-      send({
-        method: "PATCH",
-        path: path`/v1/meetings/${id}`,
-        body: patch,
-        ...((patch.title || patch.context) && { about: id }),
-      }),
+      send({ method: "PATCH", path: path`/v1/meetings/${id}`, body: patch }),
     /** "discard" only when the application threw the recording away itself, never for the person's own delete. */
     deleteMeeting: (id: string, reason?: "discard") =>
       send({
@@ -102,10 +92,9 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         method: "PUT",
         path: path`/v1/meetings/${id}/segments/${whole(seq)}`,
         body: segment,
-        about: id,
       }),
     putSegments: (id: string, batch: SegmentBatch) =>
-      send({ method: "POST", path: path`/v1/meetings/${id}/segments`, body: batch, about: id }),
+      send({ method: "POST", path: path`/v1/meetings/${id}/segments`, body: batch }),
     /** `pcm` is the piece's sound: 16-bit mono at 16 kHz, without a header. */
     putSegmentAudio: (
       id: string,
@@ -119,7 +108,6 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         path: path`/v1/meetings/${id}/segments/${whole(seq)}/audio`,
         query: { lang, langHint, t0: t0 ?? 0, dur: dur?.toFixed(3), elapsed },
         raw: { contentType: "audio/L16;rate=16000", data: pcm },
-        about: id,
         ...options,
       }),
 
@@ -131,22 +119,16 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         timeoutMs: longPollMs(waitS),
       }),
     endMeeting: (id: string, end: EndBody) =>
-      record<MinutesState>({ method: "POST", path: path`/v1/meetings/${id}/end`, body: end, about: id }),
+      record<MinutesState>({ method: "POST", path: path`/v1/meetings/${id}/end`, body: end }),
     regenerateMinutes: (id: string, options: MinutesBody = {}) =>
-      record<MinutesState>({
-        method: "POST",
-        path: path`/v1/meetings/${id}/minutes`,
-        body: options,
-        about: id,
-      }),
+      record<MinutesState>({ method: "POST", path: path`/v1/meetings/${id}/minutes`, body: options }),
     weaveMeeting: (id: string, known: { known?: string[]; people?: unknown[] } = {}) =>
-      send<Weave>({ method: "POST", path: path`/v1/meetings/${id}/graph`, body: known, about: id }),
+      send<Weave>({ method: "POST", path: path`/v1/meetings/${id}/graph`, body: known }),
     draftRecap: (id: string, { audience, lang, regenerate }: RecapBody = {}) =>
       record<RecapResponse>({
         method: "POST",
         path: path`/v1/meetings/${id}/recap`,
         body: { audience: audience?.slice(0, 120) || undefined, lang, regenerate },
-        about: id,
       }),
     /** Without a name the speaker loses it. A guessed name that is saved as it stands is confirmed. */
     putSpeakerName: (id: string, key: string, name: string | null) =>
@@ -154,7 +136,6 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         method: "PUT",
         path: path`/v1/meetings/${id}/speakers/${key}`,
         body: { name: name?.trim().slice(0, 60) || null },
-        about: id,
       }),
 
     getRecordingUpload: (id: string) =>
@@ -164,7 +145,6 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         method: "POST",
         path: path`/v1/meetings/${id}/recording`,
         body: recording,
-        about: id,
       }),
     /** `offset` is the number of bytes that the server already holds. */
     putRecordingChunk: (id: string, offset: number, chunk: Uint8Array, options: UploadOptions = {}) =>
@@ -173,7 +153,6 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         path: path`/v1/meetings/${id}/recording`,
         query: { offset: Math.max(0, whole(offset)) },
         raw: { contentType: "application/octet-stream", data: chunk },
-        about: id,
         timeoutMs: options.timeoutMs ?? 120_000,
         signal: options.signal,
       }),

@@ -1,7 +1,6 @@
 import { isRecord } from "../../base/is-record.ts";
 import { pairOf } from "../session/hosts.ts";
-import { accountIn } from "./account-in.ts";
-import type { DeletedAccount, DeviceBody, JoinedAccount, SignedIn } from "./account-shapes.ts";
+import type { DeletedAccount, DeviceBody, JoinedAccount, Me, SignedIn } from "./account-shapes.ts";
 import type { Sessions } from "./api.ts";
 import { ApiError } from "./api-error.ts";
 import type { ApiRequest, Requests } from "./requests.ts";
@@ -11,6 +10,7 @@ export type SignInDeps = {
   baseUrl: string;
   device: DeviceBody;
   session: Session;
+  isSignedIn(): boolean;
   send: Requests["send"];
   /** The answer's content; a broken answer fails. */
   read(request: ApiRequest): Promise<unknown>;
@@ -21,15 +21,16 @@ export function createSignIn({
   baseUrl,
   device,
   session,
+  isSignedIn,
   send,
   read,
 }: SignInDeps): Pick<Sessions, "guest" | "signInGoogle" | "exchange" | "logout" | "deleteAccount"> {
   async function signIn(path: string, grant: object): Promise<SignedIn> {
     const answer = await read({ method: "POST", path, auth: false, body: { ...grant, device } });
-    session.begin(answer, { isJoined: "guestToken" in grant && Boolean(grant.guestToken) });
+    session.begin(answer);
     const { me, account } = answer as Record<string, unknown>;
     return {
-      me: accountIn(me),
+      me: isRecord(me) ? (me as Me) : undefined,
       account: isRecord(account) ? (account as JoinedAccount) : undefined,
     };
   }
@@ -45,8 +46,17 @@ export function createSignIn({
     exchange: ({ code, guestToken }) => signIn("/v1/auth/exchange", { code, guestToken }),
 
     async logout(generation = session.generation()) {
-      if (!session.isStill(generation, "logout")) return { signedOut: false, sessionChanged: true };
-      session.leave();
+      const changed = { signedOut: false, sessionChanged: true } as const;
+      if (!session.isStill(generation, "logout")) return changed;
+      let failed: unknown;
+      await send({ method: "POST", path: "/v1/auth/logout" }).catch((error) => {
+        failed = error;
+      });
+      // The server had ended the session before, which signed this computer out on the way.
+      if (!isSignedIn()) return { signedOut: true };
+      if (!session.isStill(generation, "logout")) return changed;
+      session.end();
+      if (failed) throw failed;
       return { signedOut: true };
     },
 

@@ -7,7 +7,6 @@ import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
-import { atLeast0 } from "../mapping/field-rules.ts";
 import { toCreate, toImport } from "../mapping/to-server.ts";
 import { choose, sentOf } from "./create-on-server.ts";
 import type { Rules } from "./rules.ts";
@@ -17,7 +16,7 @@ type BackfillDeps = {
   getMe(): Me | null;
   clock: Pick<Clock, "now">;
   log: LogEvent;
-  rules: Pick<Rules, "held" | "isForeign">;
+  rules: Pick<Rules, "combined" | "isForeign">;
 };
 
 type Backfilled = { done: number; skipped: number; failed: number };
@@ -47,7 +46,7 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
     for (const record of meetings) {
       // Another run, or a new end, may have taken it up meanwhile.
       const isOpen = isDue(record) && !store.isGone(record) && !rules.isForeign(record);
-      if (!isOpen || rules.held(store, record)) counts.skipped++;
+      if (!isOpen || rules.combined(store, record)) counts.skipped++;
       else
         try {
           const id = choose(store, record, me);
@@ -56,7 +55,7 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
           record.server = {
             id,
             status: status || "done",
-            rev: atLeast0(rev),
+            rev: rev || 0,
             user: me.user.id,
             sent: sentOf(toCreate(record, me)),
             imported: true,

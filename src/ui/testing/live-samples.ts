@@ -143,7 +143,7 @@ export const cards = (lang: Language): DrawnCard[] => {
       ],
       actions: [
         { id: "confirm", role: "primary", do: "answer", label: pair("Confirm", "تأكيد") },
-        { id: "reject", role: "secondary", do: "dismiss", label: pair("Not decided", "لم يُقرَّر") },
+        { id: "reject", role: "secondary", do: "answer", label: pair("Not decided", "لم يُقرَّر") },
       ],
       swipe: {
         positive: { action: "confirm", done: pair("Confirmed", "تم التأكيد") },

@@ -1,0 +1,156 @@
+/** What tells an element from its neighbours of the same kind, the strongest first. */
+const KEYS = [
+  "id",
+  "data-item",
+  "data-card",
+  "data-f",
+  "data-keep",
+  "data-group",
+  "data-del",
+  "data-drag-share",
+  "data-pv",
+  "data-q",
+  "data-fx-key",
+  "data-step",
+];
+/** A control that tells its own state: pressing it changes what it sends. */
+const TOGGLE = ["aria-checked", "aria-pressed", "aria-expanded"];
+/** The page itself puts these into what was drawn. */
+const OWN = "xhint";
+
+export type Drawing = ReturnType<typeof createDrawing>;
+
+/**
+ * Draws markup into the page and touches only what differs from the markup before. What stays keeps all that the
+ * person does with it: typed words and their caret, a selection, an open menu, scrolling, a running motion.
+ */
+export function createDrawing(root: HTMLElement) {
+  const parser = document.createElement("template");
+  let markup: string | null = null;
+  /** The last markup as a tree that nothing has touched since. */
+  let drawn: ParentNode = document.createDocumentFragment();
+  /** These no longer look as they were drawn. */
+  const changed = new Set<Element>();
+  let created: Element[] = [];
+
+  function create(node: Node): Node {
+    const made = document.importNode(node, true);
+    if (made instanceof Element) created.push(made);
+    return made;
+  }
+
+  function patchChildren(live: ParentNode, before: ParentNode, now: ParentNode): void {
+    const liveNodes = [...live.childNodes].filter((node) => !isOwn(node));
+    const old = new Map<string, { live: ChildNode; before: ChildNode }[]>();
+    const beforeNodes = [...before.childNodes];
+    // Somebody else changed what is there: it is drawn anew.
+    const isKnown = liveNodes.length === beforeNodes.length;
+    if (isKnown)
+      beforeNodes.forEach((node, place) => {
+        const name = signature(node);
+        const pair = { live: liveNodes[place]!, before: node };
+        const same = old.get(name);
+        if (same) same.push(pair);
+        else old.set(name, [pair]);
+      });
+    const next = [...now.childNodes].map((node) => ({ node, pair: old.get(signature(node))?.shift() }));
+    const kept = new Set(next.map(({ pair }) => pair?.live));
+    for (const node of liveNodes) if (!kept.has(node)) node.remove();
+    let place = live.firstChild;
+    for (const { node, pair } of next) {
+      const there = pair ? patch(pair.live, pair.before, node as ChildNode) : create(node);
+      if (place && isOwn(place)) place = place.nextSibling;
+      if (there === place) place = place.nextSibling;
+      else live.insertBefore(there, place);
+    }
+  }
+
+  /** Answers the node that stands there afterwards. */
+  function patch(live: ChildNode, before: ChildNode, now: ChildNode): ChildNode {
+    const isStale = changed.size > 0 && [...changed].some((element) => live.contains(element));
+    if (!isStale && before.isEqualNode(now)) return live;
+    if (!(live instanceof Element)) {
+      live.nodeValue = now.nodeValue;
+      return live;
+    }
+    const element = now as Element;
+    if (changed.has(live) || isWhole(element)) {
+      const made = create(now) as ChildNode;
+      live.replaceWith(made);
+      return made;
+    }
+    patchAttributes(live, before as Element, element);
+    if (isTextField(live)) patchField(live, before as TextField, now as TextField);
+    else patchChildren(live, before as Element, element);
+    return live;
+  }
+
+  return {
+    differs: (html: string): boolean => html !== markup || changed.size > 0,
+    /** Answers the elements that are new. */
+    draw(html: string): Element[] {
+      parser.innerHTML = html;
+      created = [];
+      // The parser's own fragment is emptied by its next use.
+      const now = document.createDocumentFragment();
+      now.append(parser.content);
+      patchChildren(root, drawn, now);
+      drawn = now;
+      markup = html;
+      changed.clear();
+      return created;
+    },
+    /** This element is drawn anew the next time, whatever its markup says. */
+    changed: (element: Element): void => void changed.add(element),
+  };
+}
+
+const isOwn = (node: Node): boolean => node instanceof Element && node.classList.contains(OWN);
+
+/**
+ * These are replaced as soon as anything in them changes: effects draw into their own element, a list's choice can't
+ * be told from its markup, and the words of the onboarding and its stage move to one common clock.
+ */
+const WHOLE = "[data-fx], select, svg, .obbody, .istage";
+const isWhole = (element: Element): boolean => element.matches(WHOLE);
+
+function signature(node: Node): string {
+  if (!(node instanceof Element)) return node.nodeName;
+  const own = keyOf(node);
+  // A row without a key is known by what it holds.
+  const key = own || (node.localName === "li" && node.firstElementChild ? keyOf(node.firstElementChild) : "");
+  return `${node.localName} ${node.classList[0] ?? ""} ${key}`;
+}
+
+function keyOf(element: Element): string {
+  for (const name of KEYS) {
+    const value = element.getAttribute(name);
+    if (value !== null) return `${name}=${value}`;
+  }
+  const action = element.getAttribute("data-a");
+  if (action === null) return "";
+  const isToggle = TOGGLE.some((name) => element.hasAttribute(name));
+  return isToggle ? action : `${action} ${element.getAttribute("data-p") ?? ""}`;
+}
+
+function patchAttributes(live: Element, before: Element, now: Element): void {
+  for (const { name } of before.attributes)
+    if (name !== "class" && !now.hasAttribute(name)) live.removeAttribute(name);
+  for (const { name, value } of now.attributes)
+    if (name !== "class" && before.getAttribute(name) !== value) live.setAttribute(name, value);
+  if (before.className === now.className) return;
+  // The page has added classes of its own, which stay.
+  for (const name of before.classList) if (!now.classList.contains(name)) live.classList.remove(name);
+  for (const name of now.classList) if (!before.classList.contains(name)) live.classList.add(name);
+}
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+const isTextField = (element: Element): element is TextField =>
+  element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+
+/** Typed words stay. A field that was left as it was drawn, or emptied, follows the new state. */
+function patchField(live: TextField, before: TextField, now: TextField): void {
+  const untouched = live.value === "" || live.value === before.defaultValue;
+  if (live.defaultValue !== now.defaultValue) live.defaultValue = now.defaultValue;
+  if (untouched && live.value !== now.defaultValue) live.value = now.defaultValue;
+}

@@ -1,0 +1,109 @@
+import { TONE_MAX } from "../state/settings.ts";
+import type { UiState } from "../state/ui-state.ts";
+import { ORGNAME_MAX, OTHER_MAX, profInit } from "../views/onboarding-draft.ts";
+import type { HomeSearch } from "./home-search.ts";
+import { fieldOf, type Page } from "./page.ts";
+
+const ADDRESS_MAX = 254;
+const NAME_MAX = 60;
+/** Suggestions are asked for once the typing rests. */
+const REST_MS = 200;
+const CHANGE_MAX = 16;
+
+export type Fields = ReturnType<typeof createFields>;
+
+/** What typing does beside filling the field: each form keeps its words where a drawing finds them. */
+export function createFields(page: Page, search: HomeSearch) {
+  const { root, ui, timers, send, state } = page;
+  /** A time field reports a change at each digit; the time counts once the person has left it. */
+  let pending: HTMLInputElement | null = null;
+
+  const shareField = () => fieldOf(root, "share", "q");
+
+  /** Share waits for words, and for the answer to the last ones. */
+  function readyToShare(): void {
+    const share = root.querySelector<HTMLButtonElement>(".sharesheet .shgo");
+    if (share) share.disabled = !shareField()?.value.trim() || Boolean(ui.shareTyped ?? state()?.share?.busy);
+  }
+
+  function typeAddress(words: string): void {
+    readyToShare();
+    // What was wrong with the last words says nothing about these.
+    for (const error of root.querySelectorAll<HTMLElement>(".sharesheet .sherr")) {
+      error.hidden = true;
+      page.changed(error);
+    }
+    send("share:edit", { q: words.slice(0, ADDRESS_MAX) });
+    timers.set("shareq", REST_MS, () =>
+      send("share:query", { q: shareField()?.value.slice(0, ADDRESS_MAX) ?? "" }),
+    );
+  }
+
+  function typed(scope: string, name: string, words: string): void {
+    const field = `${scope}|${name}`;
+    if (field === "search|query") search.typed(words);
+    else if (field === "share|q") typeAddress(words);
+    else if (keep(field, scope, name, words)) page.render();
+  }
+
+  /** Where a drawing finds the words again; a counter or a chip may follow them. */
+  function keep(field: string, scope: string, name: string, words: string): boolean {
+    if (field === "speaker|name" && ui.spk) ui.spk.typed = words.slice(0, NAME_MAX);
+    else if (field === "tone|tone") ui.tone = words.slice(0, TONE_MAX);
+    else if (scope.startsWith("obq-") && name === "other" && ui.ob) ui.ob.other = words.slice(0, OTHER_MAX);
+    else if (field === "work|otherInterest" || field === "work|orgName") {
+      ui.prof ??= profInit(state());
+      if (name === "orgName") ui.prof.orgName = words.slice(0, ORGNAME_MAX);
+      else ui.prof.other = words.slice(0, OTHER_MAX);
+    } else return false;
+    return true;
+  }
+
+  function report(field: HTMLInputElement): void {
+    const { change, f } = field.dataset;
+    if (!field.value || !change || !f) return;
+    (send as (name: string, payload: object) => void)(change, { [f]: field.value.slice(0, CHANGE_MAX) });
+  }
+
+  function settle(): void {
+    const field = pending;
+    pending = null;
+    if (field) report(field);
+  }
+
+  return {
+    shareField,
+    afterDrawing: readyToShare,
+    /** Enter confirms a time before anything else. */
+    settle,
+    /** After a typed Share: the words go once they were taken, and stay when they were not. */
+    shareSettled({ share }: UiState): void {
+      if (!ui.shareTyped || share?.busy) return;
+      ui.shareTyped = false;
+      if (!share?.justShared || share.q) return;
+      const field = shareField();
+      if (field) field.value = "";
+      timers.clear("shareq");
+    },
+    install(): void {
+      document.addEventListener("input", ({ target }) => {
+        const field = target as HTMLInputElement;
+        const { f } = field.dataset ?? {};
+        const scope = f && field.closest<HTMLElement>("[data-scope]")?.dataset.scope;
+        if (f && scope) typed(scope, f, field.value);
+      });
+      document.addEventListener("change", ({ target }) => {
+        const field = target as HTMLInputElement;
+        if (!field.matches("[data-change][data-f]") || !root.contains(field) || field.closest("[inert]"))
+          return;
+        if (field.type === "time" && document.activeElement === field) pending = field;
+        else report(field);
+      });
+      document.addEventListener("focusout", ({ target }) => {
+        // A field that a drawing takes away was not left.
+        if (target === pending && !page.isDrawing()) settle();
+      });
+      document.addEventListener("submit", (event) => event.preventDefault());
+    },
+  };
+}

@@ -1,0 +1,163 @@
+import type { UiState } from "../state/ui-state.ts";
+import * as live from "./live-column.ts";
+import { focusOn, type Page } from "./page.ts";
+
+/*
+ * Drawing touches only what changed, so most of what a person does with the page goes on by itself. This is for the
+ * rest: a field or control that was replaced after all, another screen, and cards that arrive above the one being
+ * read.
+ */
+
+type PlaceNeeds = Pick<Page, "root" | "ui" | "state"> & { drawAgain(): void };
+
+export type PageSnapshot = {
+  /** Typed words by their field's key. */
+  typed: Map<string, string>;
+  focus: { element: HTMLElement; key: string; selection: [number | null, number | null] | null } | null;
+  control: FocusKey | null;
+};
+/** Where to find a control again: candidates, and which of them it was. */
+type FocusKey = { selector: string; place: number };
+
+type LiveAnchor = live.Anchor & { ids: string[]; lens: string | null; heard: live.FirstHeard };
+
+/** Each screen, and each meeting's minutes, is a place of its own. */
+export const screenKey = (state: UiState | null): string =>
+  state ? `${state.view}|${state.view === "meeting" ? (state.meeting?.id ?? "") : ""}` : "";
+
+export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
+  let drawnLens: string | null = null;
+  let heard: live.FirstHeard = () => undefined;
+  let ownAction = false;
+
+  function snapshot(): PageSnapshot {
+    const typed = new Map<string, string>();
+    for (const field of root.querySelectorAll<HTMLInputElement>("input[data-f], textarea[data-f]"))
+      if (field.value && field.value !== field.defaultValue) typed.set(fieldKey(field), field.value);
+    const active = document.activeElement;
+    if (!(active instanceof HTMLElement) || !root.contains(active) || active === root)
+      return { typed, focus: null, control: null };
+    const isField = active.dataset.f !== undefined;
+    const focus = { element: active, key: isField ? fieldKey(active) : "", selection: selectionOf(active) };
+    return { typed, focus, control: isField ? null : focusKey(root, active) };
+  }
+
+  /** `isNew`: another screen is drawn, which starts afresh. */
+  function restore({ typed, focus, control }: PageSnapshot, isNew: boolean): void {
+    if (typed.size > 0 || focus?.key)
+      for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]")) {
+        const key = fieldKey(field);
+        const words = typed.get(key);
+        const isReplaced = words !== undefined && field.value === field.defaultValue && !field.disabled;
+        if (isReplaced && field.value !== words) field.value = words;
+        if (key !== focus?.key || document.activeElement === field) continue;
+        focusOn(field);
+        const [start, end] = focus.selection ?? [];
+        if (start !== null && start !== undefined) field.setSelectionRange(start, end ?? start);
+      }
+    if (!control || isNew || root.contains(document.activeElement)) return;
+    const found = root.querySelectorAll(control.selector);
+    focusOn(found[control.place] ?? found[0]);
+  }
+
+  const feedCards = () => [...root.querySelectorAll<HTMLElement>(".feed [data-item]")];
+
+  /** Where the card being read stands now; null while the column follows the newest one. */
+  function liveAnchor(): LiveAnchor | null {
+    const scroller = liveScroller(root);
+    if (!scroller || !live.keepsStill(scroller.scrollTop, ui.press.down)) return null;
+    const rows = feedCards().map((card) => {
+      const { top, bottom } = card.getBoundingClientRect();
+      return { id: card.dataset.item!, top, bottom };
+    });
+    const anchor = live.anchorOf(rows, scroller.getBoundingClientRect().top);
+    return anchor && { ...anchor, ids: rows.map(({ id }) => id), lens: drawnLens, heard };
+  }
+
+  function keepAnchor(anchor: LiveAnchor | null): void {
+    const isOwn = ownAction;
+    ownAction = false;
+    const now = state();
+    drawnLens = lensOf(now);
+    heard = firstHeardIn(now);
+    const scroller = liveScroller(root);
+    if (!scroller) {
+      ui.newAbove = 0;
+      return;
+    }
+    // The browser's own keeping of the place would come on top of this one.
+    scroller.style.overflowAnchor = "none";
+    const before = ui.newAbove;
+    if (anchor && anchor.lens !== drawnLens) {
+      scroller.scrollTop = 0;
+      ui.newAbove = 0;
+    } else if (anchor) {
+      const cards = feedCards();
+      const card = cards.find(({ dataset }) => dataset.item === anchor.id);
+      const moved = live.correction(anchor, card?.getBoundingClientRect().top);
+      if (moved !== 0) scroller.scrollTop += moved;
+      const ids = cards.map(({ dataset }) => dataset.item!);
+      if (!isOwn)
+        ui.newAbove += live.arrivedNewer(anchor.ids, ids, anchor.id, (id) => anchor.heard(id) ?? heard(id));
+    } else if (scroller.scrollTop <= live.AWAY_PX) ui.newAbove = 0;
+    if (ui.newAbove !== before) drawAgain();
+  }
+
+  return {
+    snapshot,
+    restore,
+    liveAnchor,
+    keepAnchor,
+    /** What comes with the next drawing was the person's own doing and isn't news. */
+    own: () => {
+      ownAction = true;
+    },
+    nothingDrawn: () => {
+      ownAction = false;
+    },
+  };
+}
+
+/** What scrolls on the live screen: its column where there is room for two, else the whole main pane. */
+export function liveScroller(root: Element): HTMLElement | null {
+  const column = root.querySelector<HTMLElement>(".live .centre");
+  if (!column) return null;
+  if (/auto|scroll/.test(getComputedStyle(column).overflowY)) return column;
+  return column.closest<HTMLElement>(".main") ?? column;
+}
+
+/** Another meeting, or another "View as", is another list. */
+function lensOf(state: UiState | null): string | null {
+  if (state?.view !== "live" || !state.live) return null;
+  return `${state.live.meetingId}|${state.live.viewAs ?? ""}`;
+}
+
+function firstHeardIn(state: UiState | null): live.FirstHeard {
+  const times = new Map<string, string>();
+  for (const list of [state?.live?.feed, state?.live?.stream])
+    if (Array.isArray(list))
+      for (const item of list) if (item?.id && item.firstAt) times.set(item.id, item.firstAt);
+  return (id) => times.get(id);
+}
+
+const fieldKey = (field: HTMLElement): string =>
+  `${field.closest<HTMLElement>("[data-scope]")?.dataset.scope ?? ""}|${field.dataset.f}`;
+
+function selectionOf(element: HTMLElement): [number | null, number | null] | null {
+  if (!(element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)) return null;
+  return [element.selectionStart, element.selectionEnd];
+}
+
+function focusKey(root: Element, element: HTMLElement): FocusKey | null {
+  const { a, p, item, card, swipe } = element.dataset;
+  const is = (name: string, value: string) => `[data-${name}="${CSS.escape(value)}"]`;
+  const selector =
+    a !== undefined
+      ? `${is("a", a)}${p === undefined ? ":not([data-p])" : is("p", p)}`
+      : element.localName === "summary"
+        ? "summary"
+        : swipe !== undefined && (item ?? card) !== undefined
+          ? `${item === undefined ? is("card", card!) : is("item", item)}[data-swipe]`
+          : element.id && `#${CSS.escape(element.id)}`;
+  return selector ? { selector, place: [...root.querySelectorAll(selector)].indexOf(element) } : null;
+}

@@ -1,0 +1,71 @@
+import type { HomeSearch } from "../home-search.ts";
+import type { OrganisationChoice } from "../organisation.ts";
+import type { Page } from "../page.ts";
+import { DONE, type Presses } from "../press.ts";
+import type { Settings } from "../settings-groups.ts";
+import type { Sidebar } from "../sidebar.ts";
+
+type Needs = {
+  page: Page;
+  search: HomeSearch;
+  organisation: OrganisationChoice;
+  sidebar: Sidebar;
+  groups: Settings;
+  closeMenus(): void;
+};
+
+const QUERY_MAX = 200;
+
+/** Getting around: the sidebar, Home and its search. */
+export function homePresses({ page, search, organisation, sidebar, groups, closeMenus }: Needs): Presses {
+  const { ui, send, render, timers } = page;
+  return {
+    "home:pick": ({ k }) => {
+      search.pick(k);
+      return DONE;
+    },
+    "home:pick:close": () => {
+      search.clearPick();
+      search.focusQuietly();
+      return DONE;
+    },
+    "home:pick:more": () => {
+      ui.pickAll = true;
+      render();
+      return DONE;
+    },
+    "side:toggle": () => {
+      sidebar.toggle();
+      return DONE;
+    },
+    "org:pick": ({ orgId }) => {
+      const id = typeof orgId === "string" ? orgId : null;
+      organisation.pick(id);
+      closeMenus();
+      render();
+      send("org:view", { orgId: id });
+      return DONE;
+    },
+    nav: (payload) => {
+      if (payload.view === "meetings") {
+        Object.assign(ui, { tab: null, toTop: true, preview: null });
+        return payload;
+      }
+      ui.tab = payload.view === "home" && payload.id === "meetings" ? "meetings" : null;
+      if (payload.view === "settings" && payload.to === "tone") {
+        ui.scrollTo = "toneh";
+        groups.set("writing", true);
+      }
+      send("nav", payload);
+      render();
+      if (ui.tab) search.focus();
+      return DONE;
+    },
+    search: ({ query, ...rest }) => {
+      timers.clear("search");
+      ui.query = String(query ?? "");
+      return { ...rest, query: ui.query.trim().slice(0, QUERY_MAX) };
+    },
+    signin: ({ provider }) => ({ provider: provider === "apple" ? "apple" : "google" }),
+  };
+}

@@ -1,0 +1,74 @@
+import { liveScroller } from "../keep-place.ts";
+import * as live from "../live-column.ts";
+import type { Page } from "../page.ts";
+import { DONE, type Presses } from "../press.ts";
+
+/** An answer that the server never took back shows its question again after this long. */
+const RESOLVING_MS = 12_000;
+const ANSWER_AGAIN_MS = 4000;
+
+/** The live column: what is clicked shows at once, before the application has said so. */
+export function livePresses({ page, own }: { page: Page; own(): void }): Presses {
+  const { root, ui, clock, render } = page;
+  const answeredAt = new Map<string, number>();
+  return {
+    action: (payload) => {
+      const id = payload.actionId;
+      if (!id) return payload;
+      const now = clock.now();
+      const isThere = root.querySelector(`[data-card="${CSS.escape(id)}"]`) !== null;
+      if (isThere && now - (answeredAt.get(id) ?? Number.NEGATIVE_INFINITY) < ANSWER_AGAIN_MS) return DONE;
+      answeredAt.set(id, now);
+      ui.resolving = { ...ui.resolving, [id]: now };
+      render();
+      clock.setTimeout(() => {
+        if (ui.resolving?.[id] !== now) return;
+        delete ui.resolving[id];
+        render();
+      }, RESOLVING_MS);
+      return payload;
+    },
+    "flag:open": ({ itemId }) => {
+      ui.reasonsFor = ui.reasonsFor === itemId ? null : itemId;
+      render();
+      return DONE;
+    },
+    feedback: (payload) => {
+      const { itemId, verdict, reason } = payload;
+      if (verdict === "down") {
+        ui.reasonsFor = null;
+        ui.flagged[itemId] = reason || true;
+        ui.fold[itemId] = true;
+        live.unlike(ui.opt, itemId);
+      } else live.like(ui.opt, itemId, clock.now());
+      render();
+      return payload;
+    },
+    "feedback:undo": (payload) => {
+      delete ui.flagged[payload.itemId];
+      ui.fold[payload.itemId] = false;
+      own();
+      render();
+      return payload;
+    },
+    asked: (payload) => {
+      const asked = payload.asked !== false;
+      if (!live.ask(ui.opt, payload.itemId, asked, clock.now())) return DONE;
+      ui.fold[payload.itemId] = asked;
+      render();
+      return payload;
+    },
+    "followup:expand": (payload) => {
+      const expanded = payload.expanded !== false;
+      ui.fold[payload.itemId] = !expanded;
+      render();
+      return { ...payload, expanded };
+    },
+    "live:newest": () => {
+      ui.newAbove = 0;
+      render();
+      liveScroller(root)?.scrollTo({ top: 0, behavior: ui.reduce ? "auto" : "smooth" });
+      return DONE;
+    },
+  };
+}

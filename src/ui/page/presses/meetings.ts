@@ -1,0 +1,164 @@
+import { SECTION_ID } from "../../names.ts";
+import type { DecisionLink } from "../../state/window-ui.ts";
+import type { OrganisationChoice } from "../organisation.ts";
+import { controlOf, fieldOf, focusOn, type Page } from "../page.ts";
+import { DONE, type Press, type Presses } from "../press.ts";
+import type { SmallMenus } from "../small-menus.ts";
+
+const NAME_MAX = 60;
+/** About the width of the menus that open at a button's far edge. */
+const SHARE_MENU_PX = 200;
+const LINK_MENU_PX = 240;
+
+type Needs = { page: Page; menus: SmallMenus; organisation: OrganisationChoice; closeMenus(): void };
+
+/** The list of meetings and a meeting's minutes. */
+export function meetingsPresses({ page, menus, organisation, closeMenus }: Needs): Presses {
+  const { root, ui, render } = page;
+  const nameField = () => fieldOf(root, "speaker", "name");
+  const fromTop = () => Object.assign(ui, { toTop: true, preview: null });
+
+  /** Below the button, within the window on the side that the menu grows to. */
+  function below({ control }: Press, width: number): { x: number; y: number } {
+    const { left, right, bottom } = control.getBoundingClientRect();
+    return { x: Math.max(8, ui.lang === "ar" ? left : right - width), y: bottom + 4 };
+  }
+
+  return {
+    "topic:toggle": ({ meetingId, index }) => {
+      const key = `${meetingId}:${Number(index)}`;
+      const { [key]: isOpen, ...others } = ui.openTopics ?? {};
+      ui.openTopics = isOpen ? others : { ...others, [key]: true };
+      render();
+      focusOn(root.querySelector(`[data-a="topic:toggle"][aria-controls="tp-${Number(index)}"]`));
+      return DONE;
+    },
+    "speaker:open": ({ meetingId, key }) => {
+      ui.spk = { meetingId: String(meetingId), key: String(key) };
+      render();
+      focusOn(nameField(), true);
+      return DONE;
+    },
+    "speaker:cancel": () => {
+      closeSpeaker(page);
+      return DONE;
+    },
+    "speaker:pick": ({ name }) => {
+      const field = nameField();
+      if (!ui.spk || !field) return DONE;
+      const isPicked = field.value.trim().toLowerCase() === String(name).toLowerCase();
+      ui.spk.typed = isPicked ? "" : String(name);
+      field.value = ui.spk.typed;
+      render();
+      focusOn(field.isConnected ? field : nameField());
+      return DONE;
+    },
+    "speaker:name": ({ meetingId, key, name }, { control }) => {
+      const given = String(name ?? "")
+        .replace(/\s+/g, " ")
+        .trim()
+        .slice(0, NAME_MAX);
+      if (control.dataset.collect !== undefined && !given) {
+        focusOn(nameField());
+        return DONE;
+      }
+      closeSpeaker(page);
+      return { meetingId, key, name: given };
+    },
+    "meeting:delete:ask": ({ meetingId, title }) => {
+      const id = String(meetingId);
+      Object.assign(ui, { ctxMenu: null, delMeet: { id, title: String(title ?? "") }, delFocus: id });
+      render();
+      return DONE;
+    },
+    "meeting:delete:cancel": () => {
+      ui.delMeet = null;
+      render();
+      return DONE;
+    },
+    "meeting:delete": ({ meetingId }) => {
+      Object.assign(ui, { delMeet: null, ctxMenu: null });
+      render();
+      return { meetingId: String(meetingId) };
+    },
+    "meetings:fold": ({ key }) => {
+      ui.mfold = { ...ui.mfold, [key]: !(Object.hasOwn(ui.mfold ?? {}, key) && ui.mfold![key]) };
+      render();
+      return DONE;
+    },
+    "meetings:filter": (payload) => {
+      if (Object.hasOwn(payload, "orgId"))
+        organisation.pick(typeof payload.orgId === "string" ? payload.orgId : null);
+      closeMenus();
+      fromTop();
+      return payload;
+    },
+    "meetings:latest": (payload) => {
+      closeMenus();
+      fromTop();
+      return payload;
+    },
+    "meetings:jump": (payload) => {
+      const month = CSS.escape(payload.month);
+      const head = root.querySelector(`.msh#${SECTION_ID}${month}, .msh[data-month="${month}"]`);
+      if (!head) {
+        fromTop();
+        return payload;
+      }
+      // A sticky header stands at the end of its month; its section stands at the beginning.
+      const section = head.closest("section") ?? head;
+      section.scrollIntoView({ block: "start", behavior: ui.reduce ? "auto" : "smooth" });
+      return DONE;
+    },
+    "share:menu": ({ meetingId, filedOrgId }, press) => {
+      const place = below(press, SHARE_MENU_PX);
+      menus.open({ id: String(meetingId), shared: true, filedOrgId: filedOrgId ?? "", ...place });
+      return DONE;
+    },
+    "dm:menu": (payload, press) => {
+      menus.open({ id: "dm", dm: payload as DecisionLink, ...below(press, LINK_MENU_PX) });
+      return DONE;
+    },
+    "share:file": (payload) => {
+      menus.close(true);
+      return payload;
+    },
+    "share:unfile": (payload) => {
+      menus.close(true);
+      return payload;
+    },
+    "decision:open": (payload) => {
+      menus.close();
+      return payload;
+    },
+    "decision:unlink": (payload) => {
+      menus.close();
+      return payload;
+    },
+    "decision:unlink:undo": (payload) => {
+      menus.close();
+      return payload;
+    },
+    "export:pdf": ({ meetingId }) => {
+      closeMenus();
+      return { meetingId };
+    },
+    "export:md": ({ meetingId }) => {
+      closeMenus();
+      return { meetingId };
+    },
+    "commit:time": (payload, { control }) => {
+      // The folded picker of day and hour leaves its menu open: there is more to choose.
+      if (control.matches(".otwhen .otq")) closeMenus();
+      return payload;
+    },
+  };
+}
+
+/** The naming sheet closes, and the keyboard goes back to the name that it was about. */
+export function closeSpeaker({ root, ui, render }: Page): void {
+  const key = ui.spk?.key;
+  ui.spk = null;
+  render();
+  focusOn(controlOf(root, "speaker:open", { key }));
+}

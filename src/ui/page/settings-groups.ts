@@ -1,0 +1,41 @@
+import { attempt } from "../../base/attempt.ts";
+import { isRecord } from "../../base/is-record.ts";
+import type { createMemory, Page } from "./page.ts";
+
+const FOLD_MS = 260;
+
+export type Settings = ReturnType<typeof createSettingsGroups>;
+
+/** Which groups of the settings are open: kept until the window closes. */
+export function createSettingsGroups(
+  { root, ui, timers, render }: Pick<Page, "root" | "ui" | "timers" | "render">,
+  memory: ReturnType<typeof createMemory>,
+) {
+  const kept = attempt(() => JSON.parse(memory.read("setOpen") ?? "null") as unknown);
+  if (isRecord(kept)) ui.setOpen = kept as Record<string, boolean>;
+
+  function set(key: string, open: boolean): void {
+    const known = Object.entries(ui.setOpen ?? {}).filter(([, value]) => typeof value === "boolean");
+    ui.setOpen = { ...Object.fromEntries(known), [key]: open };
+    memory.write("setOpen", JSON.stringify(ui.setOpen));
+  }
+
+  return {
+    set,
+    toggle(key: string, control: HTMLElement): void {
+      const group = control.closest<HTMLElement>("[data-group]");
+      if (!group) return;
+      set(key, group.dataset.open !== "true");
+      // The group itself stays on the page, so its height plays from one value to the other.
+      if (!ui.reduce) group.classList.add("anim");
+      render();
+      timers.set("fold", FOLD_MS, () => {
+        for (const moved of root.querySelectorAll(".scard.anim")) {
+          moved.classList.remove("anim");
+          // A window that draws no frames would stay at the first one.
+          for (const motion of moved.querySelector(".sgbody")?.getAnimations() ?? []) motion.finish();
+        }
+      });
+    },
+  };
+}

@@ -1,0 +1,15 @@
+import { type createMemory, focusOn, type Page } from "./page.ts";
+
+export type Sidebar = ReturnType<typeof createSidebar>;
+
+/** The sidebar folds to a rail of icons, and is found as it was left. */
+export function createSidebar({ root, ui, render }: Page, memory: ReturnType<typeof createMemory>) {
+  return {
+    toggle(): void {
+      ui.sideMin = !ui.sideMin;
+      memory.write("sideMin", ui.sideMin ? "1" : null);
+      render();
+      focusOn(root.querySelector(".sidetog"));
+    },
+  };
+}

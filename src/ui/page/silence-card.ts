@@ -1,0 +1,72 @@
+import { focusOn, type Page } from "./page.ts";
+import { startOnce } from "./start-once.ts";
+
+/** The seconds left at which the countdown is spoken. */
+const SPOKEN = new Set([30, 10, 5, 4, 3, 2, 1]);
+/** The same words said twice are heard twice only when there was silence between. */
+const BETWEEN_MS = 30;
+
+/** One line outside the drawn page, which screen readers speak at once. */
+export function createAnnouncer({ clock }: Pick<Page, "clock">) {
+  const line = document.createElement("div");
+  line.id = "sc-say";
+  line.className = "sr";
+  line.setAttribute("aria-live", "assertive");
+  line.setAttribute("aria-atomic", "true");
+  document.body.append(line);
+  return (words?: string) => {
+    line.textContent = "";
+    clock.setTimeout(() => {
+      line.textContent = words ?? "";
+    }, BETWEEN_MS);
+  };
+}
+
+type Needs = Pick<Page, "root" | "state"> & {
+  say(words?: string): void;
+  /** Milliseconds since the newest state came. */
+  sinceState(): number;
+};
+
+/** The question whether a silent meeting still goes on: asked once, counted down, and answered where it stands. */
+export function createSilenceCard({ root, state, say, sinceState }: Needs) {
+  let was: { phase: string; said: number | null } | null = null;
+
+  function welcome(line: HTMLElement, words: string): void {
+    const isNew = was?.phase !== "welcome";
+    line.classList.toggle("seen", !isNew);
+    if (isNew) say(words);
+    was = { phase: "welcome", said: null };
+  }
+
+  return {
+    afterDrawing(): void {
+      const silence = state()?.live?.silence;
+      const card = root.querySelector<HTMLElement>(".silcard");
+      const line = root.querySelector<HTMLElement>(".scwelcome");
+      if (silence?.phase === "welcome" && line) {
+        welcome(line, silence.eyebrow);
+        return;
+      }
+      if (silence?.phase !== "asking" || !card) {
+        was = null;
+        return;
+      }
+      const { scMs, scEl, scLeft } = card.dataset;
+      card.classList.toggle("seen", was?.phase === "asking");
+      startOnce(card.querySelector(".arc"), {
+        "--sc-dur": `${Number(scMs) || 60_000}ms`,
+        "--sc-t0": `${-Math.round((Number(scEl) || 0) + sinceState())}ms`,
+      });
+      const left = Number(scLeft) || 0;
+      if (was?.phase !== "asking") {
+        say(silence.announceStart);
+        focusOn(card.querySelector('[data-a="silence:keep"]'));
+        was = { phase: "asking", said: left };
+      } else if (SPOKEN.has(left) && was.said !== left) {
+        say(silence.announce);
+        was.said = left;
+      }
+    },
+  };
+}

@@ -1,0 +1,85 @@
+import { attempt } from "../../base/attempt.ts";
+import { isRecord } from "../../base/is-record.ts";
+import type { DecisionLink, SmallMenu } from "../state/window-ui.ts";
+import { byData, focusOn, type Page } from "./page.ts";
+
+const EDGE = 8;
+const PANES = ".main, .centre, .right, .side";
+
+export type SmallMenus = ReturnType<typeof createSmallMenus>;
+
+/** The small menu at the pointer or at a button: one at a time, gone with the next click, scroll or Escape. */
+export function createSmallMenus({ root, ui, state, render }: Page) {
+  /** Where each pane stood after the last drawing: a scroll to there was nobody's doing. */
+  let standing = new Map<Element, number>();
+
+  function close(refocus = false): void {
+    const menu = ui.ctxMenu;
+    if (!menu) return;
+    ui.ctxMenu = null;
+    render();
+    if (!refocus || !("shared" in menu)) return;
+    focusOn(byData(root, "share-row", menu.id)?.querySelector('[data-a="share:menu"]'));
+  }
+
+  /** What a right click opens a menu for, if anything. */
+  function menuAt(target: Element, x: number, y: number): SmallMenu | null {
+    const shared = target.closest<HTMLElement>("[data-share-row]");
+    if (shared) {
+      const { shareRow = "", shareFiled = "" } = shared.dataset;
+      return { id: shareRow, shared: true, filedOrgId: shareFiled, x, y };
+    }
+    const line = target.closest<HTMLElement>("[data-dm]");
+    const dm: unknown = line && attempt(() => JSON.parse(line.dataset.dm!));
+    if (isRecord(dm)) return { id: "dm", dm: dm as DecisionLink, x, y };
+    const row = target.closest<HTMLElement>("[data-del]");
+    return row ? { id: row.dataset.del!, title: row.dataset.delTitle ?? "", x, y } : null;
+  }
+
+  return {
+    close,
+    open(menu: SmallMenu): void {
+      ui.ctxMenu = menu;
+      render();
+    },
+    afterDrawing(): void {
+      const menu = root.querySelector<HTMLElement>(".ctxmenu");
+      standing = new Map();
+      if (!menu) return;
+      for (const pane of root.querySelectorAll(PANES)) standing.set(pane, pane.scrollTop);
+      const { width, height } = menu.getBoundingClientRect();
+      const within = (at: string | undefined, most: number) =>
+        `${Math.max(EDGE, Math.min(Number(at) || 0, most - EDGE))}px`;
+      menu.style.left = within(menu.dataset.x, innerWidth - width);
+      menu.style.top = within(menu.dataset.y, innerHeight - height);
+      if (!menu.contains(document.activeElement)) focusOn(menu.querySelector("button"));
+    },
+    install(): void {
+      document.addEventListener("contextmenu", (event) => {
+        const target = event.target as Element;
+        if (!state()?.signedIn || !root.contains(target) || target.closest("[inert]")) return;
+        const menu = menuAt(target, event.clientX, event.clientY);
+        if (!menu) return;
+        event.preventDefault();
+        ui.ctxMenu = menu;
+        render();
+      });
+      document.addEventListener(
+        "click",
+        ({ target }) => {
+          if (ui.ctxMenu && !(target as Element).closest?.(".ctxmenu")) close();
+        },
+        true,
+      );
+      document.addEventListener(
+        "scroll",
+        ({ target }) => {
+          const pane = target as Element;
+          if (ui.ctxMenu && standing.get(pane) !== pane.scrollTop) close();
+        },
+        true,
+      );
+      addEventListener("blur", () => close());
+    },
+  };
+}

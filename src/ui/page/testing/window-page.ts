@@ -1,0 +1,97 @@
+import { page as built, testDesktop } from "../../../desktop/testing/test-desktop.ts";
+import { createAppWindow } from "../../../window/make-window.ts";
+import type { Language } from "../../../words/language.ts";
+import type { UiState } from "../../state/ui-state.ts";
+
+type Test = { after(run: () => unknown): void };
+export type Sent = [name: string, payload: unknown];
+
+const KEYS: Record<string, { code?: string; text?: string; windowsVirtualKeyCode?: number }> = {
+  Enter: { text: "\r", windowsVirtualKeyCode: 13 },
+  Tab: { windowsVirtualKeyCode: 9 },
+  Escape: { windowsVirtualKeyCode: 27 },
+  ArrowLeft: { windowsVirtualKeyCode: 37 },
+  ArrowUp: { windowsVirtualKeyCode: 38 },
+  ArrowRight: { windowsVirtualKeyCode: 39 },
+  ArrowDown: { windowsVirtualKeyCode: 40 },
+  Backspace: { windowsVirtualKeyCode: 8 },
+  " ": { code: "Space", text: " ", windowsVirtualKeyCode: 32 },
+};
+const MODIFIERS = { alt: 1, control: 2, command: 4, shift: 8 };
+type Modifier = keyof typeof MODIFIERS;
+
+/** The app window with its real page, driven by real keys and a real pointer, and with a test in the application's place. */
+export async function windowPage(t: Test, { lang = "en" }: { lang?: Language } = {}) {
+  const desktop = testDesktop(t, { languages: [lang === "ar" ? "ar-SA" : "en-GB"] });
+  const window = createAppWindow({
+    windows: desktop.windows,
+    title: "Kavo",
+    bridge: built("ui/window-bridge.js"),
+    htmlPath: built("ui/window.html"),
+    platform: "linux",
+    lang,
+  });
+  const sent: Sent[] = [];
+  window.page.onMessage((_channel, [name, payload]) => void sent.push([String(name), payload]));
+  const { run } = window.page;
+  const input = (command: string, params: object) => desktop.hand.input(window, command, params);
+  const mouse = (type: string, x: number, y: number, more: object = {}) =>
+    input("dispatchMouseEvent", { type, x, y, ...more });
+
+  async function push(state: UiState): Promise<void> {
+    window.page.send("ui:state", state);
+    // What is sent and what is run reach the page in order.
+    await run("1");
+  }
+
+  /** Where an element stands, in the middle. */
+  const placeOf = async (selector: string): Promise<{ x: number; y: number }> => {
+    const place = await run(`(() => {
+      const found = document.querySelector(${JSON.stringify(selector)});
+      if (!found) return null;
+      found.scrollIntoViewIfNeeded?.();
+      const box = found.getBoundingClientRect();
+      return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+    })()`);
+    if (!place) throw new Error(`Nothing on the page is ${selector}.`);
+    return place as { x: number; y: number };
+  };
+
+  await run("1");
+  return {
+    desktop,
+    window,
+    run,
+    push,
+    mouse,
+    placeOf,
+    /** What the page has sent, but for its reports. */
+    sent: () => sent.filter(([name]) => !name.startsWith("ana:")),
+    forget: () => void sent.splice(0),
+    async click(selector: string, clickCount = 1): Promise<void> {
+      const { x, y } = await placeOf(selector);
+      const more = { button: "left", buttons: 1 };
+      await mouse("mouseMoved", x, y);
+      for (let count = 1; count <= clickCount; count++) {
+        await mouse("mousePressed", x, y, { ...more, clickCount: count });
+        await mouse("mouseReleased", x, y, { ...more, buttons: 0, clickCount: count });
+      }
+    },
+    async key(key: string, ...modifiers: Modifier[]): Promise<void> {
+      const bits = modifiers.reduce((sum, name) => sum + MODIFIERS[name], 0);
+      const named = KEYS[key] ?? { text: key };
+      const { text, ...known } = named;
+      const params = { key, code: key, ...known, modifiers: bits };
+      // With Control or Command a key types nothing.
+      const typed = text && !(bits & (MODIFIERS.control | MODIFIERS.command)) ? { text } : {};
+      await input("dispatchKeyEvent", { type: typed.text ? "keyDown" : "rawKeyDown", ...params, ...typed });
+      await input("dispatchKeyEvent", { type: "keyUp", ...params });
+    },
+    /** Letter by letter, as a keyboard does. */
+    async type(words: string): Promise<void> {
+      for (const text of words) await input("insertText", { text });
+    },
+    wait: (ms: number) => run(`new Promise((done) => setTimeout(done, ${ms}))`),
+    input,
+  };
+}
