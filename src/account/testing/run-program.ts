@@ -1,6 +1,7 @@
 // A run of the application in a process of its own, for tests that kill it: `run-program.ts HOME SERVER`. It starts at
 // once, carries out the orders on its standard input, a JSON list of a name and arguments on each line, and answers
 // each with a line.
+import { rmSync } from "node:fs";
 import { createInterface } from "node:readline";
 import { until } from "../../base/testing/until.ts";
 import { sound } from "../../meetings/testing/test-store.ts";
@@ -23,6 +24,11 @@ const orders = {
     }
     return id;
   },
+  rename: (id: string, title: string): void => void store.rename(id, title),
+  file: (id: string, org: string): void => void store.file(id, org, org),
+  tick: (id: string, index: number, done: boolean): void => void store.setTodo(id, index, done),
+  remove: (id: string) => store.remove(id, async (path) => rmSync(path, { recursive: true })),
+  regen: (id: string) => store.regen(id),
   /** The whole recording of a meeting lies ready. */
   recorded: account.recordingReady,
   /** Makes tasks, whether or not the server can be reached. */
