@@ -3,13 +3,14 @@
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
+import { settingsFolder } from "../../src/app/index.ts";
 import { createChromiumDesktop } from "../../src/desktop/index.ts";
 import { platform } from "../../src/platform/index.ts";
 import { startApplication } from "../../src/startup/index.ts";
 import { buildPages } from "../build/pages.ts";
 import { languageModel } from "../language-model/program.ts";
 import { makersServer } from "../start/makers-server.ts";
-import { recordFile, secondsOf, withLeadIn } from "../start/record-file.ts";
+import { asHeard, recordFile, secondsOf } from "../start/record-file.ts";
 import { settleSpeechEngine } from "../start/speech-engine.ts";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
@@ -33,22 +34,33 @@ console.log(
 // Its own: the tests may be reading theirs.
 const pages = resolve(root, "dist/start");
 await buildPages(root, pages);
-const heard = hear && withLeadIn(hear, resolve(pages, "heard.wav"));
+let heard: string | undefined;
+try {
+  heard = hear && asHeard(hear, resolve(pages, "heard.wav"));
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}
 const desktop = createChromiumDesktop({ appFolder: root, pages, ...(heard ? { hear: heard } : {}) });
+
+// Before anything of its own opens: a browser and a server that the running application has open already.
+desktop.app.setSettingsFolder(settingsFolder({ ...desktop.app.facts(), env: process.env, release: false }));
+if (!desktop.app.lockSingleInstance()) {
+  console.log("Kavo runs already: it has been asked to show itself.");
+  process.exit(hear ? 1 : 0);
+}
 const ready = new Promise<void>((done) => desktop.app.on("ready", done));
 const server = await makersServer(platform.dataDir(), desktop);
 Object.assign(process.env, server.variables);
 const application = startApplication({ desktop: server.desktop, pages, languageModel: languageModel() });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => desktop.app.quit());
 
-if (application) {
-  await ready;
-  await server.signIn(application);
-}
-if (!application) console.log("Kavo runs already: it has been asked to show itself.");
-else if (!hear || !heard) console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
+if (!application) throw new Error("The application did not start.");
+await ready;
+await server.signIn(application);
+if (!hear || !heard) console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
 else {
-  console.log(`Recording ${hear}, ${Math.round(secondsOf(hear))} seconds …`);
+  console.log(`Recording ${hear}, ${Math.round(secondsOf(heard))} seconds …`);
   try {
     const { file, text } = await recordFile(desktop, application, secondsOf(heard));
     console.log(`\n${text}\n${file}`);

@@ -18,21 +18,31 @@ if (files.length === 0) {
 }
 await buildPages(process.cwd(), "dist/pages");
 await whisperPrograms(); // built here, so that no test's time limit has to hold the minutes it takes
+
 const lanes = Math.max(2, Math.floor(availableParallelism() / 2));
-const done = spawnSync(
-  process.execPath,
-  [
-    "--import",
-    "tsx",
-    "--test",
-    `--test-concurrency=${lanes}`,
-    "--test-reporter=spec",
-    "--test-timeout=180000",
-    ...files,
-  ],
-  { stdio: "inherit" },
-);
-process.exit(done.status ?? 1);
+const inTime = files.filter(hearsSound);
+const passed = [
+  run(
+    files.filter((file) => !hearsSound(file)),
+    lanes,
+  ),
+  run(inTime, 1),
+];
+process.exit(passed.every(Boolean) ? 0 : 1);
+
+/** Sound goes on at its own speed, whatever else the computer does: such tests run last, one at a time. */
+function hearsSound(file: string): boolean {
+  return /^(\.\/)?test\//.test(file) || file.endsWith(".live.test.ts");
+}
+
+function run(some: string[], atOnce: number): boolean {
+  if (some.length === 0) return true;
+  const flags = [`--test-concurrency=${atOnce}`, "--test-reporter=spec", "--test-timeout=180000"];
+  const done = spawnSync(process.execPath, ["--import", "tsx", "--test", ...flags, ...some], {
+    stdio: "inherit",
+  });
+  return done.status === 0;
+}
 
 function testFiles(path: string): string[] {
   if (!statSync(path, { throwIfNoEntry: false })) return [];

@@ -1,6 +1,6 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { wavOf } from "../../src/base/wav.ts";
 import type { ChromiumDesktop } from "../../src/desktop/index.ts";
 import type { startApplication } from "../../src/startup/index.ts";
 import { labels } from "../../src/words/tray.ts";
@@ -49,10 +49,27 @@ export async function recordFile(
 const SECOND = 32_000;
 const HEADER = 44;
 
-export const secondsOf = (wav: string): number => (readFileSync(wav).length - HEADER) / SECOND;
+export const secondsOf = (wav: string): number => (statSync(wav).size - HEADER) / SECOND;
 
-/** The microphone runs a moment before the page hears it: a second of silence in front keeps the first word. */
-export function withLeadIn(wav: string, into: string): string {
-  writeFileSync(into, wavOf(Buffer.concat([Buffer.alloc(SECOND), readFileSync(wav).subarray(HEADER)])));
+/**
+ * Any sound file in the microphone's form. The microphone runs a moment before the page hears it: a second of silence
+ * in front keeps the first word.
+ */
+export function asHeard(file: string, into: string): string {
+  const form = [
+    "-af",
+    "adelay=1000:all=1",
+    "-ar",
+    "16000",
+    "-ac",
+    "1",
+    "-c:a",
+    "pcm_s16le",
+    "-bitexact",
+    "-y",
+  ];
+  const made = spawnSync("ffmpeg", ["-v", "error", "-i", file, ...form, into], { encoding: "utf8" });
+  if (made.status !== 0)
+    throw new Error(`${file} can't be read as sound: ${made.stderr || made.error?.message}`);
   return into;
 }

@@ -1,1 +1,2 @@
 export { type ApplicationOptions, startApplication } from "./start-application.ts";
+export { startFailed } from "./start-failed.ts";

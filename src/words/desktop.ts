@@ -84,6 +84,14 @@ const WORDS = {
     en: "You will see here when a meeting has ended and when the minutes are ready.",
     ar: "ستظهر هنا إشعارات انتهاء الاجتماع وجاهزية المحضر.",
   },
+  startFailedTitle: { en: "Kavo couldn’t start", ar: "تعذّر بدء تشغيل «كافو»" },
+  startFailedBody: {
+    en: (why: string) =>
+      `Please check that there is free space on the disk and that your home folder can be written to, then open Kavo again.\n\n${why}`,
+    ar: (why: string) =>
+      `يُرجى التأكد من توفّر مساحة خالية على القرص ومن إمكانية الكتابة في مجلد المستخدم، ثم فتح «كافو» مجددًا.\n\n\u2066${why}\u2069`,
+  },
+  quit: { en: "Quit", ar: "إنهاء" },
   captureFailedTitle: { en: "Recording Couldn’t Start", ar: "تعذّر بدء التسجيل" },
   captureFailedBody: {
     en: "Kavo couldn’t start capturing sound, so the meeting wasn’t recorded and nothing was saved. Please try again. If the issue continues, check that Kavo is allowed to use the microphone.",

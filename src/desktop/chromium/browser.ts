@@ -20,8 +20,8 @@ export type Browser = {
   microphoneFile?: string;
   /** From the first use to the last one let go, the running browser keeps this process from ending. */
   use(): () => void;
-  /** Resolves when the browser has ended, for whatever reason. */
-  ended: Promise<void>;
+  /** Resolves with the reason when the browser has ended. */
+  ended: Promise<string>;
   stop(): Promise<void>;
 };
 
@@ -55,7 +55,7 @@ export function launchBrowser(options: BrowserOptions): Browser {
   const { profile, display, microphoneFile, environment = process.env } = options;
   mkdirSync(profile, { recursive: true });
   const flags = [...FLAGS, `--user-data-dir=${profile}`, "--app=data:,"];
-  flags.push(...(display ? ["--window-size=380,680", "--window-position=24,48"] : ["--headless=new"]));
+  if (!display) flags.push("--headless=new");
   if (process.getuid?.() === 0) flags.push("--no-sandbox");
   if (microphoneFile)
     flags.push(
@@ -69,10 +69,10 @@ export function launchBrowser(options: BrowserOptions): Browser {
   const pipes = [child.stdio[3], child.stdio[4]] as [Socket, Socket];
   const protocol = createProtocol(pipes[0], pipes[1]);
   let users = 0;
-  const ended = new Promise<void>((resolve) => {
+  const ended = new Promise<string>((resolve) => {
     const end = (why: string) => {
       protocol.end(why);
-      resolve();
+      resolve(why);
     };
     child.on("exit", (code, signal) => end(`The browser has ended (${signal ?? code}).`));
     child.on("error", (error) => end(`The browser could not be started: ${error.message}`));

@@ -66,7 +66,11 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     tellEnded = resolve;
   });
 
-  const surroundings = createSurroundings({ changed: () => windows.refreshDesk(), roles: { quit } });
+  const surroundings = createSurroundings({
+    changed: () => windows.refreshDesk(),
+    asked: () => windows.deskToFront(),
+    roles: { quit },
+  });
   const { media, refuse, refusal } = createMedia();
   const windows = createWindows({
     ...options,
@@ -78,6 +82,11 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     refusal,
     emit,
     quit,
+    browserGone(why) {
+      if (quitting) return;
+      complain(why);
+      void finish(1);
+    },
     complain,
   });
 

@@ -112,9 +112,13 @@ export function createPage(deps: PageDeps) {
     if (event.session === session && session) happened(event);
     else if (event.method === "Target.targetCrashed" && event.params.targetId === target) {
       const { status, errorCode } = event.params as { status: string; errorCode: number };
-      fail("The page's process is gone.");
-      for (const run of whenGone) run({ reason: status, exitCode: errorCode });
+      lost({ reason: status, exitCode: errorCode });
     }
+  }
+
+  function lost(how: Gone): void {
+    fail("The page's process is gone.");
+    for (const run of whenGone) run(how);
   }
 
   /** Whoever awaits something of this page hears that it won't come. */
@@ -268,6 +272,8 @@ export function createPage(deps: PageDeps) {
       return command(method, params(target));
     },
     crash: () => void command("Page.crash").catch(() => {}),
+    /** The browser took the page's process along. */
+    lost,
     isTarget: (targetId: unknown) => targetId === target,
     destroyed(): void {
       if (destroyed) return;

@@ -38,6 +38,11 @@ export async function startBrowser(options: {
   const { targetInfos } = await protocol.send<{ targetInfos: Created["targetInfo"][] }>("Target.getTargets");
   const first = targetInfos.find((info) => info.type === "page");
   if (!first) throw new Error("The browser opened no window.");
+  // As flags, place and size would be those of every window.
+  const { windowId } = await protocol.send<{ windowId: number }>("Browser.getWindowForTarget", {
+    targetId: first.targetId,
+  });
+  await protocol.send("Browser.setWindowBounds", { windowId, bounds: DESK });
   const desk = await options.makeDesk(browser, first.targetId);
   let last: Promise<unknown> = Promise.resolve();
 
@@ -52,7 +57,9 @@ export async function startBrowser(options: {
         resolve(targetInfo.targetId);
       });
     });
-    await desk.run(`void open("about:blank", "_blank", "popup,noopener,width=400,height=300")`);
+    await desk.run(
+      `void open("about:blank", "_blank", "popup,noopener,width=100,height=100,left=9999,top=9999")`,
+    );
     return made;
   }
 
@@ -63,6 +70,8 @@ export async function startBrowser(options: {
     stop: () => browser.stop(),
   };
 }
+
+const DESK = { left: 24, top: 48, width: 380, height: 680 };
 
 const MEASURE = `({
   id: 1,

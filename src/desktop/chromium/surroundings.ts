@@ -42,7 +42,12 @@ type TrayEvents = { click: []; "right click": [] };
 type NotificationEvents = { click: []; closed: []; button: [index: number] };
 
 /** What surrounds the windows on a desktop and a browser doesn't have: the tray, notifications and dialogs. */
-export function createSurroundings(deps: { changed(): void; roles: Record<string, () => void> }) {
+export function createSurroundings(deps: {
+  changed(): void;
+  /** A dialog awaits its answer. */
+  asked(): void;
+  roles: Record<string, () => void>;
+}) {
   let lastId = 0;
   const trays: { sight: TraySight; menu: MenuItem[]; press(event: keyof TrayEvents): void }[] = [];
   let notifications: ShownNotification[] = [];
@@ -139,6 +144,7 @@ export function createSurroundings(deps: { changed(): void; roles: Record<string
       };
       dialogs.push(dialog);
       deps.changed();
+      deps.asked();
       const heard = awaiting;
       awaiting = [];
       for (const run of heard) run(dialog);

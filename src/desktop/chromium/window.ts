@@ -27,6 +27,13 @@ export type WindowSight = {
 };
 
 const OUT_OF_SIGHT = { x: -10_000, y: -10_000 };
+const COMES_BACK_MS = [50, 200, 600];
+const DRAWN = `(() => {
+  const isSeen = (one) => one.offsetWidth > 0 && getComputedStyle(one).visibility === "visible";
+  const box = [...document.body.children].find(isSeen)?.getBoundingClientRect();
+  const [x, y, width, height] = box ? [box.x, box.y, box.width, box.height].map(Math.round) : [];
+  return box && { x, y, width, height };
+})()`;
 
 export type ChromiumWindow = ReturnType<typeof createWindow>;
 
@@ -47,6 +54,9 @@ export function createWindow(deps: WindowDeps) {
   let destroyed = false;
   let painted = false;
   let bounds = placed(options, deps.display().workArea);
+  /** The part of a see-through window that its page draws on. */
+  let drawn: Rectangle | undefined;
+  const isShown = () => visible && !minimized;
 
   page.page.on("loaded", () => {
     if (!painted) emit("first paint");
@@ -58,8 +68,10 @@ export function createWindow(deps: WindowDeps) {
   function place(): void {
     if (onDisplay)
       void inBrowser(() => {
-        const { x: left, y: top } = visible && !minimized ? bounds : OUT_OF_SIGHT;
-        return { left, top, width: bounds.width, height: bounds.height };
+        const { x, y, width, height } = drawn ?? { ...bounds, x: 0, y: 0 };
+        const isSeen = isShown() && (!options.transparent || drawn);
+        const { x: left, y: top } = isSeen ? { x: bounds.x + x, y: bounds.y + y } : OUT_OF_SIGHT;
+        return { left, top, width, height };
       });
     else {
       const size = { width: bounds.width, height: bounds.height, deviceScaleFactor: 1, mobile: false };
@@ -70,10 +82,30 @@ export function createWindow(deps: WindowDeps) {
   /** The browser can't hide a window. It can put it away, and beside the screen where no window manager does that. */
   function arrange(): void {
     if (!onDisplay) return;
-    const shown = visible && !minimized;
-    if (!shown) place();
-    void inBrowser(() => ({ windowState: shown ? "normal" : "minimized" }));
-    if (shown) place();
+    if (!isShown()) place();
+    void inBrowser(() => ({ windowState: isShown() ? "normal" : "minimized" }));
+    if (!isShown()) return;
+    place();
+    // A window manager brings it back where it was put away, and takes its time.
+    for (const ms of COMES_BACK_MS) setTimeout(() => isShown() && !destroyed && place(), ms).unref();
+    if (options.transparent) wrap();
+  }
+
+  /** A browser's window can't be seen through, so it is cut to what its page draws, and away while that is nothing. */
+  function wrap(): void {
+    setTimeout(async () => {
+      if (!isShown() || destroyed) return;
+      const seen = (await page.page.run(DRAWN).catch(() => undefined)) as Rectangle | undefined;
+      if (JSON.stringify(seen) !== JSON.stringify(drawn)) {
+        drawn = seen;
+        const { width, height } = bounds;
+        const metrics = { width, height, deviceScaleFactor: 0, mobile: false };
+        const viewport = seen && { ...seen, scale: 1 };
+        page.command("Emulation.setDeviceMetricsOverride", () => ({ ...metrics, viewport })).catch(() => {});
+        place();
+      }
+      wrap();
+    }, 100).unref();
   }
 
   async function inBrowser(change: () => object): Promise<void> {

@@ -24,6 +24,8 @@ type WindowsDeps = {
   refusal(page: DesktopPage, permission: string): string;
   emit<K extends keyof AppEvents>(event: K, ...args: AppEvents[K]): void;
   quit(): void;
+  /** The browser has died: without it there is neither window nor tray. */
+  browserGone(why: string): void;
   complain(text: string): void;
 };
 
@@ -68,6 +70,11 @@ export function createWindows(deps: WindowsDeps) {
         protocol.send("Target.closeTarget", { targetId: made.targetId }).catch(() => {});
     });
     await protocol.send("Target.setDiscoverTargets", { discover: true });
+    void ready.browser.ended.then((why) => {
+      if (leaving) return;
+      for (const { page } of [...windows.values()]) page.lost({ reason: "killed", exitCode: 1 });
+      deps.browserGone(why);
+    });
     return ready;
   }
 
@@ -142,6 +149,10 @@ export function createWindows(deps: WindowsDeps) {
     display: () => display,
     /** Something of the surroundings has changed. */
     refreshDesk: () => showDesk(),
+    /** What stands there waits for an answer. */
+    deskToFront(): void {
+      desk?.command("Page.bringToFront", () => ({})).catch(() => {});
+    },
     copy(text: string): void {
       desk?.page.run(`navigator.clipboard.writeText(${JSON.stringify(text)})`).catch(() => {});
     },
@@ -151,6 +162,7 @@ export function createWindows(deps: WindowsDeps) {
       encoders.dropAll();
     },
     async stopBrowser(): Promise<void> {
+      leaving = true;
       await (await starting?.catch(() => undefined))?.stop();
     },
   };

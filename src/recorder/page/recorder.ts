@@ -72,7 +72,7 @@ async function begin(): Promise<boolean> {
   page.started = performance.now();
   page.live = true;
   $("pill").classList.remove("quiet");
-  $("tag").textContent = page.sys ? "mic + system audio" : "mic only";
+  $("tag").textContent = whatIsHeard();
   $("tag").title = sysError;
   api.meetingCapture({ sys: page.sys !== undefined, sysError });
   page.timer = window.setInterval(tick, 1000);
@@ -108,9 +108,12 @@ function leaveOutSleep(): void {
   if (!isPaused() && ahead - before > SLEPT_MS) page.started += ahead - before;
 }
 
+const whatIsHeard = () => (isPaused() ? "paused" : page.sys ? "mic + system audio" : "mic only");
+
 function tick(): void {
   leaveOutSleep();
   $("pill").classList.toggle("quiet", isPaused());
+  $("tag").textContent = whatIsHeard();
   if (!isPaused()) $("t").textContent = timeOf(elapsedSeconds());
   api.meetingTick(elapsedSeconds());
 }
@@ -131,6 +134,8 @@ function finish(): void {
   page.live = false;
   clearInterval(page.timer);
   $("pill").classList.add("quiet");
+  $("tag").textContent = "ending…";
+  ($("stop") as HTMLButtonElement).disabled = true;
   drawBars($("w") as HTMLCanvasElement, NO_BARS);
   page.seg?.flush();
   for (const stream of [page.mic, page.sys]) for (const track of stream?.getTracks() ?? []) track.stop();

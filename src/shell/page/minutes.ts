@@ -8,10 +8,7 @@ export function summaryPart(meeting: MeetingRecord): string {
   const callout = (words: string) => part(icon("bulb"), words, "summary");
   const bars = (count: number) => `<div class="bars">${"<i></i>".repeat(count)}</div>`;
   const { summary, status } = meeting;
-  if (summary)
-    return summary.summary
-      ? callout(`<p class="lead" dir="${directionOf(summary.summary)}">${esc(summary.summary)}</p>`)
-      : "";
+  if (summary) return summary.summary ? callout(paragraphs(summary.summary)) : "";
   if (status === "recording")
     return callout(
       '<p class="dim">The summary appears here when the meeting ends. The transcript below fills in as people talk.</p>',
@@ -85,3 +82,10 @@ export function transcriptLines(meeting: MeetingRecord): { count: string; html: 
     html: html.join("") || '<div class="line"><span></span><p class="dim">Waiting for speech…</p></div>',
   };
 }
+
+const paragraphs = (text: string): string =>
+  text
+    .split(/\n+/)
+    .filter((line) => line.trim())
+    .map((line) => `<p class="lead" dir="${directionOf(line)}">${esc(line)}</p>`)
+    .join("");

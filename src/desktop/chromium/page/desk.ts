@@ -13,6 +13,8 @@ type DeskSight = {
 const { desk } = window as unknown as { desk: Pick<BridgePort, "send" | "on"> };
 const $ = (id: string) => document.getElementById(id)!;
 
+if (navigator.language.startsWith("ar")) document.documentElement.dir = "rtl";
+
 desk.on("sight", (now) => {
   const { tray, notifications, dialogs } = now as DeskSight;
   draw("dialogs", dialogs.map(dialogCard).join(""));
