@@ -59,8 +59,9 @@ export function homeHtml(state: State, ui: Ui): string {
 }
 
 function liveCard(state: State, ui: Ui): string {
-  if (!state.live || "follower" in state.live) return "";
-  const { title, elapsed, paused } = obj(state.live);
+  const live = obj(state.live);
+  if (!state.live || "follower" in live) return "";
+  const { title, elapsed, paused } = live;
   const status = label({ phase: paused ? "paused" : "recording", own: true }, langOf(ui));
   const parts = [
     '<span class="pulse"><i class="ring"></i><i class="core"></i></span>',
@@ -69,12 +70,8 @@ function liveCard(state: State, ui: Ui): string {
     `<span class="lclock" dir="ltr">${clock(elapsed)}</span>`,
     icon("forward", 14, "turns"),
   ];
-  return control(
-    parts.join(""),
-    "nav",
-    { view: "live" },
-    { cls: `livecard${paused ? " paused" : ""}` },
-  ).replace("<button ", '<button data-card="h-live" ');
+  const options = { cls: `livecard${paused ? " paused" : ""}`, more: { "data-card": "h-live" } };
+  return control(parts.join(""), "nav", { view: "live" }, options);
 }
 
 const RING = '<i class="fxring"></i>';
