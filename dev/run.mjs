@@ -14,6 +14,7 @@ const NEEDS = {
   start: ["chromium", "ffmpeg", "speech", "listening"],
   test: ["chromium", "ffmpeg", "speech", "listening"],
   bench: ["chromium", "ffmpeg", "speech"],
+  screens: ["chromium"],
   build: [],
   check: [],
   format: [],

@@ -1,0 +1,91 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { launchBrowser } from "../../src/desktop/chromium/browser.ts";
+import type { Language } from "../../src/words/language.ts";
+import { buildPages } from "../build/pages.ts";
+
+export type Sight = {
+  html: string;
+  lang: Language;
+  os: string;
+  width: number;
+  height: number;
+  /** With less motion. */
+  still: boolean;
+};
+
+/** Draws markup as the app window would, in the real page with its real style sheet. */
+export async function createPhotographer(root: string) {
+  const folder = mkdtempSync(join(tmpdir(), "screens-"));
+  await buildPages(root, join(folder, "pages"));
+  const page = join(folder, "pages/ui/window.html");
+  // The page's own script would wait for an application.
+  writeFileSync(page, readFileSync(page, "utf8").replace(/<script.*?<\/script>/gs, ""));
+
+  const browser = launchBrowser({ profile: join(folder, "browser"), display: false });
+  const letGo = browser.use();
+  const { targetInfos } = await browser.protocol.send<{
+    targetInfos: { targetId: string; type: string }[];
+  }>("Target.getTargets");
+  const { targetId } =
+    targetInfos.find(({ type }) => type === "page") ??
+    (await browser.protocol.send<{ targetId: string }>("Target.createTarget", { url: "about:blank" }));
+  const { sessionId } = await browser.protocol.send<{ sessionId: string }>("Target.attachToTarget", {
+    targetId,
+    flatten: true,
+  });
+  const command = <Answer>(method: string, params: object = {}) =>
+    browser.protocol.send<Answer>(method, params, sessionId);
+  const run = (expression: string) => command("Runtime.evaluate", { expression, awaitPromise: true });
+
+  await command("Page.enable");
+  const loaded = new Promise<void>((resolve) => {
+    browser.protocol.listen(({ method }) => method === "Page.loadEventFired" && resolve());
+  });
+  await command("Page.navigate", { url: pathToFileURL(page).href });
+  await loaded;
+
+  return {
+    async take({ html, lang, os, width, height, still }: Sight): Promise<Buffer> {
+      await command("Emulation.setDeviceMetricsOverride", {
+        width,
+        height,
+        deviceScaleFactor: 1,
+        mobile: false,
+      });
+      await command("Emulation.setEmulatedMedia", {
+        features: [{ name: "prefers-reduced-motion", value: still ? "reduce" : "no-preference" }],
+      });
+      await run(`(${draw.toString()})(${JSON.stringify({ html, lang, os, still })})`);
+      const { data } = await command<{ data: string }>("Page.captureScreenshot", { format: "png" });
+      return Buffer.from(data, "base64");
+    },
+    async stop(): Promise<void> {
+      await browser.stop();
+      letGo();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+/** Runs in the page. */
+async function draw({ html, lang, os, still }: Pick<Sight, "html" | "lang" | "os" | "still">): Promise<void> {
+  const app = document.getElementById("app")!;
+  app.dataset.os = os;
+  app.lang = lang;
+  app.dir = lang === "ar" ? "rtl" : "ltr";
+  app.className = still ? "reduce-motion" : "";
+  app.innerHTML = html;
+  await document.fonts.ready;
+  // Entrances have been played, and what goes on for ever stands at the same moment in every picture.
+  for (const animation of document.getAnimations()) {
+    const end = Number(animation.effect?.getComputedTiming().endTime);
+    if (end <= 3000) animation.finish();
+    else {
+      animation.pause();
+      animation.currentTime = 1000;
+    }
+  }
+}
