@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "
 import { dirname, join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { fileURLToPath } from "node:url";
+import { isServerOn } from "../../src/account/server-target.ts";
 import { tempFolder } from "../../src/base/testing/temp-folder.ts";
 import { buildPages } from "./pages.ts";
 import { buildRelease } from "./release.ts";
@@ -51,7 +52,7 @@ test("a release finds beside its one file what the sources find beside them, byt
   const [rules, script] = ['{ "own": [] }\r\n', "\uFEFFWrite-Output 'ready'\r\n"];
   const root = project(t, {
     "brand.json": "{}",
-    "package.json": `{ "name": "app", "version": "1.2.3", "type": "module", "scripts": { "start": "x" } }`,
+    "package.json": `{ "name": "app", "version": "1.2.3", "type": "module", "quorvel": { "serverDefault": false }, "scripts": { "start": "x" } }`,
     "src/platform/win32/call-rules.json": rules,
     "helper/win/shiftkey.ps1": script,
     "src/main.ts": `import { readFileSync } from "node:fs"; import { appFile } from ${appFiles};
@@ -60,8 +61,9 @@ test("a release finds beside its one file what the sources find beside them, byt
   });
   const release = join(root, "release");
   await buildRelease(root, release);
-  const metadata = JSON.parse(readFileSync(join(release, "package.json"), "utf8"));
+  const { quorvel, ...metadata } = JSON.parse(readFileSync(join(release, "package.json"), "utf8"));
   assert.deepEqual(metadata, { name: "app", version: "1.2.3", type: "module", main: "src/main.js" });
+  assert.equal(isServerOn({}, { quorvel }, {}), true, "people who install it have an account");
   // Away from the sources, which would answer for a file that the release lacks.
   const installed = join(tempFolder(t), "installed");
   renameSync(release, installed);

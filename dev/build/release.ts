@@ -26,7 +26,9 @@ export async function buildRelease(root: string, into: string, main = "src/main.
   const { scripts, devDependencies, dependencies, ...about } = JSON.parse(
     readFileSync(join(root, APP_FILES.packageMetadata), "utf8"),
   );
-  const metadata = JSON.stringify({ ...about, main: "src/main.js" }, null, 2);
+  // What people install has an account, and its minutes come from the server. The sources begin without.
+  const quorvel = { ...about.quorvel, serverDefault: true };
+  const metadata = JSON.stringify({ ...about, quorvel, main: "src/main.js" }, null, 2);
   writeFileSync(join(into, APP_FILES.packageMetadata), `${metadata}\n`);
   await buildPages(root, join(into, "dist/pages"));
 }

@@ -1,4 +1,4 @@
-import { meetingGate } from "../../src/client/index.ts";
+import { gateForMeeting } from "./gates.ts";
 import type { People } from "./people.ts";
 import { type PersonCall, Refusal } from "./route.ts";
 import type { Person, Store, StoredMeeting } from "./store.ts";
@@ -17,7 +17,7 @@ export function createAccess({ store, people }: { store: Store; people: People }
   }
 
   const gateOf = (filed: { orgId?: string | null; orgState?: string }, person: Person) =>
-    meetingGate({ orgId: filed.orgId ?? null, orgState: filed.orgState }, people.meOf(person));
+    gateForMeeting(filed, people.organisationsOf(person));
 
   return {
     readable,

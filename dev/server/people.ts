@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { Me, Organisation } from "../../src/client/index.ts";
-import { computeOrgGate } from "../../src/client/mapping/consent-gates.ts";
+import { gateFor } from "./gates.ts";
 import { Refusal } from "./route.ts";
 import type { Person, Store } from "./store.ts";
 
@@ -13,7 +13,7 @@ export function createPeople({ accounts }: Store) {
   const byId = (id: string) => accounts.people.find(({ user }) => user.id === id);
 
   /** Everyone has an organisation of their own; an account is also a member of each company. */
-  function organisationsOf(person: Person): Organisation[] {
+  function organisationsOf(person: Person) {
     const own: Organisation = {
       id: person.personalOrg,
       slug: "personal",
@@ -25,13 +25,14 @@ export function createPeople({ accounts }: Store) {
     };
     const companies = person.user.kind === "guest" ? [] : accounts.companies;
     return [own, ...companies].map((org) => {
-      const answered = { ...org, consent: person.consents[org.id] ?? null };
-      return { ...answered, ...computeOrgGate(answered) };
+      const answer = person.consents[org.id];
+      return { ...org, consent: answer ?? null, ...gateFor(org, answer) };
     });
   }
 
   return {
     byId,
+    organisationsOf,
     byEmail: (email: string) => accounts.people.find(({ user }) => user.email === email.trim().toLowerCase()),
     organisationOf(person: Person, id: string | undefined): Organisation {
       const org = organisationsOf(person).find((one) => one.id === id);

@@ -41,6 +41,12 @@ export function createCatchUp(deps: CatchUpDeps) {
 
   const pull = () => step("pull", () => bridge.pull(store));
 
+  /** What was answered, filed and renamed while the server couldn't hear it. It comes first: what follows hangs on it. */
+  async function tell(): Promise<void> {
+    await step("consent-sync", () => bridge.syncConsent(store));
+    await step("untold", () => bridge.sendUntold(store));
+  }
+
   /** Meetings from before the account go up to it once, so that each device shows the same list. */
   async function backfillOnce(): Promise<void> {
     const me = client.getMe();
@@ -58,7 +64,7 @@ export function createCatchUp(deps: CatchUpDeps) {
     if (!me || isGuest(me)) return;
     for (const meeting of meetingsWhere(store, ({ status, summary }) => status === "done" && !summary)) {
       const { id, error, server } = meeting;
-      const isOwn = server?.id !== undefined && server.user === me.user.id;
+      const isOwn = server?.user === me.user.id;
       if (error !== T.SIGNIN && !(error === T.SIGNED_OUT && isOwn)) continue;
       log("regen-after-signin", { id });
       void step("regen", () => store.regen(id));
@@ -68,15 +74,19 @@ export function createCatchUp(deps: CatchUpDeps) {
   const finishInterrupted = () => step("finish-interrupted", deps.finishInterrupted);
 
   return {
-    pull,
     finishInterrupted,
     kickRecordings,
-    retryFinishes,
+    /** What is due as long as the server can be reached. */
+    async again(): Promise<void> {
+      await tell();
+      await pull();
+      retryFinishes();
+    },
     /** What is due once for each session. */
     async all(): Promise<void> {
       await step("claim", deps.claimMeetings);
       await step("consent", deps.autoAiConsent);
-      await step("consent-sync", () => bridge.syncConsent(store));
+      await tell();
       await step("interrupted", () => bridge.markInterrupted(store));
       await step("orphans", () => bridge.endOrphans(store, { deviceId: deps.deviceId }));
       await finishInterrupted();

@@ -14,6 +14,7 @@ import type { Meetings, Recovery } from "../meetings/index.ts";
 import type { Platform } from "../platform/index.ts";
 import { type AppWindow, noWindow } from "./app-window.ts";
 import { createCatchUp } from "./catch-up.ts";
+import { createClaim } from "./claim-meetings.ts";
 import type { ServerRecord } from "./server-settings.ts";
 import { serverTarget } from "./server-target.ts";
 import { createSession } from "./session.ts";
@@ -92,7 +93,7 @@ export function buildParts(
     clientSecret: () => loadGoogleSecret({ env }).secret,
   });
   const session = createSession({ client, settings, window, log });
-  const signIn = createSignIn({ client, oauth, store, settings, inTurn: session.inTurn, log });
+  const signIn = createSignIn({ client, oauth, settings, inTurn: session.inTurn, log });
   const catchUp = createCatchUp({
     client,
     store,
@@ -100,9 +101,9 @@ export function buildParts(
     settings,
     deviceId: device.id,
     finishInterrupted,
-    claimMeetings: signIn.claimMeetings,
+    claimMeetings: createClaim({ client, store, settings }),
     autoAiConsent: window.autoAiConsent,
     log,
   });
-  return { client, window, oauth, session, signIn: signIn.signIn, catchUp };
+  return { client, window, oauth, session, signIn, catchUp };
 }

@@ -1,6 +1,5 @@
 import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
-import type { Timer } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { within } from "../base/within.ts";
@@ -19,8 +18,10 @@ import { buildParts, type MeetingsSide, type Parts, type PartsDeps } from "./par
 import { serverRecord } from "./server-settings.ts";
 import { isServerOn } from "./server-target.ts";
 import type { Provider } from "./sign-in.ts";
+import { signInFailure } from "./sign-in-failures.ts";
+import { soon } from "./soon.ts";
 import { accountLines, type TrayLines, topLines } from "./tray-lines.ts";
-import { contextsFrom, writeContexts } from "./work-contexts.ts";
+import { organisationsOf, writeContexts } from "./work-contexts.ts";
 
 type ServerModeDeps = PartsDeps & {
   desktop: Pick<Desktop, "app">;
@@ -36,12 +37,16 @@ type ServerModeDeps = PartsDeps & {
 type StartNeeds = MeetingsSide & {
   /** Lets the server read pieces for the speech pipeline. */
   setServerHook(hook: Client["bridge"]["serverHook"]): void;
+  /** Shows a line at the top of the screen: what a window would say while there is none. */
+  say?(text: string): void;
 };
 
 export type ServerMode = ReturnType<typeof createServerMode>;
 
 const TICK_MS = 5 * 60_000;
 const REDRAW_MS = 100;
+/** A pull finishes meetings by the hundred, and each look for recordings goes through all of them. */
+const LOOK_MS = 1000;
 /** The window opens by then, whether or not the server has answered. */
 const FIRST_VIEW_MS = 1500;
 
@@ -61,7 +66,7 @@ export function createServerMode(deps: ServerModeDeps) {
   let hasCaughtUp = false;
   let lastMe: Me | null = null;
   let isTicking = false;
-  let redraw: Timer | undefined;
+  let say = (_text: string) => {};
   let stopTimers = () => {};
 
   const me = () => parts?.client.getMe() ?? null;
@@ -89,14 +94,10 @@ export function createServerMode(deps: ServerModeDeps) {
     attempt(() => window().push());
   }
 
-  /** A recording changes its meeting many times a second: one redraw serves a whole burst. */
-  function refresh(): void {
-    if (!parts) return;
-    redraw ??= clock.setTimeout(() => {
-      redraw = undefined;
-      draw();
-    }, REDRAW_MS);
-  }
+  /** A recording changes its meeting many times a second. */
+  const redraw = soon(clock, REDRAW_MS, draw);
+  const refresh = (): void => (parts ? redraw.call() : undefined);
+  const lookForRecordings = soon(clock, LOOK_MS, () => parts?.catchUp.kickRecordings());
 
   async function boot({ client, session, catchUp }: Parts): Promise<void> {
     let reading: Promise<unknown> = Promise.resolve();
@@ -127,11 +128,7 @@ export function createServerMode(deps: ServerModeDeps) {
     noteMe();
     if (session.hasNone()) await catchUp.finishInterrupted();
     if (!isReached || !me()) return;
-    if (hasCaughtUp) {
-      await catchUp.pull();
-      catchUp.retryFinishes();
-      return;
-    }
+    if (hasCaughtUp) return catchUp.again();
     // The application started without a connection: this is its first session.
     hasCaughtUp = true;
     await catchUp.all();
@@ -188,7 +185,11 @@ export function createServerMode(deps: ServerModeDeps) {
   function askToSignIn(): void {
     if (!parts || openApp("signin")) return;
     const provider = parts.oauth.hasGoogle() ? "google" : "apple";
-    signIn(provider).catch((error: unknown) => log("signin-failed", { provider, code: codeOf(error) }));
+    signIn(provider).catch((error: unknown) => {
+      const { text, fields } = signInFailure(error);
+      log("signin-failed", { provider, ...fields });
+      if (text) say(text);
+    });
   }
 
   function trayLines(): TrayLines {
@@ -222,7 +223,7 @@ export function createServerMode(deps: ServerModeDeps) {
     store.setRemote(made.client.bridge);
     setServerHook(made.client.bridge.serverHook);
     for (const event of ["update", "tick", "done", "removed", "discarded"] as const) store.on(event, refresh);
-    store.on("done", made.catchUp.kickRecordings);
+    store.on("done", lookForRecordings.call);
     const ticks = clock.setInterval(tick, TICK_MS);
     const stopLooking = watchOnline(clock, deps.desktop.app.isOnline, tick);
     stopTimers = () => {
@@ -242,6 +243,7 @@ export function createServerMode(deps: ServerModeDeps) {
     if (isStarted) return;
     isStarted = true;
     store = needs.store;
+    say = needs.say ?? say;
     deps.guard.start("window", () => join(needs));
   }
 
@@ -253,7 +255,8 @@ export function createServerMode(deps: ServerModeDeps) {
       attempt(() => window().flushCards());
       parts?.client.stop();
       stopTimers();
-      clock.clearTimeout(redraw);
+      redraw.stop();
+      lookForRecordings.stop();
     },
     signIn,
     signOut,
@@ -274,6 +277,7 @@ export function createServerMode(deps: ServerModeDeps) {
       if (guestLeft(me()) !== 0) return true;
       window().askSignin("quota", "freeMeetingUsed");
       log("record-needs-signin");
+      if (window() === noWindow) say("Sign in to keep recording meetings.");
       askToSignIn();
       return false;
     },
@@ -299,10 +303,7 @@ export function createServerMode(deps: ServerModeDeps) {
     showWindow: (): boolean => (isBooting && window() !== noWindow) || openApp(),
 
     /** The account's own; a guest has none. */
-    organisations(): { slug: string; name: string }[] {
-      const { orgs } = contextsFrom(isGuest(me()) ? null : me());
-      return Object.entries(orgs).map(([slug, { name }]) => ({ slug, name: name || slug }));
-    },
+    organisations: () => organisationsOf(isGuest(me()) ? null : me()),
     trayTop: (T: TrayWords) => (parts ? topLines(T, trayLines()) : []),
     trayAccount: (T: TrayWords) => (parts ? accountLines(T, trayLines()) : []),
     /** For developers. Switched off, it goes on until the next start: `onOff` says so. */

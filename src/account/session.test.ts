@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { thisSession } from "../client/index.ts";
 import { testApi } from "../client/testing/test-api.ts";
 import { createSession } from "./session.ts";
 
@@ -8,11 +9,19 @@ test("a good answer about the account of before changes nothing", async (t) => {
   const { api } = await testApi(t, async ({ route }) => {
     if (route !== "GET /v1/me") return { accessToken: "a2", refreshToken: "r2" };
     if (isOvertaken) await api.guest();
-    return { user: { id: isOvertaken ? "before" : "now" } };
+    return { user: { id: isOvertaken ? "before" : "now" }, organisations: [] };
   });
   const known: (string | undefined)[] = [];
   const session = createSession({
-    client: { api, setMe: (me) => known.push(me?.user.id) },
+    client: {
+      api,
+      setMe() {},
+      async readMe() {
+        const me = await thisSession(api)(api.getMe);
+        known.push(me.user.id);
+        return me;
+      },
+    },
     settings: { get: () => ({}), set() {} },
     window: { askSignin() {}, guestLimited() {} },
     log() {},

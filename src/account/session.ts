@@ -1,11 +1,11 @@
 import type { LogEvent } from "../base/log.ts";
 import { createTurns } from "../base/turns.ts";
-import { ApiError, type Client, codeOf, thisSession } from "../client/index.ts";
+import { ApiError, type Client, codeOf, isGuest, type Me } from "../client/index.ts";
 import type { AppWindow, SigninAsk } from "./app-window.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
 export type SessionDeps = {
-  client: Pick<Client, "api" | "setMe">;
+  client: Pick<Client, "api" | "setMe" | "readMe">;
   settings: ServerRecord;
   window: Pick<AppWindow, "askSignin" | "guestLimited">;
   log: LogEvent;
@@ -23,6 +23,14 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
   /** Of two sign-ins at once, the one that is answered last would win. */
   const inTurn = createTurns();
 
+  /** A guest's token must go along when somebody signs in, also in a run that never got to read who it is. */
+  function note(me: Me): void {
+    const guest = isGuest(me) ? me.user.id : undefined;
+    settings.set("guest", guest);
+    // The guest is still there: no sign-in has taken the meetings over.
+    if (guest && settings.get().joiningGuest === guest) settings.set("joiningGuest", undefined);
+  }
+
   async function signUp(): Promise<boolean> {
     if (api.signedIn || settings.get().signedOut === true) return false;
     if (refused) {
@@ -31,7 +39,8 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
     }
     try {
       const me = await api.guest();
-      client.setMe(me ?? (await thisSession(api)(api.getMe)));
+      if (me) client.setMe(me);
+      note(me ?? (await client.readMe()));
       log("guest-session");
       window.guestLimited(false);
       return true;
@@ -53,7 +62,7 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
     async refreshMe(): Promise<boolean> {
       if (!api.signedIn) return false;
       try {
-        client.setMe(await thisSession(api)(api.getMe));
+        note(await client.readMe());
         return true;
       } catch (error) {
         log("me-failed", { code: codeOf(error) });

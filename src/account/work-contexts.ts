@@ -11,8 +11,7 @@ const SLUG = /^[a-z0-9][a-z0-9_-]{0,39}$/;
 /** The account's organisations, as meetings are filed under them here. Nothing else of the account gets that far. */
 export function contextsFrom(me: Me | null): Contexts {
   const orgs: Record<string, ContextOrg> = {};
-  for (const org of Array.isArray(me?.organisations) ? me.organisations : []) {
-    if (typeof org.slug !== "string" || !SLUG.test(org.slug)) continue;
+  for (const org of fitting(me)) {
     const detect: Record<string, unknown> = isRecord(org.detect) ? org.detect : {};
     orgs[org.slug] = {
       name: String(org.name || org.slug).slice(0, 80),
@@ -26,6 +25,14 @@ export function contextsFrom(me: Me | null): Contexts {
   }
   return { orgs, projects: [], denyTitleKeywords: [], rules: [] };
 }
+
+/** The same in the account's own order, which a record would not keep for short keys that are numbers. */
+export function organisationsOf(me: Me | null): { slug: string; name: string }[] {
+  return fitting(me).map(({ slug, name }) => ({ slug, name: String(name || slug).slice(0, 80) }));
+}
+
+const fitting = (me: Me | null): Organisation[] =>
+  (me?.organisations ?? []).filter(({ slug }) => SLUG.test(slug));
 
 /** A company's no holds for everyone in it; otherwise the person's own answer comes first. */
 function cloudOf({ kind, cloudPolicy, consent }: Organisation): "yes" | "ask" | "no" {

@@ -53,6 +53,8 @@ export type ServerSettings = {
   analytics?: AnalyticsSettings;
   firstRun?: { homeShown?: boolean; startPressed?: boolean };
   signedOut?: boolean;
+  /** The guest whose session this computer holds; absent while an account is signed in. */
+  guest?: string;
   /** The guest who signs in, until the guest's meetings are the account's here too. */
   joiningGuest?: string;
   /** The account whose older meetings were uploaded. */

@@ -3,6 +3,7 @@ import { attempt } from "../base/attempt.ts";
 import type { LogFields, LogLevel } from "../base/log.ts";
 import type { Desktop } from "../desktop/index.ts";
 import type { Meetings } from "../meetings/index.ts";
+import { createAccountRecord } from "./account-record.ts";
 import type { Me } from "./api/account-shapes.ts";
 import { type ApiOptions, createApi } from "./api/create-api.ts";
 import { createBridge } from "./bridge/bridge.ts";
@@ -11,6 +12,7 @@ import { createOnTime } from "./ontime/ontime.ts";
 import { createTokenStore } from "./session/token-store.ts";
 import { createSpeakersProgress } from "./speakers/speakers-progress.ts";
 import { createSpeakersUpload } from "./speakers/speakers-upload.ts";
+import { accountHash } from "./stores/account-hash.ts";
 import { createEvents } from "./streams/events.ts";
 import type { SttFacts } from "./transcription/stt-switch.ts";
 
@@ -34,11 +36,6 @@ export type Client = ReturnType<typeof createClient>;
 export function createClient(options: ClientOptions) {
   const { folder, store, clock, log, report } = options;
   const file = (name: string) => join(folder, name);
-  let me: Me | null = null;
-  const getMe = () => me;
-  const setMe = (next: Me | null): void => {
-    me = next;
-  };
 
   const tokens = createTokenStore({
     file: file("server-tokens.bin"),
@@ -48,28 +45,45 @@ export function createClient(options: ClientOptions) {
   const api = createApi({
     ...options,
     tokens,
+    mayLeave: (meetingId) => bridge.mayLeave(store, meetingId),
+    onReplaced: forgetAccount,
     onSignedOut() {
-      me = null;
-      // What it holds and owes carries no account's name.
-      ontime.clear();
-      decisionHistory.clear();
-      minutesCards.clear();
+      forgetAccount();
       options.onSignedOut?.();
     },
   });
+  const ontime = createOnTime({ api, file: file("server-ontime.json"), clock, log, diag: report });
+  const account = createAccountRecord({
+    api,
+    store,
+    clock,
+    file: file("server-answers.json"),
+    sessionOf: ontime.account,
+  });
+  // Only what the account's server hasn't heard counts before its record is read.
+  account.set(null);
   const events = createEvents({ api, clock, log });
   const { applyMinutes, decisionHistory, minutesCards } = createMinutesMapping();
   const bridge = createBridge({
     ...options,
     api,
-    getMe,
-    setMe,
+    account,
     outboxFile: file("server-outbox.json"),
     syncFile: file("server-sync.json"),
     applyMinutes,
     serverStt: { ...options.stt, meetings: store },
   });
-  const ontime = createOnTime({ api, file: file("server-ontime.json"), clock, log, diag: report });
+
+  function forgetAccount(): void {
+    ontime.clear();
+    account.set(null);
+    decisionHistory.clear();
+    minutesCards.clear();
+  }
+  function setMe(next: Me | null): void {
+    if (next) ontime.belongTo(accountHash(next.user.id));
+    account.set(next);
+  }
 
   const progress = createSpeakersProgress({
     store,
@@ -80,7 +94,7 @@ export function createClient(options: ClientOptions) {
     api,
     store,
     clock,
-    isSignedIn: () => me !== null,
+    isSignedIn: () => account.get() !== null,
     gate: (meeting) => bridge.recordingGate(store, meeting),
     onState: progress.uploaded,
     report,
@@ -95,8 +109,20 @@ export function createClient(options: ClientOptions) {
     speakers,
     decisionHistory,
     minutesCards,
-    getMe,
+    getMe: account.get,
     setMe,
+    /** Reads the account's record anew. */
+    async readMe(): Promise<Me> {
+      const me = await account.read();
+      ontime.belongTo(accountHash(me.user.id));
+      return me;
+    },
+    /** A guest has signed in: the meetings, the tasks and the answers of before are the account's now. */
+    adoptGuest(guestId: string, me: Me): void {
+      bridge.adoptGuest(store, guestId, me.user.id);
+      ontime.belongTo(accountHash(me.user.id), accountHash(guestId));
+      account.join(guestId, me);
+    },
     /** The whole recording of a meeting that just ended is written. */
     recordingReady(id: string): void {
       progress.ready(id);

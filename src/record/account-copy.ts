@@ -14,6 +14,12 @@ export type ServerLink = {
   rev?: number;
   /** The account that the meeting belongs to: nobody else ever sends, ends or finishes it. */
   user?: string;
+  /** That account was a guest's: it may be gone for good. */
+  guest?: true;
+  /** The owner wants this one meeting on the server although its organisation's stay here. */
+  override?: true;
+  /** It was filed or renamed, and the server may not know. */
+  untold?: true;
   sent?: { orgId: string | null; orgState: string; resolvedBy: string; context: string; title: string };
   /** It went up after it was finished here. */
   imported?: boolean;

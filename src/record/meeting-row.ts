@@ -20,7 +20,7 @@ export type MeetingListRow = Partial<
   project?: string | null;
   /** Of the summary only the first sentence. */
   summary?: Pick<MeetingSummary, "summary" | "tags"> | null;
-  server?: Pick<ServerLink, "id" | "pendingId" | "status" | "user">;
+  server?: Pick<ServerLink, "id" | "pendingId" | "status" | "user" | "guest" | "untold">;
 };
 
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
@@ -46,6 +46,8 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
       pendingId: server.pendingId,
       status: server.status,
       user: server.user,
+      guest: server.guest,
+      untold: server.untold,
     },
   };
 }

@@ -34,6 +34,8 @@ type MeetingWindowDeps = {
   /** The address that opens a note in the owner's vault program; null without that program. */
   vaultAddress(path: string): string | null;
   stopRecording(): void;
+  /** The application runs with an account: an allowed meeting goes to the maker's server. */
+  hasAccount(): boolean;
   lang(): Language;
   flash(text: string, ms?: number): void;
   rebuildTray(): void;
@@ -108,6 +110,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
   function act(action: string, payload: Record<string, unknown>): void {
     const text = (key: string) => (typeof payload[key] === "string" ? (payload[key] as string) : "");
     if (action === "ready") {
+      alive()?.page.send("account", deps.hasAccount());
       const meeting = shown && read(shown);
       if (meeting) sendCanvas(meeting);
       alive()?.page.send("obsidian", deps.vaultAddress("") !== null);

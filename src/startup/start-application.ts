@@ -87,6 +87,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     openLive: (id) => account.openLive(id),
     markdownOf: (meeting) => toMarkdown(meeting, { transcript: true }),
     vaultAddress: () => null,
+    hasAccount: account.isOn,
     stopRecording: () => void recording.stopMeetingManual(),
     lang,
     flash: pill.flash,

@@ -1,4 +1,5 @@
 import { oneOf } from "../../base/one-of.ts";
+import { accountIn } from "./account-in.ts";
 import type {
   AccountSettings,
   Device,
@@ -12,10 +13,11 @@ import type {
   RewriteAnswer,
   Writing,
 } from "./account-shapes.ts";
+import { failure } from "./api-error.ts";
 import { path, type Requests } from "./requests.ts";
 
 /** Where a person answered the question about the server. */
-const CONSENT_VIA = ["onboarding", "settings", "recording", "minutes", "keyboard"] as const;
+export const CONSENT_VIA = ["onboarding", "settings", "recording", "minutes", "keyboard"] as const;
 export type ConsentVia = (typeof CONSENT_VIA)[number];
 
 export function accountEndpoints({ send, record }: Requests) {
@@ -23,8 +25,13 @@ export function accountEndpoints({ send, record }: Requests) {
     getConfig: (base?: string) =>
       record<PublicConfig>({ method: "GET", path: "/v1/config", auth: false, base }),
 
-    getMe: () => record<Me>({ method: "GET", path: "/v1/me" }),
-    updateMe: (patch: MePatch) => send<Me>({ method: "PATCH", path: "/v1/me", body: patch }),
+    async getMe(): Promise<Me> {
+      const me = accountIn(await record({ method: "GET", path: "/v1/me" }));
+      if (!me) throw failure("network");
+      return me;
+    },
+    updateMe: async (patch: MePatch) =>
+      accountIn(await send({ method: "PATCH", path: "/v1/me", body: patch })),
 
     async listDevices(): Promise<Device[]> {
       const { items } = await record<{ items?: Device[] }>({ method: "GET", path: "/v1/me/devices" });

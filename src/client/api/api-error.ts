@@ -33,6 +33,7 @@ const FAILURES = {
   timeout: "The server did not answer in time.",
   aborted: "Cancelled.",
   network: "The server could not be reached.",
+  consent_required: "This meeting stays on this computer.",
   session_changed: "The session changed while the request was on its way.",
 } as const;
 type FailureCode = keyof typeof FAILURES;

@@ -15,11 +15,13 @@ import { createSignIn } from "./sign-in.ts";
 const IDLE_MS = 30_000;
 
 export type ApiOptions = Omit<ExchangeDeps, "device"> &
-  Pick<SessionDeps, "tokens" | "onSignedOut"> & {
+  Pick<SessionDeps, "tokens" | "onSignedOut" | "onReplaced"> & {
     baseUrl: string;
     /** Accept plain http to this computer. */
     allowHttpLocal: boolean;
     device: Omit<DeviceBody, "appVersion">;
+    /** Asked each time before words or sound of a meeting go out, by its id on the server. */
+    mayLeave?: (meetingId: string) => boolean;
     /** The server asks for a newer version; the details name it. */
     onUpgradeRequired?: (details: Record<string, unknown>) => void;
     /** The address that pages in the system's browser use; `base` without it. */
@@ -31,7 +33,13 @@ export function createApi(options: ApiOptions): Api {
   const { tokens, clock, clientVersion } = options;
   let { onSignedOut } = options;
   const baseUrl = checkUrl(options.baseUrl, options.allowHttpLocal);
-  const exchange = createExchange(options);
+  const exchangeAny = createExchange(options);
+  /** A first answer, a refresh and a pause may lie between a request and the moment in which it leaves. */
+  const exchange: typeof exchangeAny = async (base, request, token) => {
+    if (request.about !== undefined && options.mayLeave?.(request.about) === false)
+      throw failure("consent_required");
+    return exchangeAny(base, request, token);
+  };
   const isSignedIn = () => tokens.get() !== null;
   const bodyOf = ({ response }: Answer) => readBody(response, clock, IDLE_MS);
 
@@ -111,7 +119,6 @@ export function createApi(options: ApiOptions): Api {
     baseUrl,
     device: { ...options.device, appVersion: clientVersion.slice(0, 40) },
     session,
-    isSignedIn,
     send: requests.send,
     read: async (request) => contentOf(await ask(request)),
   });

@@ -44,7 +44,12 @@ export function followupEndpoints({ send, record, recordOrNone }: Requests) {
       decision: ActionDecision,
       edits?: { owner?: string | null; due?: string | null },
     ) =>
-      send({ method: "POST", path: path`/v1/meetings/${id}/actions/${action}`, body: { decision, edits } }),
+      send({
+        method: "POST",
+        path: path`/v1/meetings/${id}/actions/${action}`,
+        body: { decision, edits },
+        ...(edits && { about: id }),
+      }),
 
     unlinkDecision: (
       id: string,

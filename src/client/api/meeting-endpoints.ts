@@ -67,9 +67,14 @@ export function meetingEndpoints({ send, record, list }: Requests) {
       }),
 
     createMeeting: (meeting: MeetingCreateBody) =>
-      record<Meeting>({ method: "POST", path: "/v1/meetings", body: meeting }),
+      record<Meeting>({ method: "POST", path: "/v1/meetings", body: meeting, about: meeting.id }),
     importMeeting: (id: string, meeting: MeetingImportBody) =>
-      record<MinutesState>({ method: "PUT", path: path`/v1/meetings/${id}/import`, body: meeting }),
+      record<MinutesState>({
+        method: "PUT",
+        path: path`/v1/meetings/${id}/import`,
+        body: meeting,
+        about: id,
+      }),
     getMeeting: (id: string, { include, waitS, rev }: Wait & { include?: "transcript" } = {}) =>
       record<Meeting>({
         method: "GET",
@@ -78,7 +83,12 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         timeoutMs: longPollMs(waitS),
       }),
     updateMeeting: (id: string, patch: MeetingPatch) =>
-      send({ method: "PATCH", path: path`/v1/meetings/${id}`, body: patch }),
+      send({
+        method: "PATCH",
+        path: path`/v1/meetings/${id}`,
+        body: patch,
+        ...((patch.title || patch.context) && { about: id }),
+      }),
     /** "discard" only when the application threw the recording away itself, never for the person's own delete. */
     deleteMeeting: (id: string, reason?: "discard") =>
       send({
@@ -92,9 +102,10 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         method: "PUT",
         path: path`/v1/meetings/${id}/segments/${whole(seq)}`,
         body: segment,
+        about: id,
       }),
     putSegments: (id: string, batch: SegmentBatch) =>
-      send({ method: "POST", path: path`/v1/meetings/${id}/segments`, body: batch }),
+      send({ method: "POST", path: path`/v1/meetings/${id}/segments`, body: batch, about: id }),
     /** `pcm` is the piece's sound: 16-bit mono at 16 kHz, without a header. */
     putSegmentAudio: (
       id: string,
@@ -108,6 +119,7 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         path: path`/v1/meetings/${id}/segments/${whole(seq)}/audio`,
         query: { lang, langHint, t0: t0 ?? 0, dur: dur?.toFixed(3), elapsed },
         raw: { contentType: "audio/L16;rate=16000", data: pcm },
+        about: id,
         ...options,
       }),
 
@@ -119,16 +131,22 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         timeoutMs: longPollMs(waitS),
       }),
     endMeeting: (id: string, end: EndBody) =>
-      record<MinutesState>({ method: "POST", path: path`/v1/meetings/${id}/end`, body: end }),
+      record<MinutesState>({ method: "POST", path: path`/v1/meetings/${id}/end`, body: end, about: id }),
     regenerateMinutes: (id: string, options: MinutesBody = {}) =>
-      record<MinutesState>({ method: "POST", path: path`/v1/meetings/${id}/minutes`, body: options }),
+      record<MinutesState>({
+        method: "POST",
+        path: path`/v1/meetings/${id}/minutes`,
+        body: options,
+        about: id,
+      }),
     weaveMeeting: (id: string, known: { known?: string[]; people?: unknown[] } = {}) =>
-      send<Weave>({ method: "POST", path: path`/v1/meetings/${id}/graph`, body: known }),
+      send<Weave>({ method: "POST", path: path`/v1/meetings/${id}/graph`, body: known, about: id }),
     draftRecap: (id: string, { audience, lang, regenerate }: RecapBody = {}) =>
       record<RecapResponse>({
         method: "POST",
         path: path`/v1/meetings/${id}/recap`,
         body: { audience: audience?.slice(0, 120) || undefined, lang, regenerate },
+        about: id,
       }),
     /** Without a name the speaker loses it. A guessed name that is saved as it stands is confirmed. */
     putSpeakerName: (id: string, key: string, name: string | null) =>
@@ -136,6 +154,7 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         method: "PUT",
         path: path`/v1/meetings/${id}/speakers/${key}`,
         body: { name: name?.trim().slice(0, 60) || null },
+        about: id,
       }),
 
     getRecordingUpload: (id: string) =>
@@ -145,6 +164,7 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         method: "POST",
         path: path`/v1/meetings/${id}/recording`,
         body: recording,
+        about: id,
       }),
     /** `offset` is the number of bytes that the server already holds. */
     putRecordingChunk: (id: string, offset: number, chunk: Uint8Array, options: UploadOptions = {}) =>
@@ -153,6 +173,7 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         path: path`/v1/meetings/${id}/recording`,
         query: { offset: Math.max(0, whole(offset)) },
         raw: { contentType: "application/octet-stream", data: chunk },
+        about: id,
         timeoutMs: options.timeoutMs ?? 120_000,
         signal: options.signal,
       }),

@@ -13,6 +13,8 @@ export type ApiRequest = {
   /** Another server for this request only. */
   base?: string | undefined;
   headers?: Record<string, string>;
+  /** The meeting whose words or sound it carries: they may have to stay here, up to the last moment. */
+  about?: string;
 };
 
 /** Values that are absent, null or empty are left out. */

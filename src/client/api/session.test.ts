@@ -1,17 +1,19 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { until } from "../../base/testing/until.ts";
 import { DEFAULT_BASE } from "../session/hosts.ts";
 import { Reply, type Seen } from "../testing/scripted-server.ts";
 import { testApi } from "../testing/test-api.ts";
 
 const tokenOf = ({ headers }: Seen) => headers.authorization?.replace("Bearer ", "");
 const refused = new Reply(401, { error: { code: "unauthorized" } });
+const me = { user: { id: "u" }, organisations: [] };
 const pair = (n: number) => ({ accessToken: `a${n}`, refreshToken: `r${n}` });
 
 test("requests refused together share one refresh, and each goes out again", async (t) => {
   const { api, server, tokens } = await testApi(t, (seen) => {
     if (seen.route === "POST /v1/auth/refresh") return { ...pair(2), expiresIn: 60 };
-    return tokenOf(seen) === "a2" ? { user: { id: "u" }, items: [] } : refused;
+    return tokenOf(seen) === "a2" ? { ...me, items: [] } : refused;
   });
   await Promise.all([api.getMe(), api.listMeetings()]);
   const refreshes = server.seen.filter(({ route }) => route === "POST /v1/auth/refresh");
@@ -82,11 +84,11 @@ test("nothing of one session touches the next", async (t) => {
 test("signing in keeps the tokens, carries the guest's, and starts a new session", async (t) => {
   const { api, server, tokens } = await testApi(t, () => ({
     ...pair(5),
-    me: { user: { id: "u" } },
+    me,
     account: { created: true },
   }));
   const signedIn = await api.signInGoogle({ idToken: "id", guestToken: "r1" });
-  assert.deepEqual(signedIn, { me: { user: { id: "u" } }, account: { created: true } });
+  assert.deepEqual(signedIn, { me, account: { created: true } });
   assert.equal(api.generation, 1);
   assert.equal(tokens.get()?.accessToken, "a5");
   const [{ headers, body }] = server.seen as [Seen];
@@ -116,25 +118,31 @@ test("a new guest first asks something that another host may answer", async (t) 
   assert.deepEqual(asked, ["GET /v1/config", "POST /v1/auth/guest"]);
 });
 
-test("signing out ends this session whatever the server says, and never a later one", async (t) => {
+test("signing out ends this session at once, whatever the server says or doesn't, and never a later one", async (t) => {
   const { api, server, tokens } = await testApi(t, ({ route }) =>
-    route === "POST /v1/auth/guest" ? pair(2) : new Reply(503),
+    route === "POST /v1/auth/guest" ? pair(2) : undefined,
   );
   const before = api.generation;
   await api.guest();
   assert.deepEqual(await api.logout(before), { signedOut: false, sessionChanged: true });
   assert.deepEqual(server.routes(), ["POST /v1/auth/guest"]);
-  await assert.rejects(api.logout(), { code: "not_ready" });
+  assert.deepEqual(await api.logout(), { signedOut: true });
   assert.equal(tokens.get(), null);
   await assert.rejects(api.getMe(), { code: "unauthorized", status: 401, message: "Signed out." });
-  assert.equal(server.seen.length, 2);
+  await until(() => server.seen.length === 2, "the server's share");
+  assert.equal(tokenOf(server.seen[1]!), "a2");
 });
 
-test("signing out of a session that the server has ended is signing out", async (t) => {
-  const { api, server, tokens, signOuts } = await testApi(t, () => refused);
-  assert.deepEqual(await api.logout(), { signedOut: true });
-  assert.deepEqual(server.routes(), ["POST /v1/auth/logout", "POST /v1/auth/refresh"]);
+test("the server hears of a sign-out also when the token had run out", async (t) => {
+  const { api, server, tokens, signOuts } = await testApi(t, (seen) => {
+    if (seen.route === "POST /v1/auth/refresh") return pair(2);
+    return tokenOf(seen) === "a2" ? new Reply(204) : refused;
+  });
+  await api.logout();
   assert.equal(signOuts.length, 1);
+  await until(() => server.seen.length === 3, "the second try");
+  assert.deepEqual([server.routes().at(-1), tokenOf(server.seen[2]!)], ["POST /v1/auth/logout", "a2"]);
+  assert.equal(tokens.get(), null, "its new tokens are nobody's");
 
   let heard = 0;
   api.onSignedOut(() => heard++);

@@ -12,6 +12,8 @@ export type SessionDeps = {
   clock: Clock;
   log: LogEvent;
   onSignedOut?: (() => void) | undefined;
+  /** Somebody else takes this computer over without a sign-out in between. */
+  onReplaced?: (() => void) | undefined;
   /** Sends a request once, without a token. */
   post(request: ApiRequest): Promise<Answer>;
   errorOf(answer: Answer): Promise<ApiError>;
@@ -25,21 +27,42 @@ export type Session = ReturnType<typeof createSession>;
  * The session's number keeps one sign-in's requests away from the next one's: a request that began under an
  * earlier number never refreshes, repeats itself or signs anybody out. Check it after every wait.
  */
-export function createSession({ tokens, clock, log, onSignedOut, post, errorOf, contentOf }: SessionDeps) {
+export function createSession(deps: SessionDeps) {
+  const { tokens, clock, log, post, errorOf, contentOf } = deps;
   let generation = 0;
   let flight: { generation: number; pair: Promise<TokenPair> } | undefined;
 
-  /** `content` is what a sign-in answered. */
-  function begin(content: unknown): void {
+  /** `content` is what a sign-in answered; `isJoined`: the session of before was a guest's, who has become this one. */
+  function begin(content: unknown, { isJoined = false } = {}): void {
     const pair = pairIn(content, clock.now());
     generation++;
+    if (!isJoined && tokens.get()) attempt(() => deps.onReplaced?.());
     tokens.set(pair);
   }
 
   function end(): void {
     generation++;
     attempt(() => tokens.clear());
-    attempt(() => onSignedOut?.());
+    attempt(() => deps.onSignedOut?.());
+  }
+
+  /** This computer is signed out at once; the server hears of it when it can. */
+  function leave(): void {
+    const held = tokens.get();
+    end();
+    if (held) sayGoodbye(held).catch(() => log("logout-unheard"));
+  }
+
+  async function sayGoodbye({ accessToken, refreshToken }: TokenPair): Promise<void> {
+    const logout = (token: string) =>
+      post({ method: "POST", path: "/v1/auth/logout", headers: { Authorization: `Bearer ${token}` } });
+    const first = await logout(accessToken);
+    await contentOf(first);
+    if (first.response.status !== 401) return;
+    // The token had run out, but the session goes on at the server.
+    const renewed = await post({ method: "POST", path: "/v1/auth/refresh", body: { refreshToken } });
+    if (renewed.response.status !== 200) return;
+    await contentOf(await logout(pairIn(await contentOf(renewed), clock.now()).accessToken));
   }
 
   function isStill(begunUnder: number, where: string): boolean {
@@ -87,7 +110,7 @@ export function createSession({ tokens, clock, log, onSignedOut, post, errorOf, 
     return pair;
   }
 
-  return { generation: () => generation, begin, end, isStill, mustStillBe, refresh };
+  return { generation: () => generation, begin, end, leave, isStill, mustStillBe, refresh };
 }
 
 function pairIn(content: unknown, now: number): TokenPair {

@@ -1,6 +1,7 @@
 import { isRecord } from "../../base/is-record.ts";
 import { pairOf } from "../session/hosts.ts";
-import type { DeletedAccount, DeviceBody, JoinedAccount, Me, SignedIn } from "./account-shapes.ts";
+import { accountIn } from "./account-in.ts";
+import type { DeletedAccount, DeviceBody, JoinedAccount, SignedIn } from "./account-shapes.ts";
 import type { Sessions } from "./api.ts";
 import { ApiError } from "./api-error.ts";
 import type { ApiRequest, Requests } from "./requests.ts";
@@ -10,7 +11,6 @@ export type SignInDeps = {
   baseUrl: string;
   device: DeviceBody;
   session: Session;
-  isSignedIn(): boolean;
   send: Requests["send"];
   /** The answer's content; a broken answer fails. */
   read(request: ApiRequest): Promise<unknown>;
@@ -21,16 +21,15 @@ export function createSignIn({
   baseUrl,
   device,
   session,
-  isSignedIn,
   send,
   read,
 }: SignInDeps): Pick<Sessions, "guest" | "signInGoogle" | "exchange" | "logout" | "deleteAccount"> {
   async function signIn(path: string, grant: object): Promise<SignedIn> {
     const answer = await read({ method: "POST", path, auth: false, body: { ...grant, device } });
-    session.begin(answer);
+    session.begin(answer, { isJoined: "guestToken" in grant && Boolean(grant.guestToken) });
     const { me, account } = answer as Record<string, unknown>;
     return {
-      me: isRecord(me) ? (me as Me) : undefined,
+      me: accountIn(me),
       account: isRecord(account) ? (account as JoinedAccount) : undefined,
     };
   }
@@ -46,17 +45,8 @@ export function createSignIn({
     exchange: ({ code, guestToken }) => signIn("/v1/auth/exchange", { code, guestToken }),
 
     async logout(generation = session.generation()) {
-      const changed = { signedOut: false, sessionChanged: true } as const;
-      if (!session.isStill(generation, "logout")) return changed;
-      let failed: unknown;
-      await send({ method: "POST", path: "/v1/auth/logout" }).catch((error) => {
-        failed = error;
-      });
-      // The server had ended the session before, which signed this computer out on the way.
-      if (!isSignedIn()) return { signedOut: true };
-      if (!session.isStill(generation, "logout")) return changed;
-      session.end();
-      if (failed) throw failed;
+      if (!session.isStill(generation, "logout")) return { signedOut: false, sessionChanged: true };
+      session.leave();
       return { signedOut: true };
     },
 

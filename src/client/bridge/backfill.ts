@@ -7,6 +7,7 @@ import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
+import { atLeast0 } from "../mapping/field-rules.ts";
 import { toCreate, toImport } from "../mapping/to-server.ts";
 import { choose, sentOf } from "./create-on-server.ts";
 import type { Rules } from "./rules.ts";
@@ -16,7 +17,7 @@ type BackfillDeps = {
   getMe(): Me | null;
   clock: Pick<Clock, "now">;
   log: LogEvent;
-  rules: Pick<Rules, "combined" | "isForeign">;
+  rules: Pick<Rules, "held" | "isForeign">;
 };
 
 type Backfilled = { done: number; skipped: number; failed: number };
@@ -46,7 +47,7 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
     for (const record of meetings) {
       // Another run, or a new end, may have taken it up meanwhile.
       const isOpen = isDue(record) && !store.isGone(record) && !rules.isForeign(record);
-      if (!isOpen || rules.combined(store, record)) counts.skipped++;
+      if (!isOpen || rules.held(store, record)) counts.skipped++;
       else
         try {
           const id = choose(store, record, me);
@@ -55,7 +56,7 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
           record.server = {
             id,
             status: status || "done",
-            rev: rev || 0,
+            rev: atLeast0(rev),
             user: me.user.id,
             sent: sentOf(toCreate(record, me)),
             imported: true,

@@ -3,12 +3,11 @@ import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { type Meetings, meetingsWhere, type Remote } from "../../meetings/index.ts";
 import type { GateVerdict, LinkRelation, MeetingRecord } from "../../record/index.ts";
-import type { Me } from "../api/account-shapes.ts";
+import type { AccountRecord } from "../account-record.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
-import { combine } from "../mapping/consent-gates.ts";
 import { guestLeft } from "../mapping/guest-quota.ts";
 import type { MinutesMapping } from "../mapping/minutes.ts";
 import { createServerTranscription } from "../transcription/server-transcription.ts";
@@ -32,9 +31,7 @@ import { createWorks } from "./works.ts";
 
 type BridgeOptions = {
   api: Api;
-  /** The one copy of the account's record; null while nobody is signed in. */
-  getMe(): Me | null;
-  setMe(me: Me): void;
+  account: AccountRecord;
   log: LogEvent;
   clock: Clock;
   /** Small changes that the server has not heard of. */
@@ -59,7 +56,9 @@ const OWED_AT_END_MS = 60_000;
  * The account's side of the meeting store. The store's record stays the working copy of every meeting; its text goes
  * to the server only while the owner's rule and the account's are both open.
  */
-export function createBridge(options: BridgeOptions) {
+export function createBridge(given: BridgeOptions) {
+  const { account } = given;
+  const options = { ...given, getMe: account.get, setMe: account.set };
   const { api, getMe, clock, log, serverStt } = options;
   const { track, idle } = createWorks();
   const rules = createRules(options);
@@ -67,12 +66,12 @@ export function createBridge(options: BridgeOptions) {
   const changes = createSmallChanges({ ...options, file: options.outboxFile });
   const keepLive = createKeepLive({ api, clock, log, rules, track });
   const pieces = createPieceRoad({ api, clock, log, rules, creation, keepLive, track });
-  const { sendPatch, onMeta } = createFilingAndTitle({ ...options, rules });
+  const { sendPatch, onMeta, sendUntold } = createFilingAndTitle({ ...options, rules });
   const speakers = createSpeakers({ ...options, rules });
   const graph = createTopicGraph({ ...options, rules });
   const consent = createConsent(options);
   const left = createLeftRecordings({ ...options, rules });
-  const recap = createRecap({ api, rules });
+  const recap = createRecap({ api });
   const { pull, forgetPosition } = createPull({
     ...options,
     file: options.syncFile,
@@ -94,7 +93,7 @@ export function createBridge(options: BridgeOptions) {
 
   function takeAck(store: Meetings, record: MeetingRecord, seq: number, { rev, live }: SegmentAck): void {
     markAcked(record, seq);
-    if (rev) record.server = { ...record.server, rev };
+    if (Number.isFinite(rev)) record.server = { ...record.server, rev: rev! };
     keepLive.beat(store, record);
     if (live?.allowed) keepLive.readSoon(store, record, live.nextPassInMs);
   }
@@ -106,6 +105,7 @@ export function createBridge(options: BridgeOptions) {
 
   const { summarize } = createEnd({
     ...options,
+    readMe: account.read,
     rules,
     creation,
     sendPatch,
@@ -133,12 +133,13 @@ export function createBridge(options: BridgeOptions) {
 
   async function remove(record: MeetingRecord): Promise<void> {
     stopLive(record);
-    await creation.settled(record);
     const { id, pendingId } = record.server ?? {};
     // A creation whose answer was lost may have made it all the same.
     const sid = id ?? pendingId;
     const args = record.dropped ? { reason: "discard" as const } : {};
-    if (sid) await changes.act("remove", { sid, mid: record.id, ...rules.accountOf(record) }, args);
+    const meeting = { sid: sid!, mid: record.id, ...rules.accountOf(record) };
+    // The server can't delete what is still on its way to it.
+    if (sid) await changes.act("remove", meeting, args, creation.settled(record));
   }
 
   /** Undefined for a meeting that the account doesn't have on its server. */
@@ -168,10 +169,9 @@ export function createBridge(options: BridgeOptions) {
       return true;
     },
     summarize: (store, record, { override }) => track(summarize(store, record, { override })),
-    gate: (_store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null =>
-      getMe() ? (combine(local, rules.serverGate(record)) ?? null) : local,
-    liveAllowed: (_store, record, local) =>
-      local && getMe() !== null && rules.serverGate(record).gate === "open",
+    gate: (store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null =>
+      getMe() ? (rules.held(store, record, local) ?? null) : local,
+    liveAllowed: (store, record, local) => local && getMe() !== null && !rules.held(store, record),
     onConsent: (_store, slug, allow) => track(consent.onConsent(slug, allow)),
     onTodo: (store, { id }, index, done) => change(store, id, "todo", { index, done }),
     onMeta: (store, record) => track(onMeta(store, record)),
@@ -200,14 +200,19 @@ export function createBridge(options: BridgeOptions) {
     flush: changes.flush,
     outbox: changes.rows,
     idle,
+    /** Tells the server of every filing and title that it may not have heard of. */
+    sendUntold: (store: Meetings) => track(sendUntold(store)),
 
+    /** May words or sound of one of the server's meetings go out now? */
+    mayLeave: (store: Meetings, serverId: string): boolean =>
+      rules.mayLeave(store, serverId) &&
+      !changes.rows().some(({ op, sid }) => op === "remove" && sid === serverId),
     /** Whether the whole recording may go to the server: yes, not yet, or never. */
     recordingGate(store: Meetings, record: MeetingRecord): "open" | "wait" | "closed" {
       if (!getMe() || rules.isForeign(record) || rules.blocked(record)) return "wait";
-      const verdict = rules.combined(store, record);
-      const hasMinutes = record.status === "done" && record.summary !== null && !record.pending;
-      if (record.server?.id && (!verdict || hasMinutes)) return "open";
-      return verdict === "local" ? "closed" : "wait";
+      const held = rules.held(store, record);
+      if (!held && record.server?.id) return "open";
+      return held === "local" ? "closed" : "wait";
     },
     nameSpeaker(store: Meetings, id: string, key: string, name: string | null) {
       const found = known(store, id);
@@ -219,7 +224,7 @@ export function createBridge(options: BridgeOptions) {
     },
     recap(store: Meetings, id: string, wanted: RecapOptions = {}) {
       const found = known(store, id);
-      return found && recap(store, found.record, wanted);
+      return found && recap(found.record, wanted);
     },
     feedback: (store: Meetings, id: string, itemId: string, verdict: "up" | "down", reason?: string) =>
       change(store, id, "feedback", { itemId, verdict, ...(reason && { reason }) }),
@@ -242,7 +247,8 @@ export function createBridge(options: BridgeOptions) {
     adoptGuest(store: Meetings, guestId: string, userId: string): void {
       if (guestId === userId) return;
       for (const record of meetingsWhere(store, ({ server }) => server?.user === guestId)) {
-        record.server = { ...record.server, user: userId };
+        const { guest: _, ...link } = record.server ?? {};
+        record.server = { ...link, user: userId };
         store.save(record, false);
       }
     },

@@ -1,35 +1,50 @@
 import type { LogEvent } from "../../base/log.ts";
-import { createTurns } from "../../base/turns.ts";
 import type { Meetings } from "../../meetings/index.ts";
+import type { AccountRecord } from "../account-record.ts";
 import type { ConsentVia } from "../api/account-endpoints.ts";
-import type { Me, Organisation } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
-import { orgBySlug, withConsent } from "../mapping/consent-gates.ts";
+import { orgBySlug } from "../mapping/consent-gates.ts";
 
 type ConsentDeps = {
   api: Pick<Api, "generation" | "setConsent">;
-  getMe(): Me | null;
-  setMe(me: Me): void;
+  account: AccountRecord;
   log: LogEvent;
 };
 
-/** Carries the owner's answers, whether an organisation's meetings may go to the server, to the account. */
-export function createConsent({ api, getMe, setMe, log }: ConsentDeps) {
-  const inTurn = createTurns();
-  /** The owner's latest answers of this run, by organisation. */
-  const answers = new Map<string, boolean>();
-  let hint: { slug: string; via: ConsentVia } | undefined;
+/** With these the server has decided; after anything else it simply hasn't heard the answer. */
+const REFUSED = ["policy_closed", "forbidden", "not_found", "bad_request"];
 
-  async function tell(org: Organisation, allow: boolean, via?: ConsentVia): Promise<void> {
+/** Carries the owner's answers, whether an organisation's meetings may go to the server, to the account. */
+export function createConsent({ api, account, log }: ConsentDeps) {
+  let hint: { slug: string; via: ConsentVia } | undefined;
+  let flight: Promise<void> | undefined;
+
+  /** Stops at the first answer that the server doesn't hear: the others would fare no better. */
+  async function sendOwed(): Promise<void> {
     const inSession = thisSession(api);
-    const answered = await inTurn(() => inSession(() => api.setConsent(org.id, allow, via)));
-    const me = getMe();
-    // The owner may have answered otherwise since: an old yes must not open the gate again.
-    if (!me || (answers.get(org.slug) ?? allow) !== allow) return;
-    const organisations = me.organisations.map((one) => (one.id === org.id ? { ...one, ...answered } : one));
-    setMe({ ...me, organisations });
+    for (;;) {
+      const row = account.owed().find(({ org }) => orgBySlug(account.get(), org));
+      const org = row && orgBySlug(account.get(), row.org);
+      if (!row || !org) return;
+      try {
+        account.settle(row, await inSession(() => api.setConsent(org.id, row.allow, row.via)));
+      } catch (error) {
+        const code = codeOf(error);
+        log("consent-failed", { code });
+        if (!REFUSED.includes(code)) return;
+        account.settle(row);
+      }
+    }
+  }
+
+  /** Tells the account what was answered here and it has not heard. Never fails. */
+  function tell(): Promise<void> {
+    flight ??= sendOwed().finally(() => {
+      flight = undefined;
+    });
+    return flight;
   }
 
   return {
@@ -37,34 +52,12 @@ export function createConsent({ api, getMe, setMe, log }: ConsentDeps) {
     consentVia(slug: string, via: ConsentVia): void {
       hint = { slug, via };
     },
-    async onConsent(slug: string, allow: boolean): Promise<void> {
-      const via = hint?.slug === slug ? hint.via : undefined;
-      hint = undefined;
-      const me = getMe();
-      const org = orgBySlug(me, slug);
-      if (!me || !org) return;
-      answers.set(slug, allow);
+    onConsent(slug: string, allow: boolean): Promise<void> {
       // Before anything is sent: the next look at the gate already counts on it.
-      setMe(withConsent(me, slug, allow));
-      try {
-        await tell(org, allow, via);
-      } catch (error) {
-        log("consent-failed", { code: codeOf(error) });
-        const now = getMe();
-        if (now && codeOf(error) === "policy_closed") setMe(withConsent(now, slug, false));
-      }
+      account.answer(slug, allow, hint?.slug === slug ? hint.via : undefined);
+      hint = undefined;
+      return tell();
     },
-    /** Tells the account what was answered here while it could not hear. */
-    async syncConsent(store: Meetings): Promise<void> {
-      for (const [slug, allow] of Object.entries(store.cloudAnswers)) {
-        const org = orgBySlug(getMe(), slug);
-        if (!org || org.consent === allow) continue;
-        try {
-          await tell(org, allow);
-        } catch (error) {
-          log("consent-sync-failed", { code: codeOf(error) });
-        }
-      }
-    },
+    syncConsent: (_store: Meetings): Promise<void> => tell(),
   };
 }

@@ -6,7 +6,8 @@ import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { MeetingCreateBody } from "../api/meeting-shapes.ts";
 import { thisSession } from "../api/this-session.ts";
-import { guestLeft } from "../mapping/guest-quota.ts";
+import { atLeast0 } from "../mapping/field-rules.ts";
+import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
 import { toCreate } from "../mapping/to-server.ts";
 import { ownerOf, type Rules } from "./rules.ts";
 
@@ -17,17 +18,20 @@ type CreationDeps = {
   rules: Pick<Rules, "signinNeeded">;
 };
 
-type CreateOptions = { status: "recording" | "transcribing"; override?: boolean };
+type CreateOptions = { status: "recording" | "transcribing" };
 export type Creation = ReturnType<typeof createCreation>;
 
 /** Gives a meeting its copy on the server, once, whoever asks and however often. */
 export function createCreation({ api, getMe, setMe, rules }: CreationDeps) {
   const flights = new Map<MeetingRecord, Promise<void>>();
 
-  async function create(store: Meetings, record: MeetingRecord, { status, override }: CreateOptions) {
+  async function create(store: Meetings, record: MeetingRecord, { status }: CreateOptions) {
     const inSession = thisSession(api);
     const id = choose(store, record, getMe());
-    const body = { ...toCreate(record, getMe(), status), ...(override && { override }) } as MeetingCreateBody;
+    const body: MeetingCreateBody = {
+      ...toCreate(record, getMe(), status),
+      ...(record.server?.override && { override: true }),
+    };
     const meeting = await inSession(() => api.createMeeting(body)).catch((error) => {
       if (error instanceof ApiError && error.code === "signin_required") {
         const reason = error.details?.reason;
@@ -43,8 +47,9 @@ export function createCreation({ api, getMe, setMe, rules }: CreationDeps) {
       ...link,
       id,
       status: meeting.status || status,
-      rev: meeting.rev || 0,
+      rev: atLeast0(meeting.rev),
       ...(me && { user: me.user.id }),
+      ...(isGuest(me) && { guest: true }),
       sent: sentOf(body),
     };
     store.save(record, false);

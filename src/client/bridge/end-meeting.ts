@@ -2,7 +2,7 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import type { MeetingRecord } from "../../record/index.ts";
+import type { GateVerdict, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError, codeOf } from "../api/api-error.ts";
@@ -25,10 +25,11 @@ import { knownTopics, type TopicGraph } from "./topic-graph.ts";
 type EndDeps = {
   api: Pick<
     Api,
-    "generation" | "signedIn" | "putSegments" | "endMeeting" | "regenerateMinutes" | "getMeeting" | "getMe"
+    "generation" | "signedIn" | "putSegments" | "endMeeting" | "regenerateMinutes" | "getMeeting"
   >;
   getMe(): Me | null;
-  setMe(me: Me): void;
+  /** Reads the account's record anew. */
+  readMe(): Promise<Me>;
   clock: Clock;
   log: LogEvent;
   rules: Rules;
@@ -79,10 +80,16 @@ export function createEnd(deps: EndDeps) {
       rest(failText(code));
     };
 
+    const hold = (verdict: GateVerdict, error: string) => {
+      delete record.finishRetry;
+      record.pending = verdict;
+      rest(error);
+    };
+
     // The application started without a connection: it has tokens, but nobody knows yet whose.
     if (!getMe() && api.signedIn)
       try {
-        deps.setMe(await thisSession(api)(() => api.getMe()));
+        await deps.readMe();
       } catch (error) {
         return codeOf(error) === "session_changed" ? summarize(store, record, { override }) : fail(error);
       }
@@ -96,19 +103,16 @@ export function createEnd(deps: EndDeps) {
       rest(T.SIGNIN);
       return rules.signinNeeded(record);
     }
-    const held = rules.combined(store, record);
-    const { gate, overridable } = rules.serverGate(record);
-    const mayOverride = gate === "open" || overridable;
-    if (held && !(override && mayOverride)) {
-      record.pending = held;
-      return rest(override ? T.NOT_OVERRIDABLE : record.error);
-    }
+    // It stays a yes for this meeting, whoever asks for its minutes later.
+    if (override) record.server = { ...record.server, override: true };
+    const held = rules.held(store, record);
+    if (held) return hold(held, override ? T.NOT_OVERRIDABLE : record.error);
 
     deps.stopLive(record);
     Object.assign(record, { status: "summarizing", error: "" });
     store.save(record, false);
     try {
-      const minutes = await minutesOf(store, record, override);
+      const minutes = await minutesOf(store, record);
       delete record.finishRetry;
       if (!minutes) return rest(T.STILL_WRITING);
       record.status = "done";
@@ -116,24 +120,31 @@ export function createEnd(deps: EndDeps) {
     } catch (error) {
       // Somebody signed in or out meanwhile. Whose the meeting is now decides how it goes on.
       if (codeOf(error) === "session_changed") return summarize(store, record, { override });
-      fail(error);
+      const held = await heldMeanwhile(store, record, error);
+      if (held) hold(held, "");
+      else fail(error);
     }
   }
 
+  /** The owner's no may have come after the first call, here or on another device. */
+  async function heldMeanwhile(store: Meetings, record: MeetingRecord, error: unknown) {
+    if (!["consent_required", "policy_closed"].includes(codeOf(error))) return undefined;
+    const held = rules.held(store, record);
+    if (held) return held;
+    await deps.readMe().catch(() => undefined);
+    return rules.held(store, record);
+  }
+
   /** Undefined when the server needs longer than anybody waits. */
-  async function minutesOf(
-    store: Meetings,
-    record: MeetingRecord,
-    override: boolean,
-  ): Promise<Meeting | undefined> {
+  async function minutesOf(store: Meetings, record: MeetingRecord): Promise<Meeting | undefined> {
     const inSession = thisSession(api);
     const ask: InSession = (call) => again(() => inSession(call));
-    await again(() => creation.ensureCreated(store, record, { status: "transcribing", override }));
+    await again(() => creation.ensureCreated(store, record, { status: "transcribing" }));
     await ask(() => deps.sendPatch(store, record));
     await deps.piecesSettled(record);
     await deps.readOwed(record);
-    await sendRest(store, record, override, ask);
-    await end(store, record, override, ask);
+    await sendRest(store, record, ask);
+    await end(store, record, ask);
     await checkGuest(record);
     const minutes = await waitForMinutes(record, ask);
     if (!minutes) return undefined;
@@ -151,33 +162,33 @@ export function createEnd(deps: EndDeps) {
         return await call();
       } catch (error) {
         // A server that keeps silent would hold up the minutes of every other meeting.
-        if (!isPassing(error) || ["timeout", "rate_limited"].includes(codeOf(error))) throw error;
+        if (!isPassing(error) || ["timeout", "rate_limited", "upgrade_required"].includes(codeOf(error)))
+          throw error;
         await new Promise<void>((go) => clock.setTimeout(go, pauseMs));
       }
     }
     return call();
   }
 
-  async function sendRest(store: Meetings, record: MeetingRecord, override: boolean, ask: InSession) {
+  async function sendRest(store: Meetings, record: MeetingRecord, ask: InSession) {
+    const override = overrideOf(record);
     for (;;) {
       const batch = unsentPieces(record)
         .slice(0, BATCH)
         .map(({ piece, seq }) => ({ piece, seq, gen: piece.gen, isUnread: piece.status === "error" }));
       if (batch.length === 0) return;
       const segments = batch.map(({ piece, seq }) => ({ seq, ...segmentBody(piece) }));
-      await ask(() =>
-        api.putSegments(record.server!.id!, { segments, ...(override && { override: true as const }) }),
-      );
+      await ask(() => api.putSegments(record.server!.id!, { segments, ...override }));
       for (const { piece, seq, gen, isUnread } of batch)
         if (piece.gen === gen) markAcked(record, seq, isUnread);
       store.save(record, false);
     }
   }
 
-  async function end(store: Meetings, record: MeetingRecord, override: boolean, ask: InSession) {
+  async function end(store: Meetings, record: MeetingRecord, ask: InSession) {
     const { id, status: before = "" } = record.server!;
     const known = knownTopics(store, record);
-    const options: MinutesBody = { ...(override && { override: true }), ...(known.length > 0 && { known }) };
+    const options: MinutesBody = { ...overrideOf(record), ...(known.length > 0 && { known }) };
     const isOpen = ["recording", "transcribing", "interrupted"].includes(before);
     const isRecovered = record.recovered || before === "interrupted";
     const body = {
@@ -190,7 +201,11 @@ export function createEnd(deps: EndDeps) {
     const { status, rev } = await ask(() =>
       isOpen ? api.endMeeting(id!, body) : api.regenerateMinutes(id!, options),
     );
-    record.server = { ...record.server, status: status || "summarizing", ...(rev && { rev }) };
+    record.server = {
+      ...record.server,
+      status: status || "summarizing",
+      ...(Number.isFinite(rev) && { rev }),
+    };
     store.save(record, false);
   }
 
@@ -214,10 +229,7 @@ export function createEnd(deps: EndDeps) {
     const before = getMe();
     if (!isGuest(before)) return;
     try {
-      const after = await thisSession(api)(() => api.getMe());
-      const isSame = [after, getMe()].every((me) => isGuest(me) && me?.user.id === before?.user.id);
-      if (!isSame) return;
-      deps.setMe(after);
+      const after = await deps.readMe();
       if (!sampleKept(before, after)) return;
       log("guest-sample-kept", { left: guestLeft(after) });
       attempt(() => deps.onSampleKept(id));
@@ -228,3 +240,5 @@ export function createEnd(deps: EndDeps) {
 
   return { summarize };
 }
+
+const overrideOf = ({ server }: MeetingRecord) => (server?.override ? { override: true as const } : {});

@@ -8,6 +8,8 @@ const PASSING = [
   "rate_limited",
   "service_unavailable",
   "model_unavailable",
+  // The next version sends it.
+  "upgrade_required",
 ];
 
 /** Whether the same call may succeed later. A changed session doesn't pass: its caller decides. */

@@ -15,6 +15,7 @@ import { ApiError, codeOf } from "../api/api-error.ts";
 import type { MeetingRow } from "../api/meeting-shapes.ts";
 import { type InSession, thisSession } from "../api/this-session.ts";
 import { localIdFor } from "../mapping/account-meeting.ts";
+import { atLeast0 } from "../mapping/field-rules.ts";
 import type { MinutesMapping } from "../mapping/minutes.ts";
 import { copiedMeeting } from "./copied-meeting.ts";
 import { T } from "./end-texts.ts";
@@ -128,7 +129,8 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
   /** The account lists only its own: a guest's meeting may have come to it without anybody here hearing of it. */
   function own(store: Meetings, record: MeetingRecord, { user }: Me): void {
     if (record.server?.user === user.id) return;
-    record.server = { ...record.server, user: user.id };
+    const { guest: _, ...link } = record.server ?? {};
+    record.server = { ...link, user: user.id };
     store.save(record, false);
   }
 
@@ -136,7 +138,7 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
     const isStale = record.error === T.STILL_WRITING || record.server?.status === "summarizing";
     // The application died between the meeting's record and its files for people: nothing else would write them.
     const isHalf = record.status === "done" && !record.exportDir && store.exportRoot() !== "";
-    const isNews = (record.server?.rev ?? -1) < (item.rev ?? 0) || isStale || isHalf;
+    const isNews = (record.server?.rev ?? -1) < atLeast0(item.rev) || isStale || isHalf;
     if (isOpen(record) || !isNews) return "skipped";
     const meeting = await inSession(() => api.getMeeting(item.id));
     const isDone = meeting.status === "done";

@@ -1,10 +1,8 @@
 import { oneOf } from "../../base/one-of.ts";
-import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
-import type { Rules } from "./rules.ts";
 
 export type RecapOptions = { audience?: string; lang?: "ar" | "en"; regenerate?: boolean };
 export type Recap =
@@ -20,19 +18,8 @@ export type Recap =
   | { ok: false; error: string };
 
 /** Has the server draft a mail about a meeting. */
-export function createRecap({
-  api,
-  rules,
-}: {
-  api: Pick<Api, "generation" | "draftRecap">;
-  rules: Pick<Rules, "combined">;
-}) {
-  return async (
-    store: Meetings,
-    record: MeetingRecord,
-    { audience, lang, regenerate }: RecapOptions,
-  ): Promise<Recap> => {
-    if (rules.combined(store, record)) return { ok: false, error: "consent_required" };
+export function createRecap({ api }: { api: Pick<Api, "generation" | "draftRecap"> }) {
+  return async (record: MeetingRecord, { audience, lang, regenerate }: RecapOptions): Promise<Recap> => {
     const body = {
       ...(audience && { audience }),
       ...(lang && { lang }),

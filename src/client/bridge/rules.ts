@@ -6,6 +6,7 @@ import type { Me } from "../api/account-shapes.ts";
 import { combine, type MeetingGate, meetingGate } from "../mapping/consent-gates.ts";
 import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
 import { filing } from "../mapping/to-server.ts";
+import { byServerId } from "./find-meeting.ts";
 
 type RulesDeps = {
   /** Null while nobody is signed in. */
@@ -41,8 +42,18 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     return meetingGate(isFiled ? { context } : filing(record, me), me);
   }
 
-  function combined(store: Meetings, record: MeetingRecord): GateVerdict | undefined {
-    return combine(store.localGate(record), serverGate(record));
+  /**
+   * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may
+   * have opened it for this one meeting, except where its company keeps it closed for everyone.
+   */
+  function held(
+    store: Meetings,
+    record: MeetingRecord,
+    local = store.localGate(record),
+  ): GateVerdict | undefined {
+    const server = serverGate(record);
+    const verdict = combine(local, server);
+    return record.server?.override && (server.gate === "open" || server.overridable) ? undefined : verdict;
   }
 
   /** A guest without a free meeting: this one stays here until somebody signs in. */
@@ -56,21 +67,27 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
 
   return {
     isForeign,
-    serverGate,
-    combined,
+    held,
     blocked,
+    /** Asked before each call that carries words or sound of one of the server's meetings. */
+    mayLeave(store: Meetings, serverId: string): boolean {
+      const record = byServerId(store, serverId);
+      // What another device recorded has no words from here.
+      return !record || (!isForeign(record) && !held(store, record));
+    },
     /** Whose a change of the meeting is. */
     accountOf: (record: MeetingRecord): { user?: string | undefined } =>
       getMe() && !isForeign(record) ? ownerOf(getMe()) : { user: record.server?.user },
     /** The meeting's id on the server, where it is the signed-in account's. */
     serverId: (record: MeetingRecord) => (isForeign(record) ? undefined : record.server?.id),
+    /** While a meeting records, its text also waits where its organisation isn't settled and one of them says no. */
     sendable: (store: Meetings, record: MeetingRecord): boolean =>
       getMe() !== null &&
       !isForeign(record) &&
       !blocked(record) &&
       !store.isGone(record) &&
       store.localLiveAllowed(record) &&
-      serverGate(record).gate === "open",
+      !held(store, record),
     signinNeeded(record: MeetingRecord, reason?: string): void {
       refused.add(record.id);
       log("signin-required", { id: record.id });

@@ -74,7 +74,7 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
         // Its text may have been taken away while it was on its way: then it goes again, without.
         if (piece.gen === gen) markAcked(record, seq, status === "error");
         else pump(store, record);
-        if (last.rev) record.server = { ...record.server, rev: last.rev };
+        if (Number.isFinite(last.rev)) record.server = { ...record.server, rev: last.rev! };
       }
     } catch (error) {
       if (isPassing(error)) {

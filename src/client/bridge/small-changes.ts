@@ -72,6 +72,8 @@ export type SmallChanges = ReturnType<typeof createSmallChanges>;
 /** Sends small changes at once, or keeps them until the server can be reached. They arrive in the order they were made. */
 export function createSmallChanges({ api, getMe, clock, log, file }: SmallChangesDeps) {
   const inTurn = createTurns();
+  /** Changes of this run whose first try is still to come: a replay leaves them to it. */
+  const own = new Set<string>();
 
   function rows(): ChangeRow[] {
     const saved = readJson(file);
@@ -88,13 +90,6 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
     }
   }
 
-  function keep(row: ChangeRow): ChangeResult {
-    const failed = write([...rows(), row]);
-    if (!failed) return { ok: false, queued: true };
-    log("outbox-write-failed", failed);
-    return { ok: false, error: "internal" };
-  }
-
   /** A row that this version doesn't know counts as sent. */
   async function send(row: ChangeRow): Promise<unknown> {
     if (!Object.hasOwn(CALLS, row.op)) return undefined;
@@ -103,18 +98,38 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
 
   const isOurs = ({ user }: ChangeRow) => !user || user === getMe()?.user.id;
 
-  async function change(row: ChangeRow): Promise<ChangeResult> {
+  /** `isKept`: the row stands in the file, and stays there until the server has spoken. */
+  async function change(row: ChangeRow, isKept: boolean): Promise<ChangeResult> {
+    const later: ChangeResult = isKept ? { ok: false, queued: true } : { ok: false, error: "internal" };
     // The meeting would come back with its account.
-    if (row.op === "remove" && !isOurs(row)) return keep(row);
+    if (row.op === "remove" && !isOurs(row)) return later;
     // What was done to this meeting earlier must not arrive later and undo this.
-    const isBehind = () => rows().some(({ mid }) => mid === row.mid);
+    const isBehind = () => {
+      const waiting = rows();
+      const at = indexOf(waiting, row);
+      return waiting.some(({ mid }, i) => mid === row.mid && (at < 0 || i < at));
+    };
     if (isBehind()) await flush();
-    if (isBehind()) return keep(row);
+    if (isBehind()) return later;
+    let result: ChangeResult;
     try {
-      return { ok: true, item: await thisSession(api)(() => send(row)) };
+      result = { ok: true, item: await thisSession(api)(() => send(row)) };
     } catch (error) {
-      return mayGoLater(row, error) ? keep(row) : { ok: false, error: codeOf(error) };
+      if (mayGoLater(row, error)) return later;
+      result = { ok: false, error: codeOf(error) };
     }
+    if (isKept) take(row);
+    return result;
+  }
+
+  /** Takes a row out of the file. Answers how many are left, or why it couldn't be written. */
+  function take(row: ChangeRow): { left: number } | { code: string } {
+    const before = rows();
+    const at = indexOf(before, row);
+    const rest = at < 0 ? before : before.toSpliced(at, 1);
+    const failed = write(rest);
+    if (failed) log("outbox-write-failed", failed);
+    return failed ?? { left: rest.length };
   }
 
   async function replay(): Promise<Replay> {
@@ -122,7 +137,7 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
     const counts = { sent: 0, dropped: 0 };
     for (;;) {
       const waiting = rows();
-      const row = waiting.find(isOurs);
+      const row = waiting.find((one) => isOurs(one) && !own.has(JSON.stringify(one)));
       if (!row || !getMe()) return { ...counts, left: waiting.length };
       try {
         await inSession(() => send(row));
@@ -136,24 +151,34 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
         log("outbox-drop", { op: row.op, code });
         counts.dropped++;
       }
-      const rest = without(rows(), row);
-      const failed = write(rest);
-      if (failed) {
-        log("outbox-write-failed", failed);
-        return { ...counts, left: rest.length + 1 };
-      }
+      if ("code" in take(row)) return { ...counts, left: rows().length };
     }
   }
   const flush = singleFlight(replay, (running) => running!);
 
   return {
-    act: <Op extends keyof Changes>(
+    /** It is written down first: a line that swallows everything would keep it in memory for half a minute. */
+    async act<Op extends keyof Changes>(
       op: Op,
       meeting: ChangedMeeting,
       args: Changes[Op],
-    ): Promise<ChangeResult> => {
-      const row = { op, ...meeting, args, at: clock.now() } as ChangeRow;
-      return inTurn(() => change(row));
+      /** What must be over before the server may hear of it. */
+      after?: Promise<unknown>,
+    ): Promise<ChangeResult> {
+      const waiting = rows();
+      // No two rows are alike, so each can be found by what it is.
+      const at = Math.max(clock.now(), ...waiting.map((row) => row.at + 1));
+      const row = { op, ...meeting, args, at } as ChangeRow;
+      const text = JSON.stringify(row);
+      own.add(text);
+      const failed = write([...waiting, row]);
+      if (failed) log("outbox-write-failed", failed);
+      if (after) await after;
+      try {
+        return await inTurn(() => change(row, !failed));
+      } finally {
+        own.delete(text);
+      }
     },
     flush,
     rows,
@@ -168,9 +193,8 @@ function mayGoLater({ op }: ChangeRow, error: unknown): boolean {
   return isPassing(error) || code === "session_changed" || isDeletion;
 }
 
-/** Found by what it is, not as the first: the outbox may have been emptied and filled anew meanwhile. */
-function without(rows: ChangeRow[], sent: ChangeRow): ChangeRow[] {
-  const text = JSON.stringify(sent);
-  const at = rows.findIndex((row) => JSON.stringify(row) === text);
-  return at < 0 ? rows : rows.toSpliced(at, 1);
+/** Found by what it is, not by its place: the outbox may have been emptied and filled anew meanwhile. */
+function indexOf(rows: ChangeRow[], wanted: ChangeRow): number {
+  const text = JSON.stringify(wanted);
+  return rows.findIndex((row) => JSON.stringify(row) === text);
 }

@@ -20,7 +20,7 @@ export type ApplyWeave = (
 type TopicGraphDeps = {
   api: Pick<Api, "generation" | "weaveMeeting">;
   log: LogEvent;
-  rules: Pick<Rules, "combined" | "serverId">;
+  rules: Pick<Rules, "held" | "serverId">;
   /** Absent: only whole minutes are taken over. */
   applyWeave?: ApplyWeave | undefined;
 };
@@ -30,7 +30,7 @@ export type TopicGraph = ReturnType<typeof createTopicGraph>;
 /** Asks the server how a meeting's topics, decisions and people hang together. */
 export function createTopicGraph({ api, log, rules, applyWeave }: TopicGraphDeps) {
   const isOpen = (store: Meetings, record: MeetingRecord) =>
-    Boolean(rules.serverId(record)) && !rules.combined(store, record);
+    Boolean(rules.serverId(record)) && !rules.held(store, record);
 
   /** Answers whether the server did; the caller saves. */
   async function weave(store: Meetings, record: MeetingRecord): Promise<boolean> {

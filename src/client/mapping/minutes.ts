@@ -18,25 +18,37 @@ export function createMinutesMapping() {
       if (!isRecord(meeting)) return record;
       const given: Record<string, unknown> = meeting;
       note(given);
-      if ("summary" in given) record.summary = summaryOf(given.summary);
+      applyLink(record, given);
+      const summary = summaryOf(given.summary);
+      // The server has removed its copy, or could write nothing this time: the minutes stay, and should the meeting
+      // go there again, all of it must.
+      if ("summary" in given && !summary && record.summary) {
+        record.server = { ...record.server, acked: [] };
+        if (typeof given.error === "string" && given.error) record.error = given.error;
+        return record;
+      }
+      if ("summary" in given) record.summary = summary;
       if (record.summary?.title && isDefaultTitle(record.title)) record.title = record.summary.title;
       if (isRecord(given.todo)) record.todo = { ...given.todo } as Record<string, boolean>;
       applyCard(record, given, ids);
       applySpeakers(record, given);
       applyOutcome(record, given);
       record.lang = lang(given.lang) || record.lang;
-      record.server = {
-        ...record.server,
-        ...(given.id ? { id: String(given.id) } : {}),
-        ...(given.status ? { status: String(given.status) } : {}),
-        rev: atLeast0(given.rev),
-      };
       return record;
     },
   };
 }
 
 export type MinutesMapping = ReturnType<typeof createMinutesMapping>;
+
+function applyLink(record: MeetingRecord, { id, status, rev }: Record<string, unknown>): void {
+  record.server = {
+    ...record.server,
+    ...(id ? { id: String(id) } : {}),
+    ...(status ? { status: String(status) } : {}),
+    rev: atLeast0(rev),
+  };
+}
 
 function applySpeakers(record: MeetingRecord, given: Record<string, unknown>): void {
   const speakers = speakersOf(given);

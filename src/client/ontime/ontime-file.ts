@@ -5,6 +5,7 @@ import type { Clock } from "../../base/clock.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent, LogFields, LogLevel } from "../../base/log.ts";
 import type { Commitment } from "../api/commitment-shapes.ts";
+import { ACCOUNT_HASH } from "../stores/account-hash.ts";
 import { clean, isId } from "./commitment.ts";
 import type { OwedWrite } from "./owed-writes.ts";
 import { configOf, type PersonSettings, type RemindersConfig, settingsOf } from "./reminder-rules.ts";
@@ -14,6 +15,8 @@ export type Diag = (event: string, fields: LogFields, level: LogLevel) => void;
 
 type OnTimeFile = {
   v: 1;
+  /** The hash of the account whose tasks these are; absent until it is known. */
+  account?: string | undefined;
   /** The list's revision. */
   rev: number;
   cfg: RemindersConfig;
@@ -38,8 +41,9 @@ export function readOnTime(file: string, clock: Pick<Clock, "now">, diag: Diag):
     return {};
   }
   if (!isRecord(saved)) return {};
-  const { items, queue, cfg, settings, rev } = saved;
+  const { account, items, queue, cfg, settings, rev } = saved;
   return {
+    ...(typeof account === "string" && ACCOUNT_HASH.test(account) && { account }),
     items: Array.isArray(items) ? items.flatMap((item) => clean(item) ?? []) : [],
     queue: Array.isArray(queue) ? queue.filter(isOwedWrite).slice(0, MAX_QUEUE) : [],
     ...(cfg !== undefined && { cfg: configOf({ reminders: cfg }) }),

@@ -46,12 +46,13 @@ export type Refreshed = { enabled: false } | { enabled: true; count: number };
 
 /**
  * This computer's copy of the account's tasks with a time, and the changes it still owes the server. A change shows
- * at once and goes out in order. The store is tied to its account by being emptied at each sign-out.
+ * at once and goes out in order. The store is its account's alone: a sign-out, or somebody else, empties it.
  */
 export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps) {
   /** Nobody was signed in: what a run left that was stopped while signing out is nobody's, and not the next one's. */
   const isLeftOver = !api.signedIn;
   let isLoaded = false;
+  let account: string | undefined;
   let config = DEFAULT_CFG;
   /** Undefined until known; false for a server from before On Time. */
   let supported: boolean | undefined;
@@ -89,6 +90,7 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
     isLoaded = true;
     if (isLeftOver) return;
     const saved = readOnTime(file, clock, diag);
+    account = saved.account;
     for (const item of saved.items ?? []) items.set(item);
     owed.restore(saved.queue ?? []);
     config = saved.cfg ?? config;
@@ -98,7 +100,7 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
 
   function save(): void {
     const content = { items: items.all(), queue: [...owed.all()], settings: settings.confirmed() };
-    writeOnTime(file, { v: 1, rev, cfg: config, ...content }, log);
+    writeOnTime(file, { v: 1, account, rev, cfg: config, ...content }, log);
   }
 
   function owe(write: Write): void {
@@ -134,6 +136,16 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
     changed();
     owed.flushSoon();
     return { enabled: true, count: items.all().length };
+  }
+
+  function clear(): void {
+    load();
+    account = undefined;
+    items.clear();
+    owed.clear();
+    settings.clear();
+    supported = undefined;
+    changed();
   }
 
   function act(
@@ -268,13 +280,19 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
       return () => listeners.delete(listener);
     },
     /** Signed out: nothing of the account stays, and nothing it owed goes out under the next one. */
-    clear(): void {
+    clear,
+    /** The hash of the account whose tasks are held, where it is known. */
+    account(): string | undefined {
       load();
-      items.clear();
-      owed.clear();
-      settings.clear();
-      supported = undefined;
-      changed();
+      return account;
+    },
+    /** The account that is signed in. Another one's tasks go; `before` is a guest who has become this account. */
+    belongTo(next: string, before?: string): void {
+      load();
+      if (account === next) return;
+      if (account !== undefined && account !== before) clear();
+      account = next;
+      save();
     },
     stop: owed.stop,
   };

@@ -123,6 +123,6 @@ export function createOwedWrites({ clock, log, send, refused, save, settled }: O
 
 function isPassing(error: unknown): boolean {
   const { code, status } = (error ?? { status: 0 }) as { code?: unknown; status?: unknown };
-  if (["network", "timeout", "aborted"].includes(code as string)) return true;
+  if (["network", "timeout", "aborted", "upgrade_required"].includes(code as string)) return true;
   return status === 0 || status === 408 || status === 429 || (typeof status === "number" && status >= 500);
 }

@@ -9,6 +9,8 @@ import { OAuthError } from "./oauth-error.ts";
 
 /** How long the browser has to come back. */
 const BROWSER_MS = 5 * 60_000;
+/** How long Google has to answer for the code. */
+const TOKEN_MS = 30_000;
 
 const GOOGLE = {
   authorize: "https://accounts.google.com/o/oauth2/v2/auth",
@@ -94,16 +96,23 @@ export function createOAuth({ openAddress, fetch, clock, clientSecret, google = 
 
   async function idTokenFor(form: URLSearchParams, signal: AbortSignal | undefined): Promise<string> {
     let answer: unknown;
+    const line = new AbortController();
+    const cut = () => line.abort();
+    signal?.addEventListener("abort", cut, { once: true });
+    const timer = clock.setTimeout(cut, TOKEN_MS);
     try {
       const response = await fetch(google.token, {
         method: "POST",
         headers: { "Content-Type": "application/x-www-form-urlencoded", Accept: "application/json" },
         body: form.toString(),
-        signal: signal ?? null,
+        signal: line.signal,
       });
       answer = response.status === 200 && (await response.json());
     } catch {
       throw new OAuthError(signal?.aborted ? "aborted" : "exchange_failed");
+    } finally {
+      clock.clearTimeout(timer);
+      signal?.removeEventListener("abort", cut);
     }
     const idToken = isRecord(answer) && answer.id_token;
     if (typeof idToken !== "string" || !idToken) throw new OAuthError("exchange_failed");

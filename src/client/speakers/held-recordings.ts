@@ -45,7 +45,8 @@ function adopt({ aac, m4a }: ReturnType<typeof filesOf>, changedAt: number): voi
 }
 
 function fileOf(id: string, file: string): HeldRecording | undefined {
-  const stat = attempt(() => statSync(file));
+  // Most meetings have none: an error for each would cost more than all else here.
+  const stat = attempt(() => statSync(file, { throwIfNoEntry: false }));
   return stat && { id, file, bytes: stat.size, changedAt: stat.mtimeMs };
 }
 

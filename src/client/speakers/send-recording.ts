@@ -89,6 +89,7 @@ export function createSending(deps: SendingDeps) {
     } catch (error) {
       const failure = judgeUploadFailure(error);
       if (failure.kind === "signedOut") return "signedOut";
+      if (failure.kind === "held") return deps.gate(meeting) === "closed" ? drop("gate") : "kept";
       if (failure.kind === "drop") return drop(failure.code);
       if (failure.kind === "refused") {
         const count = (refusals.get(id) ?? 0) + 1;

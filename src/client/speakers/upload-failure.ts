@@ -4,6 +4,7 @@ import { ApiError } from "../api/api-error.ts";
 type UploadFailure =
   | { kind: "drop"; code: string }
   | { kind: "signedOut" }
+  | { kind: "held" }
   /** `waitMs` where the server or the meeting says how long. */
   | { kind: "retry"; code: string; waitMs?: number }
   /** Nobody knows why: only so often. */
@@ -20,6 +21,8 @@ export function judgeUploadFailure(error: unknown): UploadFailure {
   if (["network", "timeout", "aborted"].includes(code)) return { kind: "retry", code };
   // Another account's recordings are as little this one's business as nobody's.
   if (status === 401 || code === "unauthorized" || code === "session_changed") return { kind: "signedOut" };
+  // Kept back on this side: whether for good is the gate's to say.
+  if (code === "consent_required" && status === 0) return { kind: "held" };
   if (code === "consent_required" && status === 403) return { kind: "drop", code: "consent" };
   if (FINAL[status]) return { kind: "drop", code: FINAL[status] };
   if (status === 409)
@@ -32,6 +35,8 @@ export function judgeUploadFailure(error: unknown): UploadFailure {
     const seconds = Number(details.retryAfterS ?? 5) || 5;
     return { kind: "retry", code: "rate_limited", waitMs: Math.min(600, Math.max(1, seconds)) * 1000 };
   }
+  // The next version sends it.
+  if (code === "upgrade_required") return { kind: "retry", code };
   if (status === 408 || status >= 500) return { kind: "retry", code: "server" };
   return { kind: "refused", code: "refused" };
 }

@@ -2,7 +2,7 @@ import { isRecord } from "../../base/is-record.ts";
 
 /**
  * What a failed card answer means:
- * - offline: no connection, or no session just now; the answer waits as long as it takes
+ * - offline: no connection, no session or no version that the server takes just now; the answer waits as long as it takes
  * - gone: the card is no longer there, so nothing is owed
  * - retry: a passing fault
  * - refused: the server said no
@@ -15,7 +15,10 @@ type CardFailure =
 
 export function cardFailure(error: unknown): CardFailure {
   const { code, status, details } = (isRecord(error) ? error : {}) as Record<string, unknown>;
-  if (["network", "offline", "aborted", "unauthorized"].includes(code as string) || status === 401)
+  if (
+    ["network", "offline", "aborted", "unauthorized", "upgrade_required"].includes(code as string) ||
+    status === 401
+  )
     return { kind: "offline" };
   if (status === 404 || status === 410) return { kind: "gone" };
   if (code === "timeout") return { kind: "retry", code };

@@ -109,7 +109,8 @@ test("a followed meeting moves on by polls while streams don't get through", asy
   const stream = "GET /v1/meetings/m/events";
   assert.deepEqual(server.routes(), [stream, stream, stream, "GET /v1/meetings/m/live", stream]);
   assert.deepEqual(server.seen[3]!.query, { wait: "20", rev: "5" });
-  assert.deepEqual(waits.slice(0, 3), [1000, 2000, 4000]);
+  const retries = waits.filter((ms) => ms < 60_000);
+  assert.deepEqual(retries.slice(0, 3), [1000, 2000, 4000]);
 });
 
 test("a refused stream ends for good", async (t) => {
@@ -127,14 +128,18 @@ test("a refused stream ends for good", async (t) => {
   }
 });
 
-test("a line that died in silence is replaced", async (t) => {
-  const { events, server, ofStream } = await testEvents(t, (_, response) => {
-    response.writeHead(200).write(": here\n\n");
-  });
-  const watch = events.watchUser({});
-  t.after(watch.stop);
-  while (server.seen.length < 2) await new Promise((later) => setTimeout(later, 20));
-  assert.deepEqual(ofStream()[0], { ev: "sse-ended", got: false });
+test("a line that died in silence is replaced, whether or not it was ever open", async (t) => {
+  const cases: [Script, object][] = [
+    [(_, response) => void response.writeHead(200).write(": here\n\n"), { ev: "sse-ended", got: false }],
+    [() => undefined, { ev: "sse-failed", code: "aborted", status: 0 }],
+  ];
+  for (const [script, ended] of cases) {
+    const { events, server, ofStream } = await testEvents(t, script);
+    const watch = events.watchUser({});
+    t.after(watch.stop);
+    while (server.seen.length < 2) await new Promise((later) => setTimeout(later, 20));
+    assert.deepEqual(ofStream()[0], ended);
+  }
 });
 
 test("stopping ends a watch at once, whatever it waits for", async (t) => {

@@ -13,7 +13,7 @@ const FALLBACK_AFTER = 3;
 /** A stream that ends after it brought news is normal: the server closes it when the token runs out. */
 const RECONNECT_MS = 200;
 
-/** The server says something every 25 seconds. A line quiet for longer died, as it does while a computer sleeps. */
+/** The server says something every 25 seconds. A line quiet for longer died, as it does while a computer sleeps; so did one that is never opened. */
 const DEAD_MS = 60_000;
 
 export type StreamDeps = { api: Pick<Api, "stream">; clock: Clock; log: LogEvent; random?: () => number };
@@ -49,15 +49,6 @@ export function keepStream({ api, clock, log, random }: StreamDeps, kept: KeptSt
   let lastEventId = kept.lastEventId ?? "";
 
   async function readOnce(): Promise<boolean> {
-    const body = await untilStopped(api.stream(kept.path, { lastEventId, signal }), signal);
-    connected = true;
-    attempt(() => kept.onOpen?.());
-    let got = false;
-    const parser = createParser((event) => {
-      got = true;
-      if (event.id) lastEventId = event.id;
-      attempt(() => kept.onEvent(event));
-    });
     const line = new AbortController();
     const cut = () => line.abort();
     signal.addEventListener("abort", cut, { once: true });
@@ -66,8 +57,18 @@ export function keepStream({ api, clock, log, random }: StreamDeps, kept: KeptSt
       clock.clearTimeout(timer);
       timer = clock.setTimeout(cut, DEAD_MS);
     };
+    let got = false;
+    const parser = createParser((event) => {
+      got = true;
+      if (event.id) lastEventId = event.id;
+      attempt(() => kept.onEvent(event));
+    });
     expectMore();
     try {
+      const opening = api.stream(kept.path, { lastEventId, signal: line.signal });
+      const body = await untilStopped(opening, line.signal);
+      connected = true;
+      attempt(() => kept.onOpen?.());
       for await (const text of chunks(body, line.signal)) {
         expectMore();
         parser.push(text);

@@ -83,6 +83,7 @@ test("one question at a time, and only when the meeting is over", () => {
     [{ status: "recording" }, ""],
   ];
   for (const [change, words] of cases) assert.equal(read(ownersQuestion(meeting(change))), words);
+  assert.doesNotMatch(ownersQuestion(meeting({ context: filed, pending: "cloud" }), true), /audio/);
   assert.equal(read(summaryPart(meeting({ context: filed }))), "Nothing to summarize.");
   assert.equal(read(summaryPart(meeting({ context: filed, pending: "cloud" }))), "", "it is still to come");
 });

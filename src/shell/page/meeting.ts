@@ -19,6 +19,7 @@ const patchBody = createPatch($("body"));
 const title = $("title");
 
 let shown: MeetingRecord | null = null;
+let hasAccount = false;
 /** The link question that the owner opened by hand. */
 let linksOpenedBy: number | null = null;
 let foldTimer: number | undefined;
@@ -39,7 +40,7 @@ function render(meeting: MeetingRecord): void {
   shown = meeting;
   drawStatus(meeting);
   patchProperties(properties(meeting));
-  setHtml($("banner"), ownersQuestion(meeting));
+  setHtml($("banner"), ownersQuestion(meeting, hasAccount));
   if (title.textContent !== meeting.title && (isNew || !isTyping)) title.textContent = meeting.title;
   $("page").dir =
     meeting.lang === "ar" || meeting.lang === "en"
@@ -176,6 +177,9 @@ title.addEventListener("blur", () => {
 
 api.on("meeting", render);
 api.on("ctx", showWhy);
+api.on("account", (isOn) => {
+  hasAccount = isOn;
+});
 api.on("obsidian", (installed) => {
   $("obsidian").hidden = !installed;
 });

@@ -66,7 +66,7 @@ function isUnfiled(context: MeetingRecord["context"]): boolean {
 }
 
 /** The one question that only the owner can answer: where the meeting belongs, or where its text may go. */
-export function ownersQuestion(meeting: MeetingRecord): string {
+export function ownersQuestion(meeting: MeetingRecord, hasAccount = false): string {
   const { context, pending, status } = meeting;
   if (isAtWork(status)) return "";
   const anyway = button("Generate anyway", "generate");
@@ -79,8 +79,10 @@ export function ownersQuestion(meeting: MeetingRecord): string {
   const org = context?.org ?? "";
   if (pending === "cloud") {
     const name = ORGS.find(([key]) => key === org)?.[1] ?? context?.orgName ?? org;
+    // The maker's server also hears what this computer can't read, and tells the voices apart.
+    const audio = hasAccount ? "" : " The audio never leaves this Mac.";
     return ask(
-      `<b>Allow cloud summarisation for ${esc(name)} meetings?</b>${button("Yes", "cloud", { org, allow: "1" })}${button("No, keep local", "cloud", { org })}<span>Asked once. The audio never leaves this Mac.</span>`,
+      `<b>Allow cloud summarisation for ${esc(name)} meetings?</b>${button("Yes", "cloud", { org, allow: "1" })}${button("No, keep local", "cloud", { org })}<span>Asked once.${audio}</span>`,
     );
   }
   if (pending === "local")

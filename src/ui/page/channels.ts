@@ -6,6 +6,7 @@ export type ToPages = {
   meeting: [meeting: MeetingRecord];
   ctx: [context: PageContext];
   obsidian: [installed: boolean];
+  account: [isOn: boolean];
   view: [view: OverlayView];
   "cd:show": [countdown: CountdownInfo];
   "cd:tick": [secondsLeft: number];

@@ -6,6 +6,7 @@ import { ended } from "../../../meetings/testing/ended.ts";
 import { pipeline, sound, testStore } from "../../../meetings/testing/test-store.ts";
 import type { MeetingRecord } from "../../../record/index.ts";
 import { createLanguageRules, createSpeechHooks, LiveStt } from "../../../speech/index.ts";
+import { createAccountRecord } from "../../account-record.ts";
 import type { Me } from "../../api/account-shapes.ts";
 import type { ApiOptions } from "../../api/create-api.ts";
 import type { Meeting } from "../../api/meeting-shapes.ts";
@@ -77,21 +78,33 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
   });
   const { store, clock } = made;
   if (options.isDeaf) store.setEngineWait(() => true);
-  const account = { me: options.me ?? null };
   const events: string[] = [];
   const { api, tokens, signIn } = computer(server, {
     ...(options.tokens && { tokens: options.tokens }),
     device: { id: `device of ${home}`, name: "Kavo on Mac", platform: "macos" },
-    onSignedOut() {
-      account.me = null;
-    },
+    mayLeave: (meetingId) => bridge.mayLeave(store, meetingId),
+    onSignedOut: () => record.set(null),
   });
+  const record = createAccountRecord({
+    api,
+    store,
+    clock,
+    file: join(home, "server-answers.json"),
+    sessionOf: () => undefined,
+  });
+  /** `me` can be put in place by hand, as a run does that has just read it. */
+  const account = {
+    get me() {
+      return record.get();
+    },
+    set me(me) {
+      record.set(me);
+    },
+  };
+  account.me = options.me ?? null;
   const bridge = createBridge({
     api,
-    getMe: () => account.me,
-    setMe(me) {
-      account.me = me;
-    },
+    account: record,
     log: (ev, fields) => events.push(fields?.code ? `${ev} ${fields.code}` : ev),
     clock,
     outboxFile: options.outboxFile ?? join(home, "server-outbox.json"),

@@ -1,0 +1,112 @@
+import type { Clock } from "../base/clock.ts";
+import type { Meetings } from "../meetings/index.ts";
+import type { ConsentVia } from "./api/account-endpoints.ts";
+import type { Me, Organisation } from "./api/account-shapes.ts";
+import type { Api } from "./api/api.ts";
+import { thisSession } from "./api/this-session.ts";
+import { orgBySlug, withConsent } from "./mapping/consent-gates.ts";
+import { accountHash } from "./stores/account-hash.ts";
+import { createOwedAnswers, type OwedAnswer } from "./stores/owed-answers.ts";
+
+type AccountRecordDeps = {
+  api: Pick<Api, "generation" | "getMe">;
+  /** This computer's own gate follows the account's answers. */
+  store: Pick<Meetings, "cloudAnswers">;
+  clock: Pick<Clock, "now">;
+  /** Where answers wait that the server has not heard. */
+  file: string;
+  /** The hash of the account whose session this is, where it is known before its record was read. */
+  sessionOf(): string | undefined;
+};
+
+export type AccountRecord = ReturnType<typeof createAccountRecord>;
+
+/**
+ * The run's one copy of the account's record. What the person has answered here, and the server has not heard yet, is
+ * laid over each one that is read: a no holds, whatever an older record says.
+ */
+export function createAccountRecord({ api, store, clock, file, sessionOf }: AccountRecordDeps) {
+  const owed = createOwedAnswers(file);
+  /** In memory they count also where the file can't be written. */
+  let rows = owed.read();
+  let me: Me | null = null;
+  /** Answers that the server took in this run: a record that was asked for before may not have them. */
+  const taken: OwedAnswer[] = [];
+
+  const ownerNow = () => (me ? accountHash(me.user.id) : (sessionOf() ?? null));
+  const ours = () => rows.filter(({ account }) => account === ownerNow());
+
+  function keep(next: OwedAnswer[]): void {
+    if (next.length === rows.length && next.every((row, i) => row === rows[i])) return;
+    rows = next;
+    owed.write(rows);
+  }
+
+  function set(next: Me | null, late: readonly OwedAnswer[] = []): void {
+    me = next;
+    if (next) {
+      pass(null, next);
+      keep(rows.filter((row) => !ours().includes(row) || !isOverruled(row, next)));
+      me = [...late, ...ours()].reduce((record, { org, allow }) => withConsent(record, org, allow), next);
+    }
+    const said = me ? me.organisations.map(({ slug, consent }) => ({ org: slug, allow: consent })) : ours();
+    store.cloudAnswers = Object.fromEntries(
+      said.flatMap(({ org, allow }) => (typeof allow === "boolean" ? [[org, allow]] : [])),
+    );
+  }
+
+  /** Gives the answers of a guest, or of nobody yet, to an account. Its own ones count more. */
+  function pass(from: string | null, next: Me): void {
+    const account = accountHash(next.user.id);
+    const own = rows.filter((row) => row.account === account).map(({ org }) => org);
+    keep(
+      rows.flatMap((row) => {
+        if (row.account !== from) return [row];
+        const { over: _, ...answer } = row;
+        return own.includes(row.org) ? [] : [{ ...answer, account }];
+      }),
+    );
+  }
+
+  return {
+    get: () => me,
+    set: (next: Me | null): void => set(next),
+    /** Reads it again. Fails as the call does, and then leaves it as it was. */
+    async read(): Promise<Me> {
+      const known = taken.length;
+      const read = await thisSession(api)(api.getMe);
+      set(read, taken.slice(known));
+      return me!;
+    },
+    /** The person's answer: it counts from now on, and is owed to the server. */
+    answer(org: string, allow: boolean, via?: ConsentVia): void {
+      const known = orgBySlug(me, org);
+      if (me && !known) return;
+      const account = ownerNow();
+      const others = rows.filter((row) => row.account !== account || row.org !== org);
+      const over = allow && known?.consent === false && { over: true as const };
+      keep([...others, { account, org, allow, ...over, ...(via && { via }), at: clock.now() }]);
+      set(me);
+    },
+    /** What the signed-in account's server has not heard. */
+    owed: (): readonly OwedAnswer[] => (me ? ours() : []),
+    /** The server has spoken on an answer: `organisation` as it stands there now, or nothing where it refused. */
+    settle(row: OwedAnswer, organisation?: Organisation): void {
+      keep(rows.filter((other) => other !== row));
+      if (!me) return;
+      if (organisation) taken.push(row);
+      const merge = (one: Organisation) => (one.id === organisation?.id ? { ...one, ...organisation } : one);
+      set(
+        organisation
+          ? { ...me, organisations: me.organisations.map(merge) }
+          : withConsent(me, row.org, false),
+      );
+    },
+    /** A guest has become this account. */
+    join: (guestId: string, next: Me): void => pass(accountHash(guestId), next),
+  };
+}
+
+/** Another device's no came later than a yes that didn't know of it. */
+const isOverruled = ({ org, allow, over }: OwedAnswer, next: Me) =>
+  allow && !over && orgBySlug(next, org)?.consent === false;

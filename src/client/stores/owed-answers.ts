@@ -1,0 +1,33 @@
+import { isRecord } from "../../base/is-record.ts";
+import { oneOf } from "../../base/one-of.ts";
+import { CONSENT_VIA, type ConsentVia } from "../api/account-endpoints.ts";
+import { ACCOUNT_HASH } from "./account-hash.ts";
+import { createRowFile, MAX_ROWS } from "./row-file.ts";
+
+/** Whether an organisation's meetings may go to the server, as long as the server has not heard the answer. */
+export type OwedAnswer = {
+  /** Null: nobody's yet. It goes with whoever the session turns out to be, or signs in next. */
+  account: string | null;
+  /** The organisation's short key. */
+  org: string;
+  allow: boolean;
+  /** This yes takes an earlier no back. */
+  over?: true;
+  /** Where it was given. */
+  via?: ConsentVia;
+  at: number;
+};
+
+function owedAnswer(given: unknown): OwedAnswer | undefined {
+  if (!isRecord(given)) return undefined;
+  const { account, org, allow, at } = given as OwedAnswer;
+  const isOwned = account === null || ACCOUNT_HASH.test(String(account));
+  if (!isOwned || typeof org !== "string" || typeof allow !== "boolean") return undefined;
+  const via = oneOf(CONSENT_VIA, given.via);
+  const over = given.over === true && { over: true as const };
+  return { account, org, allow, ...over, ...(via && { via }), at: Number.isFinite(at) ? at : 0 };
+}
+
+/** The newest rows are kept: an older answer counts less. */
+export const createOwedAnswers = (file: string) =>
+  createRowFile(file, owedAnswer, (rows) => rows.slice(-MAX_ROWS));
