@@ -25,3 +25,30 @@ const DIALOG_TEXT = {
 
 /** The words of the dialogs that ask for the microphone and the system's sound. */
 export const dialogText = (lang?: Language) => inLanguage(DIALOG_TEXT, lang);
+
+/** Where each permission stands, and what can be done about it. In English: the common table has the Arabic. */
+export const PERMISSION = {
+  mic: "Microphone",
+  model: "Speech package",
+  modelDesc:
+    "Turns speech into text on this computer. Downloads once (about 1.6 GB) in the background; you can record before it finishes.",
+  allow: "Allow",
+  open: "Open Settings",
+  restart: "Restart now",
+  download: "Download now",
+  asking: "Asking…",
+  allowed: "Allowed ✓",
+  off: "Not allowed",
+  notYet: "Not allowed yet",
+  restartLine: "Allowed ✓ — restart Kavo to use it",
+  noNeed: "No permission needed ✓",
+  ready: "Ready ✓",
+  notStarted: "Not started",
+  paused: "Paused",
+  noSpace: "Needs disk space",
+  reinstall: "Reinstall",
+  broken: "Not starting",
+  checking: "Checking",
+  title: "Permissions",
+  sub: "What Kavo needs to record a meeting. You can fix anything here, any time.",
+} as const;

@@ -1,6 +1,7 @@
 import type { LanguageChoice } from "../../app/language.ts";
 import type { Organisation } from "../../client/api/account-shapes.ts";
 import type { EngineStatus } from "../../platform/engine-status.ts";
+import { TONE_MAX } from "../../words/writing.ts";
 import type { AccountView, DeleteAccountView } from "./account.ts";
 import type { OnTimeSettings } from "./on-time.ts";
 import type { AiView } from "./onboarding.ts";
@@ -45,8 +46,7 @@ export type BackfillView = {
   failed: number;
 };
 
-/** The longest description of a writing style, in UTF-16 units, as the server counts. */
-export const TONE_MAX = 1500;
+export { TONE_MAX };
 
 /** In the person's own words, how their texts are rewritten. */
 export type WritingView = {

@@ -1,0 +1,51 @@
+import { inLanguage } from "../../words/language.ts";
+import { INTRO } from "../../words/onboarding.ts";
+import { feedHtml, type Item } from "./follow-ups.ts";
+import { langOf, type Ui } from "./toolkit.ts";
+
+/** The window at work, as a picture: the first screens show its own pages with a sample meeting. */
+export function introArtHtml(step: "intro" | "ask" | "minutes", ui: Ui): string {
+  const lang = langOf(ui);
+  const isStill = ui.reduce === true;
+  const page = inertArt(step === "minutes" ? minutesPage(ui) : feedPage(step, ui));
+  return `<div class="istage i-${step}${isStill ? " still" : ""}" data-intro="${step}"${isStill ? ' data-still="1"' : ""} inert aria-hidden="true" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"><div class="iscale">${page}</div></div>`;
+}
+
+function introItems(ui: Ui): Record<"question" | "check" | "idea", Item> {
+  const words = inLanguage(INTRO, langOf(ui));
+  return {
+    question: {
+      id: "intro-q",
+      kind: "ask",
+      label: "Ask",
+      tag: "for_you",
+      lens: "finance",
+      text: words.question,
+    },
+    check: {
+      id: "intro-c",
+      kind: "check",
+      label: "Check",
+      tag: "everyone",
+      feedback: { verdict: "up" },
+      text: words.check,
+    },
+    idea: { id: "intro-i", kind: "better", label: "Advice", tag: "idea", lens: "product", text: words.idea },
+  };
+}
+
+function feedPage(step: "intro" | "ask", ui: Ui): string {
+  const { question, check, idea } = introItems(ui);
+  const items =
+    step === "intro" ? [question, idea] : [check, { ...question, asked: true, collapsed: true }, idea];
+  return `<ol class="feed tl">${feedHtml(items, "intro", ui)}</ol>`;
+}
+
+const minutesPage = (_ui: Ui): string => "";
+
+/** Takes away all by which the page finds and presses things: the screen behind holds the same ids. */
+const inertArt = (html: string): string =>
+  html
+    .replace(/ data-(a|p|item|card|scope|fold|f|keep)="/g, ' data-art-$1="')
+    .replace(/ id="/g, ' data-art-id="')
+    .replace(/ (tabindex="[^"]*"|role="status")/g, "");

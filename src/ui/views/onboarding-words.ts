@@ -1,0 +1,93 @@
+import type { Language } from "../../words/language.ts";
+import { OB_WORDS, type StepWords } from "../../words/onboarding.ts";
+import {
+  type CopyStep,
+  INTERESTS,
+  type OnboardingCopyEntry,
+  type OnboardingDraft,
+  type OnboardingWords,
+} from "../state/index.ts";
+import type { OnboardingStep } from "./onboarding-draft.ts";
+import { langOf, obj, type State, str, type Ui } from "./toolkit.ts";
+
+/**
+ * How a step's words appear:
+ * - still: whole, without motion
+ * - think: nothing has come yet
+ * - stream: the server's words so far, with a caret
+ * - sofar: the same on a step that was seen before, without one
+ * - reveal: the server's last words are there
+ * - type: the window's own words, typed out here
+ */
+export type CopyMode = "still" | "think" | "stream" | "sofar" | "reveal" | "type";
+
+/** What follows the words is held back meanwhile. */
+export const OB_WAITING: readonly CopyMode[] = ["think", "stream", "sofar"];
+
+/** The server's name for a step. */
+export const COPY_STEP = {
+  intro: "intro1",
+  ask: "intro2",
+  minutes: "intro3",
+  interests: "interests",
+  meet: "meet",
+  listen: "perm",
+} as const satisfies Record<OnboardingStep, CopyStep>;
+
+export type StepCopyView = {
+  mode: CopyMode;
+  words: StepWords;
+  entry: Partial<OnboardingCopyEntry>;
+  lang: Language;
+  /** The application's own words: the server is never asked for them. */
+  own: boolean;
+};
+
+export const builtinCopy = (step: string, lang: Language): StepWords =>
+  OB_WORDS[Object.hasOwn(OB_WORDS, step) ? (step as OnboardingStep) : "listen"][lang];
+
+const FIELDS = ["question", "helper", "placeholder", "cta", "skip", "hint", "eyebrow"] as const;
+
+/** The server may reword what a step shows, and add nothing to it. */
+export function mergeCopy(base: StepWords, given: OnboardingWords | null | undefined): StepWords {
+  const merged = { ...base };
+  const server = obj(given);
+  for (const field of FIELDS)
+    if (base[field] !== undefined && str(server[field]).trim()) merged[field] = str(server[field]);
+  if (base.labels) {
+    const labels = obj(server.labels);
+    merged.labels = { ...base.labels };
+    for (const key of INTERESTS) if (str(labels[key]).trim()) merged.labels[key] = str(labels[key]);
+  }
+  return merged;
+}
+
+export function obCopyView(
+  step: OnboardingStep,
+  state: State,
+  ui: Ui,
+  draft: Partial<OnboardingDraft>,
+): StepCopyView {
+  const lang = langOf(ui);
+  const base = builtinCopy(step, lang);
+  const marked = (marks: Record<string, boolean> | undefined) => obj(marks)[step] === true;
+  const isStill = ui.reduce === true;
+  const played = marked(draft.played);
+  if (step === "intro")
+    return { mode: isStill || played ? "still" : "type", words: base, entry: {}, lang, own: true };
+
+  const entry = obj(obj(obj(state.onboarding).copies)[`${COPY_STEP[step]}|${lang}`]);
+  const [fell, cut] = [marked(draft.fell), marked(draft.cut)];
+  const done = entry.status === "done" && !fell;
+  const failed = entry.status === "failed" || fell || (cut && !done);
+  const mode = (): CopyMode => {
+    if (isStill) return "still";
+    if (played) return done || failed || !entry.status ? "still" : "sofar";
+    if (cut) return "still";
+    if (done) return entry.streamed ? "reveal" : "type";
+    // Words that broke off are finished at once; where none came, the window types its own.
+    if (failed) return entry.streamed && !fell ? "still" : "type";
+    return entry.status === "streaming" ? "stream" : "think";
+  };
+  return { mode: mode(), words: done ? mergeCopy(base, entry.copy) : base, entry, lang, own: false };
+}

@@ -1,0 +1,120 @@
+import type { Language } from "../../words/language.ts";
+import { PERMISSION } from "../../words/permissions.ts";
+import { MIC_OFF, OS_DIFF, osKey, type SystemKey } from "../../words/system.ts";
+import { type IconName, icon } from "../icons.ts";
+import type { EngineView, PermKind, PermsView } from "../state/index.ts";
+import { engineHtml } from "./shared-pieces.ts";
+import {
+  langOf,
+  num,
+  obj,
+  pbtn,
+  rtlAttr,
+  type State,
+  say,
+  sayText,
+  splitSigns,
+  str,
+  txl,
+  type Ui,
+  type ViewAction,
+} from "./toolkit.ts";
+
+type RowKind = PermKind | "model";
+
+/** Where a permission stands, and the most direct thing that the system lets a person do about it. */
+export type PermRowView = {
+  chip: { text: string; ok: boolean } | null;
+  btn: { label: string; a: ViewAction; p?: { kind: PermKind }; busy: boolean } | null;
+};
+
+type Word = keyof typeof PERMISSION;
+type Decision = { chip?: Word; ok?: boolean; ask?: Word; does?: ViewAction };
+
+export function permRow(
+  kind: RowKind,
+  perms: Partial<PermsView>,
+  system: SystemKey,
+  lang: Language,
+  engine?: EngineView | null,
+): PermRowView {
+  if (kind === "model") return inWords(lang, ...modelRow(perms, engine));
+  const { chip, ok, ask, does } =
+    kind === "microphone" ? microphoneRow(perms, system) : screenRow(perms, system);
+  const row = inWords(lang, chip && PERMISSION[chip], ok);
+  if (does) return { ...row, btn: { label: txl(PERMISSION.restart, lang), a: does, busy: false } };
+  if (!ask) return row;
+  const busy = obj(perms.busy)[kind] === true;
+  const label = txl(PERMISSION[busy ? "asking" : ask], lang);
+  return { ...row, btn: { label, a: "perm:request", p: { kind }, busy } };
+}
+
+function inWords(lang: Language, text?: string, ok = false, canDownload = false): PermRowView {
+  const download = { label: txl(PERMISSION.download, lang), a: "engine:start", busy: false } as const;
+  return { chip: text ? { text: txl(text, lang), ok } : null, btn: canDownload ? download : null };
+}
+
+function microphoneRow({ microphone }: Partial<PermsView>, system: SystemKey): Decision {
+  if (microphone === "granted") return { chip: "allowed", ok: true };
+  if (MIC_OFF.includes(String(microphone))) return { chip: "off", ask: "open" };
+  // Windows never asks on behalf of a desktop application.
+  return { ask: system === "win" ? "open" : "allow" };
+}
+
+function screenRow({ screen, screenRestart }: Partial<PermsView>, system: SystemKey): Decision {
+  if (system === "win" || screen === "not-needed") return { chip: "noNeed", ok: true };
+  if (screen !== "granted") return { chip: "notYet", ask: "allow" };
+  return screenRestart === true
+    ? { chip: "restartLine", ok: true, does: "perm:restart" }
+    : { chip: "allowed", ok: true };
+}
+
+const MODEL: Readonly<Record<string, Word>> = {
+  ready: "ready",
+  idle: "notStarted",
+  retrying: "paused",
+  "no-space": "noSpace",
+  missing: "reinstall",
+  broken: "broken",
+};
+
+function modelRow(
+  { model }: Partial<PermsView>,
+  engine?: EngineView | null,
+): [text: string, ok: boolean, canDownload: boolean] {
+  const known = model ? obj(model) : { pct: 0, state: "ready", ...obj(engine), canStart: false };
+  const state = str(known.state) || "ready";
+  if (state === "downloading") return [`${Math.floor(num(known.pct))}%`, false, false];
+  const word = Object.hasOwn(MODEL, state) ? MODEL[state]! : "checking";
+  const canDownload = known.canStart === true && (state === "idle" || state === "retrying");
+  return [PERMISSION[word], state === "ready", canDownload];
+}
+
+export const permOs = (perms: Partial<PermsView>, ui: Ui): SystemKey =>
+  perms.os === "win" || perms.os === "mac" ? perms.os : osKey(ui.os);
+
+export function permRowsHtml(state: State, ui: Ui): string {
+  const perms = obj(state.perms);
+  const lang = langOf(ui);
+  const system = permOs(perms, ui);
+  const words = OS_DIFF[system];
+  const row = (kind: RowKind, glyph: IconName, name: string, description: string, more = "") => {
+    const { chip, btn } = permRow(kind, perms, system, lang, state.engine);
+    const controls = (chip ? chipHtml(chip, ui) : "") + (btn ? buttonHtml(btn) : "");
+    return `<li class="perm" data-perm="${kind}">${icon(glyph)}<b>${say(name, ui)}</b><div class="permctl" data-perm-ctl="${kind}">${controls}</div><p>${say(description, ui)}</p>${more}</li>`;
+  };
+  const rows = [
+    row("microphone", "microphone", PERMISSION.mic, words.micDesc),
+    row("screen", "speaker", words.soundName, words.soundDesc),
+    row("model", "sound", PERMISSION.model, PERMISSION.modelDesc, engineHtml(state.engine, null, lang)),
+  ];
+  return `<ul class="plist ra"${rtlAttr(lang)}>${rows.join("")}</ul>`;
+}
+
+function chipHtml({ text, ok }: NonNullable<PermRowView["chip"]>, ui: Ui): string {
+  const { icons, words } = splitSigns(text);
+  return `<span class="pstate${ok ? " ok" : ""}" role="status">${icons}${sayText(words, ui)}</span>`;
+}
+
+const buttonHtml = ({ label, a, p, busy }: NonNullable<PermRowView["btn"]>): string =>
+  pbtn(label, a, p, { disabled: busy });

@@ -1,0 +1,78 @@
+import { I, icon } from "../icons.ts";
+import type { RecapPhase, RecapView } from "../state/index.ts";
+import {
+  control,
+  esc,
+  langOf,
+  obj,
+  orb,
+  pbtn,
+  rtlAttr,
+  type State,
+  say,
+  str,
+  t,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
+
+/** Why there is no draft; all but the last can be tried again. */
+const MESSAGE: Partial<Record<RecapPhase, string>> = {
+  notReady: "The recap can be drafted once the minutes are ready.",
+  failed: "Couldn't draft the recap.",
+  offline: "You're offline. Connect to draft the recap.",
+  unavailable: "A recap isn't available for this meeting.",
+};
+
+/** A short message about the meeting, in its own language whatever the window's. */
+export function recapSheetHtml(state: State, ui: Ui): string {
+  const recap = obj(state.recap);
+  const meeting = obj(state.meeting);
+  if (!recap.meetingId || recap.meetingId !== meeting.id) return "";
+  const close = tx("Close", ui);
+  const isReady = recap.phase === "ready" && str(recap.text) !== "";
+  const parts = [
+    `<header class="dhead"><h2 id="rch">${say("Recap", ui)}</h2>${control(icon("close"), "recap:close", undefined, { cls: "icbtn", title: close, aria: close })}</header>`,
+    `<p class="dsub cut" id="rct">${str(meeting.title) ? t(meeting.title) : say("Untitled meeting", ui)}</p>`,
+    languageHtml(recap, ui),
+    `<div class="dscroll">${isReady ? letterHtml(recap) : waitingHtml(recap, ui)}</div>`,
+    isReady ? buttonsHtml(recap, ui) : "",
+  ];
+  return `<div class="dveil high"><section class="dcard recapsheet" data-card="recap" data-scope="recap" role="dialog" aria-modal="true" aria-labelledby="rch" aria-describedby="rct"${rtlAttr(langOf(ui))}>${parts.join("")}</section></div>`;
+}
+
+function languageHtml({ lang }: Partial<RecapView>, ui: Ui): string {
+  const choice = (to: "ar" | "en", name: string) =>
+    pbtn(
+      tx(name, ui),
+      "recap:lang",
+      { lang: to },
+      { cls: "pbtn vchip", pressed: (lang === "ar") === (to === "ar") },
+    );
+  return `<div class="viewas" role="group" aria-labelledby="rcl"><span id="rcl">${say("Recap language", ui)}</span><div class="acts seg">${choice("ar", "Arabic")}${choice("en", "English")}</div></div>`;
+}
+
+const letterHtml = ({ text, lang }: Partial<RecapView>): string =>
+  `<div class="letter" lang="${lang === "ar" ? "ar" : "en"}" dir="${lang === "ar" ? "rtl" : "ltr"}">${esc(text)}</div>`;
+
+function waitingHtml({ phase }: Partial<RecapView>, ui: Ui): string {
+  const message = phase && Object.hasOwn(MESSAGE, phase) ? MESSAGE[phase] : undefined;
+  if (!message)
+    return `<div class="waits" role="status" aria-live="polite"><p class="lquiet">${orb()}${say("Drafting the recap…", ui)}</p><p class="empty">${say("Based on the meeting minutes.", ui)}</p></div><div class="greys" aria-hidden="true"><i></i><i></i><i></i></div>`;
+  const look = phase === "failed" ? 'class="say1 bad" role="alert"' : 'class="empty" role="status"';
+  const again = phase === "unavailable" ? "" : pbtn(tx("Try again", ui), "recap:again");
+  return `<div class="blank"><p ${look}>${say(message, ui)}</p>${again}</div>`;
+}
+
+function buttonsHtml({ meetingId, text, subject, copied }: Partial<RecapView>, ui: Ui): string {
+  const buttons = [
+    pbtn(tx("Copy", ui), "recap:copy", { meetingId, text, sheet: true }, { cls: "pbtn dark", primary: true }),
+    pbtn(tx("Draft email", ui), "recap:mail", { meetingId, text, subject: str(subject) }),
+    pbtn(tx("Regenerate recap", ui), "recap:again", undefined, { cls: "pbtn ghost" }),
+  ];
+  const mark =
+    copied === true
+      ? `<span class="grow"></span><span class="done1" role="status">${I.check}${say("Copied", ui)}</span>`
+      : "";
+  return `<div class="row first">${buttons.join("")}${mark}</div>`;
+}

@@ -1,0 +1,39 @@
+import { counter, TONE_COPY, TONE_MAX } from "../../words/writing.ts";
+import type { WritingView } from "../state/index.ts";
+import { writeDemoHtml } from "./rewrite-demo.ts";
+import { cardHtml } from "./settings-card.ts";
+import { esc, num, obj, pbtn, type State, say, str, tx, type Ui } from "./toolkit.ts";
+
+/** How the person writes, in their own words; rewritten text follows it. */
+export function toneHtml(state: State, ui: Ui): string {
+  const writing = obj(obj(state.settings).writing);
+  const limit = num(writing.max) > 0 ? num(writing.max) : TONE_MAX;
+  const isOff = writing.available !== true;
+  const isBusy = writing.saving === true;
+  const disabled = isOff || isBusy;
+  const shown = (typeof ui.tone === "string" ? ui.tone : str(writing.tone)).slice(0, limit);
+
+  const save = { cls: "pbtn dark", primary: true, collect: true, disabled };
+  const reset = { disabled: disabled || (!str(writing.tone) && !shown) };
+  const buttons =
+    pbtn(tx(isBusy ? "Saving…" : TONE_COPY.save, ui), "tone:save", undefined, save) +
+    pbtn(tx(TONE_COPY.reset, ui), "tone:reset", undefined, reset);
+  const form = [
+    `<p class="ssub">${say(TONE_COPY.sub, ui)}</p>`,
+    `<textarea data-f="tone" rows="5" maxlength="${limit}" dir="auto" spellcheck="true" aria-labelledby="toneh" placeholder="${esc(tx(TONE_COPY.placeholder, ui))}"${disabled ? " disabled" : ""}>${esc(shown)}</textarea>`,
+    `<p class="under">${say(TONE_COPY.note, ui)}<span id="tonecount" dir="ltr" aria-live="polite">${counter(shown, limit)}</span></p>`,
+    `<div class="row">${buttons}${statusHtml(writing, ui)}</div>`,
+    writeDemoHtml(ui, "set"),
+  ];
+  const body = `<div class="sform${isOff ? " off" : ""}" data-scope="tone">${form.join("")}</div>`;
+  return cardHtml("toneh", tx(TONE_COPY.title, ui), body);
+}
+
+function statusHtml({ available, error, saving, saved, loaded }: Partial<WritingView>, ui: Ui): string {
+  const status = (words: string) => `<span role="status">${say(words, ui)}</span>`;
+  if (available !== true) return status("Sign in to set your writing style.");
+  if (str(error)) return `<span class="bad" role="alert">${say(str(error), ui)}</span>`;
+  if (saving === true) return status("Saving…");
+  if (saved === true) return status("Saved. Your next rewrite uses it.");
+  return loaded === true ? "" : status("Loading…");
+}

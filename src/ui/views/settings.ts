@@ -1,0 +1,90 @@
+import { isRecord } from "../../base/is-record.ts";
+import { LINKS } from "../../client/sharing/links.ts";
+import { fill, inLanguage } from "../../words/language.ts";
+import { PERMISSION } from "../../words/permissions.ts";
+import { ANALYTICS_COPY, ST } from "../../words/settings.ts";
+import type { IconName } from "../icons.ts";
+import type { PageKey, SettingsView } from "../state/index.ts";
+import { deleteAccountHtml } from "./delete-account.ts";
+import { languageHtml } from "./language-choice.ts";
+import { permRowsHtml } from "./permissions.ts";
+import { accountCardHtml } from "./settings-account.ts";
+import { cardHtml, settingsGroupHtml, srow } from "./settings-card.ts";
+import { workHtml } from "./settings-work.ts";
+import { toneHtml } from "./settings-writing.ts";
+import { sharingSettingHtml } from "./sharing.ts";
+import { aiSwitch } from "./switch.ts";
+import { langOf, obj, type State, say, t, tx, type Ui } from "./toolkit.ts";
+
+/** What a person comes to do, in this order. A group with nothing to show is left out. */
+const GROUPS = {
+  language: languageHtml,
+  account: (state, ui) => accountCardHtml(obj(state.settings), ui),
+  recording: recordingHtml,
+  writing: toneHtml,
+  work: workHtml,
+  privacy: privacyHtml,
+  about: aboutHtml,
+} satisfies Record<string, (state: State, ui: Ui) => string>;
+export const SETTINGS_ORDER = Object.keys(GROUPS);
+
+export function settingsHtml(state: State, ui: Ui): string {
+  const lang = langOf(ui);
+  const cards = Object.entries(GROUPS)
+    .map(([key, draw]) => ({ key, card: draw(state, ui) }))
+    .filter(({ card }) => card);
+  const groups = cards.map(({ key, card }) =>
+    settingsGroupHtml(key, card, setGroupOpen(ui, key, cards[0]!.key)),
+  );
+  const remove = obj(state.settings).deleteAccount;
+  return `<div class="settings" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"><h1>${t(ST.title[lang])}</h1>${groups.join("")}</div>${remove ? deleteAccountHtml(remove, lang) : ""}`;
+}
+
+/** As the person left it; otherwise only the first group stands open. */
+export function setGroupOpen({ setOpen }: Ui, key: string, firstKey: string): boolean {
+  return isRecord(setOpen) && Object.hasOwn(setOpen, key) ? setOpen[key] === true : key === firstKey;
+}
+
+const wordsOf = (ui: Ui) => inLanguage(ST, langOf(ui));
+const site = new URL(LINKS.website).host;
+
+function recordingHtml(state: State, ui: Ui): string {
+  const words = wordsOf(ui);
+  const read = srow("microphone", words.noticeRow, words.noticeSub, ui, "notice:open");
+  if (!state.perms) return cardHtml("set-recording", words.notice, `<div>${read}</div>`);
+  const body = `<p class="ssub">${say(PERMISSION.sub, ui)}</p>${permRowsHtml(state, ui)}<h3>${t(words.notice)}</h3><div>${read}</div>`;
+  return cardHtml("set-recording", tx(PERMISSION.title, ui), body);
+}
+
+function privacyHtml(state: State, ui: Ui): string {
+  const words = wordsOf(ui);
+  const settings = obj(state.settings);
+  const handled = srow("shield", words.privRow, fill(words.privSub, { site }), ui, "link:open", {
+    to: "privacy",
+  });
+  const body =
+    analyticsHtml(settings.analytics, ui) + handled + sharingSettingHtml(settings, ui, { inner: true });
+  return cardHtml("set-privacy", words.privacy, `<div class="sws">${body}</div>`);
+}
+
+function analyticsHtml(analytics: SettingsView["analytics"], ui: Ui): string {
+  if (!isRecord(analytics)) return "";
+  const { title, description } = inLanguage(ANALYTICS_COPY, langOf(ui));
+  const on = analytics.on !== false;
+  return aiSwitch(on, "analytics:set", { on: !on }, title, description);
+}
+
+function aboutHtml(_state: State, ui: Ui): string {
+  const words = wordsOf(ui);
+  const opensSite = fill(words.opensSite, { site });
+  const row = (glyph: IconName, title: string, line: string, key: PageKey) =>
+    srow(glyph, title, line, ui, "open:link", { key });
+  const rows = [
+    row("shield", words.policy, opensSite, "privacy"),
+    row("document", words.terms, opensSite, "terms"),
+    row("globe", site, words.siteSub, "website"),
+    row("question", words.support, fill(words.supportSub, { site }), "support"),
+    row("mail", words.emailUs, LINKS.email.replace("mailto:", ""), "email"),
+  ];
+  return cardHtml("set-about", words.about, `<div>${rows.join("")}</div>`);
+}
