@@ -40,9 +40,10 @@ const settings = (lang: Language, change: Partial<SettingsView> = {}): SettingsV
 };
 
 const everyGroup = Object.fromEntries(
-  ["language", "account", "permissions", "recording", "ontime", "tone", "work", "privacy", "about"].map(
-    (key) => [key, true],
-  ),
+  ["language", "account", "recording", "ontime", "writing", "work", "privacy", "about"].map((key) => [
+    key,
+    true,
+  ]),
 );
 
 const view = (lang: Language, change: Partial<SettingsView> = {}, ui: Partial<Sample["ui"]> = {}): Sample =>

@@ -6,24 +6,37 @@ import { homeHtml } from "./home.ts";
 import { liveHtml } from "./live.ts";
 import { ctxMenuHtml, delMeetingHtml } from "./meeting-menus.ts";
 import { meetingsHtml } from "./meetings.ts";
+import { onboardingHtml } from "./onboarding.ts";
+import { recapSheetHtml } from "./recap-sheet.ts";
+import { recordNoticeHtml } from "./record-notice.ts";
+import { settingsHtml } from "./settings.ts";
 import { shareNoteHtml, shareSheetHtml } from "./sharing.ts";
 import { navHtml } from "./sidebar.ts";
 import { signinHtml, signOutAskHtml } from "./sign-in.ts";
 import { langOf, obj, rtlAttr, type State, sayText, type Ui } from "./toolkit.ts";
+import { updateHtml } from "./update-card.ts";
 
 /** The whole page. The same state and the same record always give the same text: the page then leaves all as it is. */
 export const appHtml = (state: UiState | null, ui: WindowUi | null): string =>
-  appHtmlCore(obj(state), obj(ui));
+  appHtmlCore(obj(state), obj(ui)) + updateHtml(obj(state), obj(ui));
 
 function appHtmlCore(state: State, ui: Ui): string {
   if (state.signedIn !== true || state.view === "signin") return signinHtml(state, ui);
+  if (state.view === "onboarding") return inertHomeHtml(state, ui) + onboardingHtml(state, ui);
   return shellHtml(state, ui) + overlaysHtml(state, ui);
+}
+
+/** What the welcome lies on: to be seen, and nothing else. */
+function inertHomeHtml(given: State, ui: Ui): string {
+  const state: State = { ...given, view: "home", notice: null };
+  return `<div class="shell" inert aria-hidden="true"${rtlAttr(langOf(ui))}>${navHtml(state, ui)}<main class="main">${homeHtml(state, ui)}</main></div>`;
 }
 
 const SCREENS: Partial<Record<string, (state: State, ui: Ui) => string>> = {
   home: homeHtml,
   live: liveHtml,
   meetings: meetingsHtml,
+  settings: settingsHtml,
 };
 
 function shellHtml(given: State, ui: Ui): string {
@@ -56,8 +69,10 @@ const dockHtml = ({ view, activeMeeting }: State, ui: Ui): string =>
 /** Above everything else, each only while it is asked for. */
 const overlaysHtml = (state: State, ui: Ui): string =>
   [
+    recordNoticeHtml(state.recordNotice, ui),
     signOutAskHtml(state, ui),
     delMeetingHtml(ui),
+    state.view === "meeting" ? recapSheetHtml(state, ui) : "",
     ctxMenuHtml(ui, state),
     dmMenuHtml(ui.ctxMenu, ui),
     shareSheetHtml(state, ui),
