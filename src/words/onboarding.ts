@@ -111,10 +111,10 @@ export const OB_WORDS = {
   },
 } as const satisfies Record<string, Record<Language, StepWords>>;
 
-/** Goes on from how text is rewritten on this system. */
+/** Follows how text is rewritten on this system. */
 export const STYLE_IN_SETTINGS = {
-  en: ". Set your writing style in Settings.",
-  ar: ". حدّد أسلوبك في الكتابة من الإعدادات.",
+  en: "Set your writing style in Settings.",
+  ar: "حدّد أسلوبك في الكتابة من الإعدادات.",
 } as const;
 
 /** The meeting that the first screens show at work. */

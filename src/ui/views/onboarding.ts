@@ -155,7 +155,7 @@ function listenHtml({ state, ui }: Step): string {
   const micOff = micOffText(perms.microphone ?? obj(state.onboarding).mic, permOs(perms, ui), lang);
   const note = (title: string, html: string) =>
     `<section class="obnote ra"><h2>${say(title, ui)}</h2>${html}</section>`;
-  const hint = tx(system.writeHint, ui) + STYLE_IN_SETTINGS[lang];
+  const hint = `${tx(system.writeHint, ui)}. ${STYLE_IN_SETTINGS[lang]}`;
   return [
     permRowsHtml(state, ui),
     micOff ? `<p class="say1 warn ra" role="status">${sayText(micOff, ui)}</p>` : "",
