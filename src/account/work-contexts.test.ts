@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import type { Me, Organisation } from "../client/index.ts";
-import { contextsFrom, writeContexts } from "./work-contexts.ts";
+import { contextsFrom, organisationsOf, writeContexts } from "./work-contexts.ts";
 
 const member = (org: Partial<Organisation>): Organisation => ({
   id: "1",
@@ -26,6 +26,14 @@ test("where an organisation's minutes may be written", () => {
   ];
   for (const [org, cloud] of cases)
     assert.equal(contextsFrom(me(member(org))).orgs.acme?.cloudSummary, cloud, JSON.stringify(org));
+});
+
+test("organisations keep the account's order, also those whose short key is a number", () => {
+  const account = me(...["acme", "2024", "7", "-x"].map((slug) => member({ slug, name: slug })));
+  assert.deepEqual(
+    organisationsOf(account).map(({ name }) => name),
+    ["acme", "2024", "7"],
+  );
 });
 
 test("only what fits gets from the account into the file, which is written when it changes", (t) => {

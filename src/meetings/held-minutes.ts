@@ -1,4 +1,4 @@
-import { orgId } from "../minutes/index.ts";
+import { orgKey } from "../minutes/index.ts";
 import {
   type GateVerdict,
   isAtWork,
@@ -25,12 +25,12 @@ export function liveAllowed(store: Meetings, meeting: MeetingRecord): boolean {
 
 /** The owner's answer to the question whether an organisation's minutes may be written in the cloud. */
 export function setCloud(store: Meetings, value: string, allow: boolean): void {
-  const org = orgId(value);
+  const org = orgKey(value);
   if (!org) return;
   store.cloudAnswers[org] = allow;
   tellConsent(store, org, allow);
   store.emit("cloud-answer", org, allow);
-  const isHeld = (row: MeetingListRow) => row.status === "done" && row.pending && orgId(row.org) === org;
+  const isHeld = (row: MeetingListRow) => row.status === "done" && row.pending && orgKey(row.org) === org;
   for (const meeting of meetingsWhere(store, isHeld)) {
     // Its minutes may be on their way since an answer of a moment ago.
     if (!meeting.pending) continue;

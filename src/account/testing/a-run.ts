@@ -100,6 +100,7 @@ export function aRun(
         finishAll(store, { now: now(), log });
       },
       setServerHook() {},
+      say: (text) => void told.push(`says ${text}`),
       makeWindow: (client) => makeWindow?.(client, { account, store, recovery }) ?? window,
     });
   return { account, store, cfg, told, start };

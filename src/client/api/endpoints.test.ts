@@ -3,6 +3,22 @@ import { test } from "node:test";
 import { testApi } from "../testing/test-api.ts";
 import type { Api } from "./api.ts";
 
+test("an odd answer is no account", async (t) => {
+  const user = { id: "u", kind: "account" };
+  const odd = [
+    {},
+    { organisations: [null] },
+    { user },
+    { user, organisations: [null] },
+    { user: {}, organisations: [] },
+  ];
+  for (const answer of odd) {
+    const { api } = await testApi(t, () => answer);
+    await assert.rejects(api.getMe(), { code: "network" }, JSON.stringify(answer));
+    assert.equal(await api.updateMe({}), undefined);
+  }
+});
+
 test("calls are shaped as the server expects them", async (t) => {
   const { api, server } = await testApi(t, () => ({ items: [] }));
   const bytes = new Uint8Array([1, 2]);

@@ -274,7 +274,10 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
     config: () => config,
     enabled: () => config.enabled,
     supported: () => supported,
-    pending: () => owed.all().length,
+    pending(): number {
+      load();
+      return owed.all().length;
+    },
     onChange(listener: () => void): () => void {
       listeners.add(listener);
       return () => listeners.delete(listener);

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { createHash } from "node:crypto";
 import { test } from "node:test";
-import { systemClock } from "../../base/clock.ts";
+import { type Clock, systemClock } from "../../base/clock.ts";
 import { minutes, movedClock } from "../../base/testing/moved-clock.ts";
 import { Reply, scriptedServer } from "../testing/scripted-server.ts";
 import { createOAuth, type OAuthDeps } from "./browser-sign-in.ts";
@@ -19,6 +19,12 @@ function browser(comeBack: (query: URLSearchParams, redirect: string) => Promise
     },
   };
 }
+
+/** Every wait is a hundredth of what it would be. */
+const hurried: Clock = {
+  ...systemClock,
+  setTimeout: (run, ms) => systemClock.setTimeout(run, ms / 100),
+};
 
 const oauth = (deps: Partial<OAuthDeps>) =>
   createOAuth({
@@ -107,12 +113,16 @@ test("Google needs the secret before anything opens, and an ID token in its answ
     new Reply(200, { id_token: "" }),
     new Reply(400, { id_token: "id" }),
     new Reply(200),
+    // It falls silent after the browser has said that all is well.
+    undefined,
   ]) {
     const { openAddress } = browser((query, redirect) =>
       fetch(`${redirect}?code=c&state=${query.get("state")}`),
     );
     const server = await scriptedServer(t, () => answer);
     const google = { authorize: "https://google.example/auth", token: server.url };
-    await assert.rejects(oauth({ openAddress, google }).google(), { code: "exchange_failed" });
+    await assert.rejects(oauth({ clock: hurried, openAddress, google }).google(), {
+      code: "exchange_failed",
+    });
   }
 });
