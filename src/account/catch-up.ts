@@ -74,6 +74,7 @@ export function createCatchUp(deps: CatchUpDeps) {
   const finishInterrupted = () => step("finish-interrupted", deps.finishInterrupted);
 
   return {
+    pull,
     finishInterrupted,
     kickRecordings,
     /** What is due as long as the server can be reached. */

@@ -1,5 +1,6 @@
 import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
+import { coalesced } from "../base/coalesced.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { within } from "../base/within.ts";
@@ -145,6 +146,9 @@ export function createServerMode(deps: ServerModeDeps) {
       });
   }
 
+  /** Another device of the account has changed something. */
+  const pullSoon = coalesced(clock, 0, async () => (me() ? parts?.catchUp.pull() : undefined));
+
   async function signIn(provider: Provider, signal?: AbortSignal): Promise<{ moved: number }> {
     if (!parts) throw new Error("The application runs without an account.");
     const { catchUp } = parts;
@@ -261,6 +265,7 @@ export function createServerMode(deps: ServerModeDeps) {
     signIn,
     signOut,
     leave,
+    pullSoon,
     isSignedOut: () => settings.get().signedOut === true,
     signedIn: () => me() !== null,
     isGuest: () => isGuest(me()),

@@ -236,7 +236,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     pauser,
     silence,
     autoFailHint: startFailure.hint,
-    retryMicrophone: () => void route.retryNow(),
+    retryMicrophone: route.retryNow,
     /** What the window says of a lost microphone. */
     microphoneView: route.view,
     /** Until End can no longer be taken back, what is said waits in the recorder page; answers whether it does. */

@@ -1,6 +1,6 @@
+import { coalesced } from "../base/coalesced.ts";
 import { type Client, thisSession } from "../client/index.ts";
 import { phaseOf } from "../words/live-rows.ts";
-import { coalesced } from "./coalesced.ts";
 import type { WindowContext } from "./context.ts";
 import { failureCode } from "./notices.ts";
 

@@ -1,4 +1,4 @@
-import type { Clock } from "../base/clock.ts";
+import type { Clock } from "./clock.ts";
 
 /**
  * Paces a work that many things ask for. It never runs twice at once, and never sooner than `gapMs` after its last

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { movedClock, settle } from "../base/testing/moved-clock.ts";
 import { coalesced } from "./coalesced.ts";
+import { movedClock, settle } from "./testing/moved-clock.ts";
 
 test("a burst is answered at once, and once more when it is over", async () => {
   const clock = movedClock(0);

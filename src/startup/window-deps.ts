@@ -1,0 +1,85 @@
+import { join } from "node:path";
+import { language } from "../app/index.ts";
+import { isMailDraft, LINKS } from "../client/index.ts";
+import { END_UNDO_MS } from "../recorder/index.ts";
+import type { WindowDeps } from "../window/index.ts";
+import type { Parts } from "./capabilities.ts";
+import type { Run } from "./run.ts";
+
+type Asked = Omit<WindowDeps, "client" | "send" | "isShown">;
+
+/** What the app window asks of the rest of the application. */
+export function windowDeps(run: Run, parts: Parts, restart: WindowDeps["restart"]): Asked {
+  const { desktop, platform, clock, cfg, saveCfg, log, diag, account } = run;
+  const { store, recovery, engine, pill, notifications } = parts;
+  const { files, clipboard, app } = desktop;
+  return {
+    store,
+    clock,
+    log: (event, fields) => log.log(`server.${event}`, fields),
+    report: diag.emit,
+    lang: run.lang,
+    platformId: platform.id,
+    folder: app.facts().settingsFolder,
+    account,
+    recording: recordingOf(run, parts),
+    recovery,
+    permissions: run.permissions,
+    restart,
+    engine,
+    language: {
+      view: () => language.view(app, cfg),
+      set(choice) {
+        const hasChanged = language.applyChoice(cfg, choice);
+        if (hasChanged) saveCfg();
+        return hasChanged;
+      },
+    },
+    recordingNotice: {
+      wasRead: (id) => Boolean(cfg.server.recordingNotice?.[id]),
+      read(id, at) {
+        cfg.server = { ...cfg.server, recordingNotice: { ...cfg.server.recordingNotice, [id]: at } };
+        saveCfg();
+      },
+    },
+    firstRun: run.firstRun,
+    copyText: clipboard.writeText,
+    async openAddress(address) {
+      const isOwn = Object.values<string>(LINKS).includes(address) || isMailDraft(address);
+      if (isOwn) await files.openAddress(address);
+    },
+    async openTranscript(id) {
+      const { exportDir } = store.load(id);
+      return exportDir && files.openPath(join(exportDir, "Transcript.md"));
+    },
+    trash: files.trash,
+    sharedNote: notifications.sharedNote,
+    onAccountChange: () => account.pullSoon(),
+    flushDiagnostics: diag.flush,
+    // Only a copy that runs from its sources can do without the server.
+    ...(!app.facts().packaged && {
+      turnOffServer() {
+        cfg.server = { ...cfg.server, enabled: false };
+        saveCfg();
+        pill.flash(run.words().restartServerOff, 4000);
+      },
+    }),
+  };
+}
+
+function recordingOf({ env, platform }: Run, { recording }: Parts): WindowDeps["recording"] {
+  const { control, pauser, silence } = recording;
+  const undoMs = Number(env.QUORVEL_END_UNDO_MS || Number.NaN);
+  const { simulate, ...answers } = silence;
+  return {
+    start: () => recording.startMeeting("app_window"),
+    stop: (press) => control.stopMeeting("manual", press),
+    hold: recording.holdEndAudio,
+    release: recording.releaseEndAudio,
+    discard: control.discardCurrentMeeting,
+    undoMs: undoMs >= 0 && Number.isFinite(undoMs) ? undoMs : END_UNDO_MS,
+    pauser,
+    silence: platform.release() ? answers : silence,
+    microphone: { view: recording.microphoneView, retryNow: recording.retryMicrophone },
+  };
+}

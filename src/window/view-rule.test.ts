@@ -1,0 +1,33 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { shownView } from "./view-rule.ts";
+
+test("which screen shows, wherever the person went", () => {
+  const at = {
+    stored: "home",
+    hasSession: true,
+    isAsked: false,
+    isWelcomed: true,
+    currentId: null,
+    homeDuring: null,
+    isFollowing: false,
+    hasMinutes: false,
+  } as const;
+  const cases = [
+    [{}, "home"],
+    [{ hasSession: false, stored: "settings" }, "signin"],
+    [{ isAsked: true, currentId: "a" }, "signin"],
+    [{ isWelcomed: false, stored: "settings" }, "onboarding"],
+    [{ isWelcomed: false, currentId: "a" }, "live"],
+    [{ currentId: "a" }, "live"],
+    [{ currentId: "a", homeDuring: "a" }, "home"],
+    [{ currentId: "b", homeDuring: "a" }, "live"],
+    [{ currentId: "a", stored: "settings" }, "settings"],
+    [{ stored: "live" }, "home"],
+    [{ stored: "live", isFollowing: true }, "live"],
+    [{ stored: "meeting" }, "home"],
+    [{ stored: "meeting", hasMinutes: true }, "meeting"],
+  ] as const;
+  for (const [standing, view] of cases)
+    assert.equal(shownView({ ...at, ...standing }), view, JSON.stringify(standing));
+});
