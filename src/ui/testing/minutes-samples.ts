@@ -1,6 +1,7 @@
 import type { Language } from "../../words/language.ts";
 import type { MeetingView } from "../state/index.ts";
 import { home } from "./home-samples.ts";
+import { cards } from "./live-samples.ts";
 import { at, type Sample, type Samples, sample, words } from "./sample.ts";
 
 export const minutes = (lang: Language, change: Partial<MeetingView> = {}): MeetingView => {
@@ -81,7 +82,7 @@ export const minutes = (lang: Language, change: Partial<MeetingView> = {}): Meet
           "يعرض المالك 28 ديسمبر من دون تعويض.",
         ),
         points: [say("The lease names the date.", "يحدّد العقد الموعد.")],
-        speakers: ["A", "B"],
+        speakers: [faisal, omar],
         outcome: say("Omar writes to the landlord.", "يكتب عمر إلى المالك."),
         startSec: 760,
       },
@@ -201,10 +202,21 @@ export const minutesSamples: Samples = {
   "minutes: consent wanted": (lang) => view(lang, { ...unwritten, pending: "cloud", overridable: true }),
   "minutes: kept on this computer": (lang) =>
     view(lang, { ...unwritten, pending: "local", overridable: true }),
-  "minutes: failed": (lang) => view(lang, { ...unwritten, error: "the server could not be reached" }),
+  "minutes: failed": (lang) =>
+    view(lang, {
+      ...unwritten,
+      error: "Summary failed: the server could not be reached. The transcript is saved; use Regenerate.",
+    }),
   "minutes: too little speech": (lang) =>
     view(lang, { ...unwritten, errorCode: "not_enough_speech", error: "x" }),
   "minutes: a guest's": (lang) => view(lang, { guestCard: { limit: true }, canShare: false }),
+  "minutes: server cards": (lang) =>
+    view(lang, {
+      cards: cards(lang),
+      topics: [],
+      topicsDiscussed: [words(lang)("December rent", "إيجار ديسمبر"), words(lang)("Madar", "مدار")],
+      speakers: { ...minutes(lang).speakers!, state: "preparing", list: [] },
+    }),
   "minutes: a speaker being named": (lang) =>
     view(lang, {}, { spk: { meetingId: "20261125-1330", key: "D", typed: "" } }),
   "minutes: an earlier decision's menu": (lang) =>

@@ -1,9 +1,11 @@
 import { aria } from "../../words/live-rows.ts";
+import { text as reminderText } from "../../words/on-time.ts";
 import { I, icon } from "../icons.ts";
-import type { HomeView } from "../state/index.ts";
+import type { HomeView, UpcomingView } from "../state/index.ts";
 import { scLabel } from "./home-match.ts";
 import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
 import { fmtN } from "./numbers.ts";
+import { openCount, upcomingHtml } from "./on-time.ts";
 import { isShared, orgOf } from "./organisations.ts";
 import { liveChipHtml, when } from "./shared-pieces.ts";
 import {
@@ -12,7 +14,9 @@ import {
   esc,
   langOf,
   num,
+  obj,
   opts,
+  rows,
   SHARED_ID,
   type State,
   say,
@@ -21,6 +25,7 @@ import {
   t,
   tx,
   type Ui,
+  upcomingOf,
 } from "./toolkit.ts";
 
 type Task = Partial<HomeView["youOwe"][number]>;
@@ -31,6 +36,8 @@ const PICK_TASKS = 6;
 
 /** What was chosen under Home's field, in place: the person's tasks, or their last meetings. */
 export function pickHtml(state: State, ui: Ui, own: { tasks: Task[]; meetings: Meeting[] }): string {
+  const upcoming = upcomingOf(obj(state));
+  if (ui.pick === "tasks" && upcoming) return remindersHtml(upcoming, ui);
   if (ui.pick === "tasks") return tasksHtml(own.tasks, ui);
   if (ui.pick !== "meetings") return "";
   const all = control(
@@ -55,6 +62,15 @@ export function box(ui: Ui, key: string, heading: string, count: string, link: s
   });
   const n = count ? `<span class="n" dir="ltr">${esc(count)}</span>` : "";
   return `<section class="pickbox${ui.pickFresh ? " enter" : ""}" id="pick" data-pick="${key}" aria-labelledby="pickh"><header class="pickhead"><h2 id="pickh">${t(heading)}</h2>${n}<span class="grow"></span>${link}${button}</header>${body}</section>`;
+}
+
+/** With reminders in use, the tasks stand in the order in which they come due. */
+function remindersHtml(upcoming: UpcomingView, ui: Ui): string {
+  const open = openCount(upcoming);
+  const isEmpty = open === 0 && rows(upcoming.groups).length === 0;
+  const none = isEmpty ? quiet(tx("No tasks right now.", ui)) : "";
+  const heading = reminderText("upcoming", langOf(ui));
+  return box(ui, "tasks", heading, open > 0 ? fmtN(open) : "", "", none + upcomingHtml(upcoming, ui));
 }
 
 function tasksHtml(tasks: Task[], ui: Ui): string {

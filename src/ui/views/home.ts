@@ -3,6 +3,7 @@ import { I, icon } from "../icons.ts";
 import { pickHtml } from "./home-lists.ts";
 import { searchHtml } from "./home-results.ts";
 import { type Popup, popupHtml } from "./home-shortcuts.ts";
+import { openCount } from "./on-time.ts";
 import { inOrg } from "./organisations.ts";
 import { engineHtml, followCardHtml, recordButtonHtml } from "./shared-pieces.ts";
 import { displayName } from "./sidebar.ts";
@@ -26,6 +27,7 @@ import {
   t,
   tx,
   type Ui,
+  upcomingOf,
 } from "./toolkit.ts";
 
 /** One field between the person and everything they have met about. */
@@ -35,8 +37,9 @@ export function homeHtml(state: State, ui: Ui): string {
   const meetings = rows(state.home?.recent)
     .filter((row) => !row.deletedAt && belongs(row))
     .slice(0, 5);
+  const upcoming = upcomingOf(obj(state));
   const counts = {
-    tasks: tasks.filter(({ done }) => !done).length,
+    tasks: upcoming ? openCount(upcoming) : tasks.filter(({ done }) => !done).length,
     total: Math.max(0, num(state.home?.total)),
   };
   const picked = pickHtml(state, ui, { tasks, meetings });

@@ -7,6 +7,7 @@ import type { IconName } from "../icons.ts";
 import type { PageKey, SettingsView } from "../state/index.ts";
 import { deleteAccountHtml } from "./delete-account.ts";
 import { languageHtml } from "./language-choice.ts";
+import { settingsHtml as reminderSettingsHtml } from "./on-time-settings.ts";
 import { permRowsHtml } from "./permissions.ts";
 import { accountCardHtml } from "./settings-account.ts";
 import { cardHtml, settingsGroupHtml, srow } from "./settings-card.ts";
@@ -21,6 +22,7 @@ const GROUPS = {
   language: languageHtml,
   account: (state, ui) => accountCardHtml(obj(state.settings), ui),
   recording: recordingHtml,
+  ontime: remindersHtml,
   writing: toneHtml,
   work: workHtml,
   privacy: privacyHtml,
@@ -43,6 +45,11 @@ export function settingsHtml(state: State, ui: Ui): string {
 /** As the person left it; otherwise only the first group stands open. */
 export function setGroupOpen({ setOpen }: Ui, key: string, firstKey: string): boolean {
   return isRecord(setOpen) && Object.hasOwn(setOpen, key) ? setOpen[key] === true : key === firstKey;
+}
+
+function remindersHtml(state: State, ui: Ui): string {
+  const { ontime } = obj(state.settings);
+  return ontime ? reminderSettingsHtml(ontime, ui, aiSwitch) : "";
 }
 
 const wordsOf = (ui: Ui) => inLanguage(ST, langOf(ui));

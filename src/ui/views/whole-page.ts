@@ -6,6 +6,8 @@ import { homeHtml } from "./home.ts";
 import { liveHtml } from "./live.ts";
 import { ctxMenuHtml, delMeetingHtml } from "./meeting-menus.ts";
 import { meetingsHtml } from "./meetings.ts";
+import { meetingHtml } from "./minutes.ts";
+import { draftHtml } from "./on-time.ts";
 import { onboardingHtml } from "./onboarding.ts";
 import { recapSheetHtml } from "./recap-sheet.ts";
 import { recordNoticeHtml } from "./record-notice.ts";
@@ -13,12 +15,16 @@ import { settingsHtml } from "./settings.ts";
 import { shareNoteHtml, shareSheetHtml } from "./sharing.ts";
 import { navHtml } from "./sidebar.ts";
 import { signinHtml, signOutAskHtml } from "./sign-in.ts";
+import { speakerSheetHtml } from "./speakers.ts";
 import { langOf, obj, rtlAttr, type State, sayText, type Ui } from "./toolkit.ts";
 import { updateHtml } from "./update-card.ts";
 
 /** The whole page. The same state and the same record always give the same text: the page then leaves all as it is. */
-export const appHtml = (state: UiState | null, ui: WindowUi | null): string =>
-  appHtmlCore(obj(state), obj(ui)) + updateHtml(obj(state), obj(ui));
+export function appHtml(given: UiState | null, ui: WindowUi | null): string {
+  const state = obj(given);
+  const draft = state.signedIn === true ? draftHtml(state.otDraft, obj(ui)) : "";
+  return appHtmlCore(state, obj(ui)) + updateHtml(state, obj(ui)) + draft;
+}
 
 function appHtmlCore(state: State, ui: Ui): string {
   if (state.signedIn !== true || state.view === "signin") return signinHtml(state, ui);
@@ -35,6 +41,7 @@ function inertHomeHtml(given: State, ui: Ui): string {
 const SCREENS: Partial<Record<string, (state: State, ui: Ui) => string>> = {
   home: homeHtml,
   live: liveHtml,
+  meeting: meetingHtml,
   meetings: meetingsHtml,
   settings: settingsHtml,
 };
@@ -72,7 +79,7 @@ const overlaysHtml = (state: State, ui: Ui): string =>
     recordNoticeHtml(state.recordNotice, ui),
     signOutAskHtml(state, ui),
     delMeetingHtml(ui),
-    state.view === "meeting" ? recapSheetHtml(state, ui) : "",
+    state.view === "meeting" ? speakerSheetHtml(state, ui) + recapSheetHtml(state, ui) : "",
     ctxMenuHtml(ui, state),
     dmMenuHtml(ui.ctxMenu, ui),
     shareSheetHtml(state, ui),

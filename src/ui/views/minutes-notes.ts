@@ -1,0 +1,141 @@
+import { text as rowText } from "../../words/live-rows.ts";
+import { PENDING } from "../../words/status.ts";
+import { AI_T, isNotEnough, TF } from "../../words/system.ts";
+import { I } from "../icons.ts";
+import { PROVIDERS } from "../state/index.ts";
+import { beam } from "./live-bars.ts";
+import type { Meeting } from "./minutes-content.ts";
+import { findOrg } from "./minutes-text.ts";
+import { stripHtml } from "./on-time.ts";
+import {
+  control,
+  langOf,
+  obj,
+  orb,
+  pbtn,
+  rows,
+  rtlAttr,
+  type State,
+  sayText,
+  sc,
+  str,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
+
+/** What the minutes say about themselves, above their first section. */
+
+const note = (text: string, ui: Ui, cls = "", role = "status"): string =>
+  `<p class="mnote${cls}" role="${role}"${rtlAttr(langOf(ui))}>${sayText(text, ui)}</p>`;
+
+const callout = (words: string, buttons: readonly string[], ui: Ui, attributes = ""): string =>
+  `<section class="bar callout"${rtlAttr(langOf(ui))}${attributes}>${words}${
+    buttons.length > 0 ? `<div class="baracts">${buttons.join("")}</div>` : ""
+  }</section>`;
+const said = (text: string, ui: Ui): string => `<div><p>${sayText(text, ui)}</p></div>`;
+
+export function notesHtml(state: State, meeting: Meeting, ui: Ui): string {
+  return [
+    meeting.readOnly ? note(sc("readOnlyNote", ui), ui) : "",
+    str(meeting.silenceHint) && note(str(meeting.silenceHint), ui),
+    str(meeting.stoppedNote) && note(str(meeting.stoppedNote), ui),
+    errorHtml(meeting, ui),
+    pendingHtml(state, meeting, ui),
+    preparingHtml(meeting, ui),
+    guestCardHtml(state, meeting, ui),
+    !meeting.readOnly && meeting.reminders ? stripHtml(meeting.reminders, str(meeting.id), ui) : "",
+  ].join("");
+}
+
+function errorHtml(meeting: Meeting, ui: Ui): string {
+  if (isNotEnough(meeting)) return note(TF.notEnough[langOf(ui)], ui);
+  const error = str(meeting.error);
+  if (!error) return "";
+  const payload = { meetingId: meeting.id, id: meeting.id };
+  const words = meeting.interrupted ? "Finish and write minutes" : "Regenerate";
+  if (meeting.canRegenerate !== true) return note(tx(error, ui), ui, " bad", "alert");
+  return callout(said(tx(error, ui), ui), [pbtn(tx(words, ui), "regen", payload)], ui, ' role="alert"');
+}
+
+/** Why the minutes are held back, and what can be done about it. */
+export function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
+  if (!meeting.pending) return "";
+  const settings = obj(state.settings);
+  const organisations = rows(settings.organisations);
+  const org = findOrg(organisations, meeting);
+  const ids = { meetingId: meeting.id, id: meeting.id };
+  // Both say the same to a person: the meeting belongs nowhere yet.
+  const pending = meeting.pending === "context" ? "unsorted" : meeting.pending;
+
+  if (org?.kind === "personal" && pending !== "unsorted" && obj(settings.ai).locked !== true) {
+    const policy = pbtn(AI_T.policy[langOf(ui)], "link:open", { to: "privacy" }, { cls: "pbtn ghost" });
+    const turnOn = { cls: "pbtn dark" };
+    const on = pbtn(AI_T.turnOn[langOf(ui)], "ai:set", { allow: true, via: "minutes" }, turnOn);
+    return callout(said(AI_T.need[langOf(ui)], ui), [policy, on], ui);
+  }
+  if (pending === "unsorted") {
+    const buttons = organisations.map(({ id, slug, name, kind }) => {
+      const words = kind === "personal" ? tx("Personal", ui) : str(name) || tx("Organisation", ui);
+      return pbtn(words, "file", { ...ids, orgId: id, org: slug || id });
+    });
+    return callout(said(tx(PENDING.unsorted, ui), ui), buttons, ui);
+  }
+  if (pending === "cloud") {
+    const answer = (allow: boolean) => ({ orgId: org?.id, org: org?.slug || org?.id, allow });
+    const buttons = org
+      ? [
+          pbtn(tx("Keep on this computer", ui), "consent", answer(false)),
+          pbtn(tx("Allow", ui), "consent", answer(true), { cls: "pbtn dark" }),
+        ]
+      : [];
+    return callout(said(tx(PENDING.cloud, ui), ui), buttons, ui);
+  }
+  if (meeting.overridable)
+    return callout(
+      said(tx(PENDING.local, ui), ui),
+      [pbtn(tx("Generate anyway", ui), "generate:anyway", ids)],
+      ui,
+    );
+  const policy = sayText(tx("Company policy does not allow it to be sent.", ui), ui);
+  return callout(`<div><p>${sayText(tx(PENDING.local, ui), ui)}</p><p>${policy}</p></div>`, [], ui);
+}
+
+export function preparingHtml(meeting: Meeting, ui: Ui): string {
+  if (meeting.preparing !== true) return "";
+  const lang = langOf(ui);
+  const [title, body] = [rowText("preparingTitle", lang), rowText("preparingBody", lang)];
+  return `<p class="mnote" role="status"${rtlAttr(lang)}><b>${orb()}${sayText(title, ui)}</b>${sayText(body, ui)}</p>`;
+}
+
+const WRITING: readonly unknown[] = ["recording", "transcribing", "summarizing"];
+
+/** A guest's minutes are worth an account. */
+export function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
+  if (!meeting.guestCard) return "";
+  const isMaking = meeting.preparing === true || WRITING.includes(meeting.status);
+  const isCut = obj(meeting.guestCard).limit === true;
+  const title = !isMaking ? "Your minutes are ready" : isCut ? "Guest meetings end after 5 minutes" : "";
+  const text = isMaking
+    ? "Your minutes are being prepared. Sign in to keep them."
+    : "Sign in to keep this meeting and record without a time limit.";
+  const heading = (words: string) => `<b id="guesth">${sayText(tx(words, ui), ui)}</b>`;
+  const words = title ? `${heading(title)}<p>${sayText(tx(text, ui), ui)}</p>` : heading(text);
+
+  const signin = obj(state.signin);
+  const isWaiting = PROVIDERS.some((provider) => provider === signin.pending);
+  const providers = PROVIDERS.filter((provider) => obj(signin.providers)[provider] !== false);
+  const buttons = isWaiting
+    ? [
+        `<span class="lquiet" role="status" aria-live="polite">${orb()}${sayText(tx("Finish signing in in your browser…", ui), ui)}</span>`,
+        pbtn(tx("Cancel", ui), "signin:cancel", undefined, { cls: "pbtn ghost" }),
+      ]
+    : providers.map((provider, i) => {
+        const name = provider === "apple" ? "Apple" : "Google";
+        const html = I[provider] + sayText(tx(`Continue with ${name}`, ui), ui);
+        return control(html, "signin", { provider }, { cls: `pbtn ${i === 0 ? "dark" : "out"}` });
+      });
+  const effect = isMaking && !ui.reduce ? beam(`guest-card-${meeting.id}`) : "";
+  const attributes = ` aria-labelledby="guesth" data-guest-card="${isMaking ? "making" : "ready"}"`;
+  const card = callout(`${effect}<div>${words}</div>`, buttons, ui, attributes);
+  return isMaking ? card.replace('class="bar callout"', 'class="bar callout making"') : card;
+}

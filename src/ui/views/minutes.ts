@@ -1,0 +1,198 @@
+import type { ServerCard } from "../../cards/card-shape.ts";
+import { minutesWords } from "../../words/minutes.ts";
+import { isKey, labelOf } from "../../words/speakers.ts";
+import { itemText, KIND, type Kind, kindOf } from "../../words/status.ts";
+import { type IconName, icon } from "../icons.ts";
+import type { ActionItemView } from "../state/index.ts";
+import { type CardSet, cardOpts, cardSet, cardsOf, isPanelCard } from "./card-set.ts";
+import { cardHtml } from "./cards.ts";
+import { dmLineHtml } from "./decision-memory.ts";
+import { relChip } from "./follow-ups.ts";
+import { type Content, contentOf, type Meeting } from "./minutes-content.ts";
+import { headHtml, minutesRtl, secHead } from "./minutes-head.ts";
+import { notesHtml } from "./minutes-notes.ts";
+import { isQuestion, paperDate, rtlShare } from "./minutes-text.ts";
+import { topicRow } from "./minutes-topic.ts";
+import { nowOf } from "./shared-pieces.ts";
+import { shortDue } from "./short-due.ts";
+import { namesView, saidByHtml, speakersHtml, spkOf } from "./speakers.ts";
+import { avatar, control, esc, fx, langOf, obj, type State, say, str, t, tx, type Ui } from "./toolkit.ts";
+
+/** One meeting's minutes: the screen, and with `print` what stands on the paper of its PDF. */
+export function meetingHtml(state: State, ui: Ui): string {
+  if (!state.meeting)
+    return `<section class="empty blank">${say("Choose a meeting from Today.", ui)}</section>`;
+  const given: Meeting = obj(state.meeting);
+  const isPaper = ui.print === true;
+  const shared = namesView(given, ui, true);
+  const meeting = isPaper ? shared : namesView(given, ui, false);
+  const content = contentOf(meeting);
+  const isRtl = (isPaper && langOf(ui) === "ar") || minutesRtl(meeting);
+  const hasJustEnded = given.justEnded === true && !isPaper;
+  const rise = { type: "vertical", trigger: 2, play: "change", from: "bottom" };
+  const html = [
+    headHtml(state, meeting, content, contentOf(shared), ui),
+    isPaper ? "" : notesHtml(state, meeting, ui),
+    decisionsHtml(state, meeting, content, ui),
+    summaryHtml(content, ui),
+    tasksHtml(meeting, content, ui),
+    speakersHtml(meeting, ui, isPaper),
+    peopleHtml(content, ui),
+    topicsHtml(meeting, content, ui),
+    risksHtml(content, ui),
+    followupsHtml(meeting, content, ui),
+  ];
+  const direction = isRtl ? 'dir="rtl" lang="ar"' : 'dir="ltr" lang="en"';
+  return `${hasJustEnded ? fx("wave", `end-wave-${given.id}`, rise) : ""}<article class="minutes${hasJustEnded ? " arrived" : ""}" ${direction}>${html.join("")}</article>`;
+}
+
+const section = (ui: Ui, id: string, title: string, html: string, note = ""): string =>
+  `<section class="sec" aria-labelledby="${id}">${secHead(ui, id, title, note)}<div>${html}</div></section>`;
+
+/** A row of chips begins on the side of most of its words. */
+const chipList = (texts: readonly string[], chip: (text: string) => string): string =>
+  `<ul class="chips${rtlShare(texts) ? " rtl" : ""}"${rtlShare(texts) ? ' dir="rtl"' : ""}>${texts.map(chip).join("")}</ul>`;
+export const personChip = (name: string): string =>
+  `<li class="pchip flat">${avatar(name, "sm")}${t(name)}</li>`;
+
+function decisionsHtml(state: State, meeting: Meeting, { decisions }: Content, ui: Ui): string {
+  const [first, ...more] = decisions;
+  if (first === undefined) return "";
+  const decision = (text: string, i: number) =>
+    `<div><p class="dtext">${t(text)}</p>${saidByHtml(meeting, i, ui)}${dmLineHtml(meeting, i, ui, state.dmUnlink)}</div>`;
+  const count = more.length > 0 ? `<small>${minutesWords(langOf(ui)).oneOf} ${decisions.length}</small>` : "";
+  const label = `<p class="dlabel">${say(more.length > 0 ? "DECISIONS" : "DECISION", ui)}${count}</p>`;
+  const metal = ui.print ? "" : fx("metal", `dec-${meeting.id}`, { preset: "chromatic", strength: 0.9 });
+  const rest = more.map(
+    (text, i) => `<li><span class="num" dir="ltr">${i + 2}</span>${decision(text, i + 1)}</li>`,
+  );
+  return `<section class="decs" aria-label="${esc(tx("Decisions", ui))}"><div class="dhero">${metal}${label}${decision(first, 0)}</div>${
+    rest.length > 0 ? `<ol class="drest" start="2">${rest.join("")}</ol>` : ""
+  }</section>`;
+}
+
+const summaryHtml = ({ summary }: Content, ui: Ui): string =>
+  summary ? section(ui, "sec-summary", "Summary", `<p class="prose">${t(summary)}</p>`) : "";
+
+function tasksHtml(meeting: Meeting, { tasks }: Content, ui: Ui): string {
+  if (tasks.length === 0) return "";
+  const open = tasks.filter((task) => !task.done).length;
+  const note = open > 0 ? `${open} ${minutesWords(langOf(ui)).open}` : tx("all done", ui);
+  const list = tasks.map((task, i) => act(meeting, task, i, ui));
+  return section(ui, "sec-actions", "Who does what", `<ul>${list.join("")}</ul>`, note);
+}
+
+/** One task: its tick, who does it, and by when. */
+function act(meeting: Meeting, item: Partial<ActionItemView>, position: number, ui: Ui): string {
+  const lang = langOf(ui);
+  const isDone = Boolean(item.done);
+  const speakers = spkOf(meeting);
+  const speaker =
+    speakers?.state === "ready" && isKey(item.ownerSpeaker)
+      ? labelOf(speakers.list, item.ownerSpeaker, lang, { share: ui.print === true })
+      : "";
+  const owner = str(item.owner).trim();
+  const isOwned = (owner !== "" && owner !== "null") || speaker !== "";
+  const date = ui.print ? paperDate(item.due, lang) : shortDue(item.due, nowOf(ui), lang);
+  const due = date
+    ? `<bdi>${esc(date)}</bdi>`
+    : isOwned && !ui.print
+      ? `<span class="nodue">${say("No due date", ui)}</span>`
+      : "";
+  const high = item.priority === "High" && !isDone ? `<b class="hi">${esc(tx("HIGH", ui))}</b>` : "";
+  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${avatar(owner || speaker || tx("All", ui), "sm")}<span class="task">${t(item.task)}</span>${
+    due || high ? `<span class="due">${due}${high}</span>` : ""
+  }</li>`;
+}
+
+function tickHtml(meeting: Meeting, item: Partial<ActionItemView>, position: number, ui: Ui): string {
+  const isDone = Boolean(item.done);
+  const sign = icon("check", 12);
+  if (ui.print)
+    return `<span class="tick" aria-hidden="true"${isDone ? ' aria-checked="true"' : ""}>${sign}</span>`;
+  const box = `role="checkbox" aria-checked="${isDone}" aria-label="${esc(item.task)}"`;
+  if (meeting.readOnly) return `<button type="button" class="tick ro" ${box} disabled>${sign}</button>`;
+  const index = item.index ?? position;
+  return control(
+    sign,
+    "todo",
+    { meetingId: meeting.id, index, done: !isDone, on: !isDone },
+    { cls: "tick", aria: str(item.task), more: { role: "checkbox", "aria-checked": String(isDone) } },
+  );
+}
+
+const peopleHtml = ({ attendees }: Content, ui: Ui): string =>
+  attendees.length > 0
+    ? section(ui, "sec-attendees", "Attendees", chipList(attendees, personChip), String(attendees.length))
+    : "";
+
+function topicsHtml(meeting: Meeting, { topics, discussed, tags }: Content, ui: Ui): string {
+  const tagText = (tag: string) => `#${tag.replace(/\s+/g, "-")}`;
+  const tagLine =
+    tags.length > 0
+      ? `<p class="tags"${rtlShare(tags) ? ' dir="rtl"' : ""}>${tags.map((tag) => `<span class="tag">${t(tagText(tag))}</span>`).join("")}</p>`
+      : "";
+  if (topics.length > 0) {
+    const list = topics.map((topic, i) => topicRow(meeting, topic, i, ui));
+    const html = `<ol>${list.join("")}</ol>${tagLine}`;
+    return section(ui, "sec-topics", "Topics discussed", html, String(topics.length));
+  }
+  if (discussed.length === 0 && !tagLine) return "";
+  const chips =
+    discussed.length > 0 ? chipList(discussed, (text) => `<li class="pchip plain">${t(text)}</li>`) : "";
+  return section(ui, "sec-topics", "Topics discussed", chips + tagLine);
+}
+
+function risksHtml({ risks }: Content, ui: Ui): string {
+  if (risks.length === 0) return "";
+  const list = risks.map((risk) => {
+    const [cls, sign] = isQuestion(risk) ? ["risk q", langOf(ui) === "ar" ? "؟" : "?"] : ["risk", "!"];
+    return `<li class="${cls}"><i aria-hidden="true">${sign}</i>${t(risk)}</li>`;
+  });
+  return section(ui, "sec-risks", "Risks & open questions", `<ul>${list.join("")}</ul>`);
+}
+
+const KIND_ICON: Readonly<Record<Kind, IconName>> = {
+  ask: "question",
+  check: "check",
+  better: "bulb",
+  loose: "pen",
+  link: "history",
+};
+
+function followupsHtml(meeting: Meeting, { followups }: Content, ui: Ui): string {
+  const raw = cardsOf(meeting as { cards?: [] });
+  if (raw) return cardsHtml(meeting, cardSet(raw), ui);
+  if (followups.length === 0) return "";
+  const list = followups.map((item, i) => {
+    const kind = kindOf(item);
+    const sign = icon(KIND_ICON[kind], 16);
+    const mark = ui.print || ui.reduce ? sign : fx("bot", `fbot-${item.id ?? i}`, { kind, size: 20 }, sign);
+    const chip = ui.print ? "" : relChip(item, ui);
+    return `<li class="fcard k-${kind}"><p class="fkind">${mark}${say(KIND[kind], ui)}${chip}</p><p>${t(itemText(item))}</p></li>`;
+  });
+  return section(ui, "sec-followup", "Follow up", `<ul class="fucards">${list.join("")}</ul>`);
+}
+
+/** The server's cards: what is still to be settled, and below it what there is to read. */
+function cardsHtml(meeting: Meeting, set: CardSet, ui: Ui): string {
+  const isPaper = ui.print === true;
+  const draw = (cards: readonly ServerCard[], place: { readOnly?: boolean; print?: boolean }) => {
+    const options = { ...place, meetingId: meeting.id, where: "minutes" } as const;
+    const list = cards.map((card) => cardHtml(card, langOf(ui), cardOpts(set, card, ui, options)));
+    return `<div class="xcards">${list.join("")}</div>`;
+  };
+  const needed =
+    isPaper || meeting.readOnly
+      ? []
+      : set.cards.filter(({ type, state }) => (type === "decision" || type === "task") && state === "live");
+  const read = set.cards.filter((card) => !isPanelCard(card)).map((card) => ({ ...card, collapsed: false }));
+  return [
+    needed.length > 0
+      ? section(ui, "sec-needs", "Needs action", draw(needed, {}), String(needed.length))
+      : "",
+    read.length > 0
+      ? section(ui, "sec-followup", "Follow up", draw(read, { readOnly: true, print: isPaper }))
+      : "",
+  ].join("");
+}

@@ -1,0 +1,87 @@
+import { dayMonth, hm, type OnTimeWord, text, weekday } from "../../words/on-time.ts";
+import { type IconName, icon } from "../icons.ts";
+import type { UpcomingRow } from "../state/index.ts";
+import { control, esc, langOf, type Options, sayText, str, type Ui, type ViewAction } from "./toolkit.ts";
+
+type Row = Partial<UpcomingRow>;
+
+/** When a task is due, as its group leaves it to be said. */
+export function whenText(row: Pick<Row, "at" | "dueAt">, group: string, ui: Ui): string {
+  const time = row.at || row.dueAt;
+  const lang = langOf(ui);
+  const date = dayMonth(time, lang);
+  if (!date) return "";
+  switch (group) {
+    case "overdue":
+      return text("wasDue", lang, { when: date });
+    case "today":
+    case "tomorrow":
+      return hm(time);
+    case "week":
+      return `${weekday(time, lang)} ${hm(time)}`;
+    default:
+      return date;
+  }
+}
+
+const BELLS = {
+  stopped: { words: "bellStopped", sign: "bellOff" },
+  on: { words: "bellOn", sign: "bell" },
+  off: { words: "bellOff", sign: "bell" },
+} as const;
+
+/** Whether a reminder comes. That it was stopped is also said in words. */
+export function bellHtml({ bell }: Row, ui: Ui): string {
+  const kind = str(bell);
+  if (!Object.hasOwn(BELLS, kind)) return "";
+  const { words, sign } = BELLS[kind as keyof typeof BELLS];
+  const label = text(words, langOf(ui));
+  const shown = kind === "stopped" ? sayText(label, ui) : "";
+  const name = shown ? "" : ` role="img" aria-label="${esc(label)}"`;
+  return `<span class="ubell ${kind}" title="${esc(label)}"${name}>${icon(sign, 16)}${shown}</span>`;
+}
+
+/** What can be done with a task: the first two always show their words. */
+export function actsHtml(row: Row, ui: Ui): string {
+  const { id } = row;
+  const button = (
+    sign: IconName,
+    key: OnTimeWord,
+    action: ViewAction,
+    payload: unknown = { id },
+    options: Options = {},
+  ) => {
+    const words = text(key, langOf(ui));
+    const html = icon(sign, 16) + sayText(words, ui);
+    return control(html, action, payload, { title: words, ...options, cls: "uact" });
+  };
+  if (row.status === "done") return button("check", "done", "commit:reopen", { id }, { pressed: true });
+
+  const isSet = row.status === "scheduled" || row.status === "snoozed";
+  const isHealth = row.kind === "health";
+  const isPinned = row.pinned === true || isHealth;
+  const hint = text("pinHint", langOf(ui));
+  return [
+    button("alarm", "snooze", "commit:snooze"),
+    button("calendar", "reschedule", "commit:resched:open"),
+    row.meetingId ? button("document", "openMeeting", "commit:open") : "",
+    row.canDraft ? button("mail", "openDraft", "commit:draft") : "",
+    row.muted === true
+      ? button("bell", "resumeReminding", "commit:unmute")
+      : isSet
+        ? button("bellOff", "stopReminding", "commit:mute")
+        : "",
+    button(
+      "pin",
+      "pin",
+      "commit:pin",
+      { id, on: !isPinned },
+      {
+        title: hint,
+        disabled: isHealth,
+        more: { role: "switch", "aria-checked": String(isPinned), "aria-description": hint },
+      },
+    ),
+    button("close", "dismiss", "commit:dismiss:ask"),
+  ].join("");
+}
