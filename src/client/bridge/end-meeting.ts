@@ -86,6 +86,8 @@ export function createEnd(deps: EndDeps) {
       rest(error);
     };
 
+    // It stays a yes for this meeting, also when a lost connection puts its minutes off.
+    if (override) record.server = { ...record.server, override: true };
     // The application started without a connection: it has tokens, but nobody knows yet whose.
     if (!getMe() && api.signedIn)
       try {
@@ -103,10 +105,12 @@ export function createEnd(deps: EndDeps) {
       rest(T.SIGNIN);
       return rules.signinNeeded(record);
     }
-    // It stays a yes for this meeting, whoever asks for its minutes later.
-    if (override) record.server = { ...record.server, override: true };
     const held = rules.held(store, record);
-    if (held) return hold(held, override ? T.NOT_OVERRIDABLE : record.error);
+    if (held) {
+      // Nobody can say it here, so it counts for no later day either.
+      delete record.server?.override;
+      return hold(held, override ? T.NOT_OVERRIDABLE : record.error);
+    }
 
     deps.stopLive(record);
     Object.assign(record, { status: "summarizing", error: "" });
@@ -119,7 +123,7 @@ export function createEnd(deps: EndDeps) {
       store.persist(record);
     } catch (error) {
       // Somebody signed in or out meanwhile. Whose the meeting is now decides how it goes on.
-      if (codeOf(error) === "session_changed") return summarize(store, record, { override });
+      if (codeOf(error) === "session_changed" || !getMe()) return summarize(store, record, { override });
       const held = await heldMeanwhile(store, record, error);
       if (held) hold(held, "");
       else fail(error);
