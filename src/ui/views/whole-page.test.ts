@@ -1,0 +1,43 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { capsule, home, recording } from "../testing/home-samples.ts";
+import { type Sample, sample } from "../testing/sample.ts";
+import { appHtml } from "./whole-page.ts";
+
+const draw = ({ state, ui }: Sample) => appHtml(state, ui);
+
+test("a view whose meeting is gone shows Home, with the running meeting at its foot", () => {
+  const activeMeeting = capsule("en");
+  const stale = draw(sample("en", { view: "live", activeMeeting }));
+  assert.match(stale, /class="shell v-home".*class="amdock"/s);
+  const live = draw(sample("en", { view: "live", activeMeeting, live: recording("en") }));
+  assert.match(live, /class="shell v-live"/);
+  assert.doesNotMatch(live, /amdock/);
+});
+
+test("only what is gone at once floats away by itself", () => {
+  const notice = (code: string) =>
+    draw(sample("en", { notice: { kind: "info", code, text: "Something went wrong." } }));
+  assert.match(notice("too_short"), /class="notice toast"[^>]*>.*Too short/);
+  assert.match(notice("other"), /class="notice" /);
+});
+
+test("Arabic turns every layer, English none", () => {
+  const layers = { home: home("ar"), signOutAsk: true, shareNote: { kind: "added" } as const };
+  for (const lang of ["ar", "en"] as const) {
+    const html = draw(sample(lang, layers, { delMeet: { id: "m", title: "" } }));
+    const turned = [...html.matchAll(/class="(shell|dveil)[^>]*>/g)].map(([tag]) =>
+      tag.includes('dir="rtl" lang="ar"'),
+    );
+    assert.deepEqual(
+      turned,
+      [lang, lang, lang].map((one) => one === "ar"),
+    );
+  }
+});
+
+test("signed out, only the sign-in shows", () => {
+  const { state, ui } = sample("en", { signedIn: false, view: "home", signOutAsk: true });
+  assert.doesNotMatch(appHtml(state, ui), /shell|dveil/);
+  assert.match(appHtml({ ...state, signedIn: true, view: "signin" }, ui), /authpage/);
+});
