@@ -71,6 +71,7 @@ export function createCatchUp(deps: CatchUpDeps) {
     }
   }
 
+  const markInterrupted = () => step("interrupted", () => bridge.markInterrupted(store));
   const finishInterrupted = () => step("finish-interrupted", deps.finishInterrupted);
 
   return {
@@ -80,6 +81,7 @@ export function createCatchUp(deps: CatchUpDeps) {
     /** What is due as long as the server can be reached. */
     async again(): Promise<void> {
       await tell();
+      await markInterrupted();
       await pull();
       retryFinishes();
     },
@@ -88,7 +90,7 @@ export function createCatchUp(deps: CatchUpDeps) {
       await step("claim", deps.claimMeetings);
       await step("consent", deps.autoAiConsent);
       await tell();
-      await step("interrupted", () => bridge.markInterrupted(store));
+      await markInterrupted();
       await step("orphans", () => bridge.endOrphans(store, { deviceId: deps.deviceId }));
       await finishInterrupted();
       await step("waiting-minutes", writeWaitingMinutes);

@@ -136,6 +136,10 @@ test("a no that the server doesn't hear holds, also after a restart, until it is
   record(first, 3);
   await until(() => isOver(meeting), "the end");
   assert.deepEqual([meeting.pending, meeting.error], ["local", ""]);
+  await until(
+    () => meeting.server?.status === "interrupted",
+    "the end of what other devices show as running",
+  );
   first.account.stop();
 
   const second = await server.run();

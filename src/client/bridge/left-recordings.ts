@@ -42,12 +42,12 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
   }
 
   return {
-    /** The interrupted meetings that this computer knows of. */
+    /** Those that this computer knows of: interrupted ones, and ones that ended here without the server's minutes. */
     async markInterrupted(store: Meetings) {
       const counts = { done: 0, failed: 0 };
       const inSession = thisSession(api);
-      const isLeft = ({ status, server }: MeetingListRow) =>
-        status === "interrupted" && server?.status === "recording";
+      const isLeft = ({ status, server, finishRetry }: MeetingListRow) =>
+        server?.status === "recording" && (status === "interrupted" || (status === "done" && !finishRetry));
       for (const record of meetingsWhere(store, isLeft)) {
         const id = rules.serverId(record);
         if (!id) continue;
@@ -63,7 +63,7 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
           }
         }
         record.server = { ...record.server, status: "interrupted" };
-        record.recovered = true;
+        if (record.status === "interrupted") record.recovered = true;
         store.save(record, false);
       }
       return counts;
