@@ -1,6 +1,8 @@
 import { inLanguage } from "../../words/language.ts";
 import { INTRO } from "../../words/onboarding.ts";
+import type { MeetingView } from "../state/index.ts";
 import { feedHtml, type Item } from "./follow-ups.ts";
+import { meetingHtml } from "./minutes.ts";
 import { langOf, type Ui } from "./toolkit.ts";
 
 /** The window at work, as a picture: the first screens show its own pages with a sample meeting. */
@@ -41,7 +43,23 @@ function feedPage(step: "intro" | "ask", ui: Ui): string {
   return `<ol class="feed tl">${feedHtml(items, "intro", ui)}</ol>`;
 }
 
-const minutesPage = (_ui: Ui): string => "";
+function minutesPage(ui: Ui): string {
+  const words = inLanguage(INTRO, langOf(ui));
+  const meeting: Partial<MeetingView> = {
+    id: "intro",
+    title: words.title,
+    orgName: words.org,
+    startedAt: new Date(2026, 10, 24, 10, 30).toISOString(),
+    elapsed: 38 * 60,
+    remote: true,
+    summary: words.summary,
+    decisions: [words.decision],
+    actionItems: [{ index: 0, done: false, owner: words.owner, task: words.task, due: words.due }],
+  };
+  const html = meetingHtml({ meeting: meeting as MeetingView }, ui);
+  // The decision keeps its plain look.
+  return html.replace(/<span class="fx fx-metal".*?<\/span>/g, "");
+}
 
 /** Takes away all by which the page finds and presses things: the screen behind holds the same ids. */
 const inertArt = (html: string): string =>
