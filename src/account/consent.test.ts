@@ -31,6 +31,7 @@ async function setUp(t: TestContext, companies: Company[] = []) {
   t.after(server.stop);
   return {
     ...server,
+    home,
     requests,
     /** What has reached the server since then that was said in a meeting. */
     wordsSince: (from: number) =>
@@ -158,6 +159,27 @@ test("a no that the server doesn't hear holds, also after a restart, until it is
   await second.account.signIn("apple");
   const omars = record(second, 3);
   await until(() => omars.summary !== null, "the minutes");
+});
+
+test("a no holds that is given before anybody has read whose session this is", async (t) => {
+  const server = await setUp(t);
+  const first = await server.run(SARAH);
+  first.account.stop();
+  const endTrouble = server.control.trouble("GET /v1/me", { status: 503 });
+  const second = aRun(t, server, { home: server.home });
+  second.start();
+  await until(() => second.told.includes("open home"), "the window");
+  second.store.setCloud("personal", false);
+  const meeting = record(second, 3, { isOver: false });
+  endTrouble();
+  await until(second.account.signedIn, "the account");
+  record(second, 1);
+  await until(() => isOver(meeting), "the end");
+  assert.equal(meeting.pending, "local");
+  assert.deepEqual(server.wordsSince(0), []);
+  const taken = ({ route, body }: { route: string; body: string }) =>
+    route === "PUT /v1/orgs/:id/consent" && body.includes("false");
+  await until(() => server.requests.some(taken), "the answer at the server");
 });
 
 test("a no in the middle of an end holds the meeting, unless its owner wants this one all the same", async (t) => {

@@ -30,8 +30,11 @@ export function orgOf(me: Account, id: string | null | undefined): Organisation 
 }
 
 export function orgBySlug(me: Account, slug: string | null | undefined): Organisation | null {
-  return me?.organisations?.find((org) => org.slug === slug) ?? null;
+  return me?.organisations?.find((org) => keyOf(org) === slug) ?? null;
 }
+
+/** An answer must find its organisation, also one without a short key. */
+const keyOf = ({ slug, id }: Organisation) => slug || id;
 
 export function computeOrgGate(org: Organisation | null | undefined): OrgGate {
   if (!org || org.member === false || isClosed(org)) return { gate: "local", overridable: false };
@@ -90,7 +93,7 @@ export function combine(
 export function withConsent<Given extends Account>(me: Given, slug: string, allow: boolean): Given {
   if (!me) return me;
   const organisations = me.organisations?.map((org) => {
-    if (org.slug !== slug) return org;
+    if (keyOf(org) !== slug) return org;
     const answered = { ...org, consent: allow };
     return { ...answered, ...computeOrgGate(answered) };
   });
