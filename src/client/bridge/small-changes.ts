@@ -167,7 +167,7 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
     ): Promise<ChangeResult> {
       const waiting = rows();
       // No two rows are alike, so each can be found by what it is.
-      const at = Math.max(clock.now(), ...waiting.map((row) => row.at + 1));
+      const at = Math.max(clock.now(), ...waiting.map((row) => (row.at || 0) + 1));
       const row = { op, ...meeting, args, at } as ChangeRow;
       const text = JSON.stringify(row);
       own.add(text);
