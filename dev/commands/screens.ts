@@ -27,7 +27,15 @@ for (const [name, sampleIn] of Object.entries(allSamples))
         if (!words.every((word) => parts.includes(word))) continue;
         const { state, ui } = sampleIn(lang);
         const html = appHtml(state, { ...ui, reduce: still });
-        const picture = await photographer.take({ html, lang, os: ui.os, width, height, still });
+        const picture = await photographer.take({
+          html,
+          lang,
+          os: ui.os,
+          width,
+          height,
+          still,
+          preview: ui.preview ?? null,
+        });
         writeFileSync(join(folder, `${parts.join("-")}.png`), picture);
         count++;
       }

@@ -14,6 +14,8 @@ export type Sight = {
   height: number;
   /** With less motion. */
   still: boolean;
+  /** The list row whose preview is open. */
+  preview?: string | null;
 };
 
 /** Draws markup as the app window would, in the real page with its real style sheet. */
@@ -41,6 +43,8 @@ export async function createPhotographer(root: string) {
   const run = (expression: string) => command("Runtime.evaluate", { expression, awaitPromise: true });
 
   await command("Page.enable");
+  // Clocks of 24 hours, also in the fields that the browser draws.
+  await command("Emulation.setLocaleOverride", { locale: "en-GB" });
   const loaded = new Promise<void>((resolve) => {
     browser.protocol.listen(({ method }) => method === "Page.loadEventFired" && resolve());
   });
@@ -48,7 +52,7 @@ export async function createPhotographer(root: string) {
   await loaded;
 
   return {
-    async take({ html, lang, os, width, height, still }: Sight): Promise<Buffer> {
+    async take({ width, height, ...sight }: Sight): Promise<Buffer> {
       await command("Emulation.setDeviceMetricsOverride", {
         width,
         height,
@@ -56,9 +60,9 @@ export async function createPhotographer(root: string) {
         mobile: false,
       });
       await command("Emulation.setEmulatedMedia", {
-        features: [{ name: "prefers-reduced-motion", value: still ? "reduce" : "no-preference" }],
+        features: [{ name: "prefers-reduced-motion", value: sight.still ? "reduce" : "no-preference" }],
       });
-      await run(`(${draw.toString()})(${JSON.stringify({ html, lang, os, still })})`);
+      await run(`(${draw.toString()})(${JSON.stringify(sight)})`);
       const { data } = await command<{ data: string }>("Page.captureScreenshot", { format: "png" });
       return Buffer.from(data, "base64");
     },
@@ -71,13 +75,19 @@ export async function createPhotographer(root: string) {
 }
 
 /** Runs in the page. */
-async function draw({ html, lang, os, still }: Pick<Sight, "html" | "lang" | "os" | "still">): Promise<void> {
+async function draw({ html, lang, os, still, preview }: Omit<Sight, "width" | "height">): Promise<void> {
   const app = document.getElementById("app")!;
   app.dataset.os = os;
   app.lang = lang;
   app.dir = lang === "ar" ? "rtl" : "ltr";
   app.className = still ? "reduce-motion" : "";
   app.innerHTML = html;
+  // What the page's own script puts in its place
+  const menu = app.querySelector<HTMLElement>(".ctxmenu");
+  if (menu) Object.assign(menu.style, { left: `${menu.dataset.x}px`, top: `${menu.dataset.y}px` });
+  const shown = document.getElementById(`pv-${preview}`);
+  shown?.classList.add("show");
+  if (shown) shown.hidden = false;
   await document.fonts.ready;
   // Entrances have been played, and what goes on for ever stands at the same moment in every picture.
   for (const animation of document.getAnimations()) {
