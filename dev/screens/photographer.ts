@@ -43,8 +43,6 @@ export async function createPhotographer(root: string) {
   const run = (expression: string) => command("Runtime.evaluate", { expression, awaitPromise: true });
 
   await command("Page.enable");
-  // Clocks of 24 hours, also in the fields that the browser draws.
-  await command("Emulation.setLocaleOverride", { locale: "en-GB" });
   const loaded = new Promise<void>((resolve) => {
     browser.protocol.listen(({ method }) => method === "Page.loadEventFired" && resolve());
   });

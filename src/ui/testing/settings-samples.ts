@@ -54,7 +54,7 @@ const view = (lang: Language, change: Partial<SettingsView> = {}, ui: Partial<Sa
       home: home(lang),
       settings: settings(lang, change),
       perms: {
-        os: "mac",
+        os: ui.os ?? "mac",
         microphone: "granted",
         screen: "denied",
         screenRestart: false,

@@ -47,7 +47,7 @@ const share = (lang: Language, change: Partial<ShareSheetView> = {}): Sample => 
 const recap = (lang: Language, change: Partial<RecapView> = {}): Sample => {
   const say = words(lang);
   const sheet: RecapView = {
-    meetingId: "m1",
+    meetingId: minutes(lang).id,
     lang,
     phase: "ready",
     text: say("Hello,\n\nWe open on 14 December with one dock.", "مرحبًا،\n\nنفتتح في 14 ديسمبر برصيف واحد."),

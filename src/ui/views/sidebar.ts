@@ -102,6 +102,7 @@ function liveRow(state: State, ui: Ui, min: boolean): string {
   const live = obj(state.live);
   const follower = "follower" in live && live.follower ? live.follower : null;
   const paused = follower ? follower.paused === true : Boolean(live.paused);
+  const isOver = follower ? follower.ended === true : live.status !== "recording";
   const title = String(live.title || tx("Meeting", ui));
   const seconds = follower ? followElapsed(live, nowOf(ui)) : live.elapsed;
   const pulse = '<span class="pulse sm"><i class="ring"></i><i class="core"></i></span>';
@@ -111,7 +112,7 @@ function liveRow(state: State, ui: Ui, min: boolean): string {
     "nav",
     { view: "live" },
     {
-      cls: `nav on liverow${follower ? " following" : ""}${paused ? " paused" : ""}`,
+      cls: `nav on liverow${follower ? " following" : ""}${paused ? " paused" : ""}${isOver ? " over" : ""}`,
       pressed: state.view === "live",
       ...(min ? { title, aria: title } : {}),
     },
