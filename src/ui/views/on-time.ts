@@ -3,6 +3,7 @@ import { icon } from "../icons.ts";
 import type { CommitmentDraft, UpcomingRow, UpcomingView } from "../state/index.ts";
 import { addHtml, isId, reschedHtml } from "./on-time-forms.ts";
 import { actsHtml, bellHtml, whenText } from "./on-time-row.ts";
+import { letterSkeleton } from "./skeleton.ts";
 import { control, esc, langOf, obj, orb, pbtn, rows, rtlAttr, sayText, str, t, type Ui } from "./toolkit.ts";
 
 export { stripHtml } from "./on-time-strip.ts";
@@ -114,7 +115,7 @@ export function draftHtml(given: CommitmentDraft | null | undefined, ui: Ui): st
     status === "error"
       ? `<p class="mnote bad" role="alert">${words("draftFailed", ui)}</p><div class="row first">${pbtn(word("retry", ui), "commit:draft", { id }, main)}</div>`
       : status !== "ready"
-        ? orb()
+        ? orb() + letterSkeleton
         : [
             `<div class="dscroll">${subject ? `<p class="subject">${t(subject)}</p>` : ""}<div class="letter" dir="auto">${esc(body)}</div></div>`,
             `<p class="dnote">${words("draftNote", ui)}</p><div class="row first">`,

@@ -1,5 +1,6 @@
 import { I, icon } from "../icons.ts";
 import type { RecapPhase, RecapView } from "../state/index.ts";
+import { letterSkeleton } from "./skeleton.ts";
 import {
   control,
   esc,
@@ -58,7 +59,7 @@ const letterHtml = ({ text, lang }: Partial<RecapView>): string =>
 function waitingHtml({ phase }: Partial<RecapView>, ui: Ui): string {
   const message = phase && Object.hasOwn(MESSAGE, phase) ? MESSAGE[phase] : undefined;
   if (!message)
-    return `<div class="waits" role="status" aria-live="polite"><p class="lquiet">${orb()}${say("Drafting the recap…", ui)}</p><p class="empty">${say("Based on the meeting minutes.", ui)}</p></div><div class="greys" aria-hidden="true"><i></i><i></i><i></i></div>`;
+    return `<div class="waits" role="status" aria-live="polite"><p class="lquiet">${orb()}${say("Drafting the recap…", ui)}</p><p class="empty">${say("Based on the meeting minutes.", ui)}</p></div>${letterSkeleton}`;
   const look = phase === "failed" ? 'class="say1 bad" role="alert"' : 'class="empty" role="status"';
   const again = phase === "unavailable" ? "" : pbtn(tx("Try again", ui), "recap:again");
   return `<div class="blank"><p ${look}>${say(message, ui)}</p>${again}</div>`;
