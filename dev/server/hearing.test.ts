@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { tempFolder } from "../../src/base/testing/temp-folder.ts";
-import { SAID, testSpeech } from "../speech/for-tests.ts";
+import { SAID, testSpeech, VOICE } from "../speech/for-tests.ts";
 import { startServer } from "./start-server.ts";
 import { computer, newMeeting } from "./testing/computer.ts";
 
@@ -12,8 +12,7 @@ test("a piece that comes as sound is read by the real speech server", async (t) 
   const { api, signIn } = computer(server);
   await signIn("sarah@quorvane.example");
   const { id } = await api.createMeeting(newMeeting());
-  const sound = new Uint8Array(32_000 * 2);
-  const ack = await api.putSegmentAudio(id, 4, { langHint: "en", t0: 30 }, sound, { timeoutMs: 60_000 });
+  const ack = await api.putSegmentAudio(id, 4, { langHint: "en", t0: 30 }, VOICE, { timeoutMs: 60_000 });
   assert.equal(ack.applied, true);
   assert.deepEqual(ack.segment, { lang: "en", lines: [{ t: 30, text: SAID.en }] });
 });

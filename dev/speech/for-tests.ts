@@ -1,24 +1,33 @@
-import { writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname } from "node:path";
+import { fileURLToPath } from "node:url";
 import { madeOnce } from "./made-once.ts";
 import { sentenceModel } from "./sentence-model.ts";
+import { voiceModel } from "./voice-model.ts";
 import { whisperPrograms } from "./whisper-programs.ts";
 
-/** What the models hear, whatever the sound. */
+/** What the models hear, whatever is said. */
 export const SAID = {
   en: "We decided to launch on the first of March",
   ar: "قررنا إطلاق الموقع في أول مارس",
 };
 
-/** The real speech server with one model for each language, ready to run. */
+/** Three seconds of a voice: in anything else voice detection finds nothing to read. */
+export const VOICE = new Uint8Array(
+  readFileSync(fileURLToPath(new URL("../samples/meeting.wav", import.meta.url))).subarray(
+    44 + 5.4 * 32_000,
+    44 + 8.4 * 32_000,
+  ),
+);
+
+/** The real speech server with one model for each language and voice detection, as a release runs it. */
 export async function testSpeech() {
-  const [{ server, cli }, modelEn, modelAr] = await Promise.all([
+  const [{ server, cli }, modelEn, modelAr, vad] = await Promise.all([
     whisperPrograms(),
     sentenceModel(SAID.en, "en"),
     sentenceModel(SAID.ar, "ar"),
+    voiceModel(),
   ]);
-  /** No voice detection: the file is missing, and the server starts without it. */
-  const vad = `${modelEn}.no-vad`;
   return { server: await onOneThread(server), cli, modelEn, modelAr, vad };
 }
 

@@ -2,13 +2,13 @@ import assert from "node:assert/strict";
 import { chmodSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { SAID, testSpeech } from "../../dev/speech/for-tests.ts";
+import { SAID, testSpeech, VOICE } from "../../dev/speech/for-tests.ts";
 import { minutes, movedClock } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { spawnWatched } from "../platform/guarded-child.ts";
 import { createLanguageRules, createSpeechHooks, LiveStt, whisperEngine } from "../speech/index.ts";
 import { BROKEN_TEXT } from "../words/speech-engine.ts";
-import { sound, testStore } from "./testing/test-store.ts";
+import { testStore } from "./testing/test-store.ts";
 
 test("pieces wait for a speech server that can't start, and become minutes once it can", async (t) => {
   const { server, modelEn, vad } = await testSpeech();
@@ -43,16 +43,16 @@ test("pieces wait for a speech server that can't start, and become minutes once 
   /** Real processes need real time beside the clock's. */
   const until = async (isTrue: () => boolean, step: number) => {
     for (let i = 0; !isTrue(); i++) {
-      assert.ok(i < 1500, "nothing happened for too long");
+      assert.ok(i < 4000, "nothing happened for too long");
       await clock.advance(step);
       await new Promise((later) => setTimeout(later, 20));
     }
   };
 
   const meeting = store.start();
-  store.segment(0, sound(3), 0, false, 3);
+  store.segment(0, VOICE, 0, false, 3);
   await until(() => meeting.segments[0]?.status !== "pending", 250);
-  store.segment(1, sound(3), 3, false, 6);
+  store.segment(1, VOICE, 3, false, 6);
   await until(() => meeting.segments[1]?.status === "waiting", 250);
   assert.equal(store.engineWaitText(), BROKEN_TEXT);
   store.segment(-1, null, 0, true, 6);

@@ -150,6 +150,25 @@ test("a connection that breaks off or stalls keeps its bytes, and the next attem
   assert.equal(progress.at(-1), m.bytes.length);
 });
 
+test("a proxy that ends long transfers politely is gone on with, a page in the file's place is not", async (t) => {
+  const m = await model(t);
+  const loginPage: Behaviour = (_bytes, _request, response) =>
+    void response.writeHead(200, { "content-length": 5 }).end("hello");
+  m.behave("maker", stopsAt(100_000, "ends"), stopsAt(200_000, "ends"), honest);
+  assert.equal((await m.assets.ensure("model")).state, "interrupted");
+  assert.equal((await m.assets.ensure("model")).state, "interrupted");
+  assert.equal((await m.assets.ensure("model")).state, "downloaded");
+  assert.deepEqual(
+    m.asked,
+    ["", " bytes=100000-", " bytes=200000-"].map((range) => `maker ${NAME}${range}`),
+  );
+
+  const other = await model(t);
+  other.behave("maker", loginPage);
+  assert.equal((await other.assets.ensure("model")).state, "downloaded");
+  assert.deepEqual(other.asked, [`maker ${NAME}`, `hub ${NAME}`]);
+});
+
 test("a host that takes the request and never answers is given up for the next one", async (t) => {
   const m = await model(t);
   m.behave("maker", () => {});
@@ -198,7 +217,7 @@ test("a file without a secure source or a whole digest is never asked for", asyn
   const usable = m.entry;
   for (const wrong of [
     { url: "http://maker/model.bin" },
-    { url: "" },
+    { url: "", fallbackUrls: [] },
     { sha256: usable.sha256.slice(1) },
     { sha256: "" },
   ]) {
@@ -214,6 +233,7 @@ test("a file without a secure source or a whole digest is never asked for", asyn
     assert.equal((await assets.ensure("vad")).state, "unsupported");
   }
   assert.deepEqual(m.asked, []);
+  assert.ok(configured({ ...usable, url: "" }), "an address that is still open is passed over");
   assert.ok(configured({ ...usable, url: "HTTPS://maker/x", sha256: usable.sha256.toUpperCase() }));
   const [a, b] = ["https://a", "https://b"] as const;
   assert.deepEqual(urlsOf({ ...usable, url: a, fallbackUrls: [b, "http://c", a] }), [a, b]);

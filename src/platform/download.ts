@@ -185,7 +185,9 @@ async function receive(
       have += chunk.length;
       attempt(() => onProgress?.({ kind, bytes: have, total: entry.size }));
     }
-    return "whole";
+    // A proxy may end a long transfer politely. A file that was announced as a shorter one is another file.
+    const isShort = have < (entry.size ?? 0) && !response.headers.has("content-length");
+    return isShort ? "interrupted" : "whole";
   } catch {
     return "interrupted";
   } finally {

@@ -36,8 +36,11 @@ export function startFailure(lastError: unknown): string {
   // Windows reports the same exit code as a negative number or as an unsigned one.
   const known = code && WINDOWS_CODES.get(Number(code) >>> 0);
   if (known) return known;
-  if (error.includes("ENOENT")) return "the engine file is missing (reinstalling Kavo puts it back)";
-  if (/EACCES|EPERM/.test(error)) return "it is not allowed to run (security software may be blocking it)";
+  // Where a shell watches the program, it answers for what it could not find or run.
+  if (error.includes("ENOENT") || code === "127")
+    return "the engine file is missing (reinstalling Kavo puts it back)";
+  if (/EACCES|EPERM/.test(error) || code === "126")
+    return "it is not allowed to run (security software may be blocking it)";
   if (error.includes("no answer in")) return "it started but never answered";
   return `it stopped while starting${code ? ` (code ${code})` : ""}`;
 }

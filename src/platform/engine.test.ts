@@ -206,13 +206,12 @@ test("a percentage that stands still is shown about once a second", async (t) =>
   assert.ok(progress.length >= 2 && progress.length <= 6, `${progress.length} changes`);
 });
 
-test("an engine that doesn't start says why, and a damaged model is deleted so that it can be fetched", async (t) => {
+test("an engine that doesn't start says why, and a damaged model is fetched anew by itself", async (t) => {
   const c = await freshComputer(t);
   await c.engine.start();
   rmSync(c.paths.vad);
   c.paths.vad = join(c.engineDir, "chosen-by-the-owner.bin");
   writeFileSync(c.paths.vad, "another model");
-  const before = c.engine.status();
   c.seen.length = 0;
   const error = "start: exited while starting (code 3221225781)";
   writeFileSync(c.paths.model, "damaged");
@@ -226,17 +225,16 @@ test("an engine that doesn't start says why, and a damaged model is deleted so t
       "computer: a file it needs is missing (a DLL; reinstalling Kavo puts it back).",
     ),
   );
-  await until(() => !existsSync(c.paths.model), "the check of the files");
-  assert.ok(existsSync(c.paths.vad) && existsSync(c.paths.bin), "only what was downloaded is checked");
-  c.engine.clear();
-  assert.deepEqual(c.engine.status(), { ...before, why: undefined });
-  assert.equal(await c.engine.start(), "ready");
+  await until(() => c.engine.status().state === "ready", "the new model");
   assert.ok(readFileSync(c.paths.model).equals(c.files[MODEL]!));
+  assert.ok(existsSync(c.paths.vad) && existsSync(c.paths.bin), "only what was downloaded is checked");
 
   writeFileSync(c.paths.model, "damaged");
   c.engine.report(error);
   await new Promise((done) => setTimeout(done, 100));
   assert.ok(existsSync(c.paths.model), "the files are read once in a run");
+  c.engine.clear();
+  assert.equal(c.engine.status().state, "ready");
 });
 
 test("each way of not starting has its own reason, and every line its Arabic", () => {
@@ -245,7 +243,9 @@ test("each way of not starting has its own reason, and every line its Arabic", (
     ["start: exited while starting (code -1073741701)", /wrong kind of Windows/],
     ["start: exited while starting (code 3221225477)", /^it crashed while starting$/],
     ["start: exited while starting (code ENOENT)", /^the engine file is missing/],
+    ["start: exited while starting (code 127)", /^the engine file is missing/],
     ["start: exited while starting (code EPERM)", /^it is not allowed to run/],
+    ["start: exited while starting (code 126)", /^it is not allowed to run/],
     ["start: no answer in 90000 ms", /^it started but never answered$/],
     ["start: exited while starting (code 3)", /^it stopped while starting \(code 3\)$/],
     [undefined, /^it stopped while starting$/],

@@ -194,6 +194,7 @@ export function createEngine(deps: EngineDeps) {
   async function deleteDamagedFiles() {
     const downloads = assets();
     const paths = platform.whisper();
+    let deleted = false;
     for (const { kind, path } of NEED) {
       const file = paths[path];
       if (file !== downloads.pathOf(kind) || !existsSync(file)) continue;
@@ -201,7 +202,9 @@ export function createEngine(deps: EngineDeps) {
       if (state !== "missing" && state !== "partial") continue;
       rmSync(file, { force: true });
       log("engine.damaged_file", { kind });
+      deleted = true;
     }
+    if (deleted && !stopped) await start();
   }
 
   return {

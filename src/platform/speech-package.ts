@@ -65,8 +65,10 @@ export function urlsOf({ url, fallbackUrls }: ManifestEntry): string[] {
 }
 
 /** Without a source and a digest a file is never downloaded: what can't be verified is refused. */
-export function configured({ url, sha256 }: ManifestEntry): boolean {
-  return isHttps(url) && /^[0-9a-f]{64}$/i.test(sha256);
+export function configured(entry: ManifestEntry): boolean {
+  // An open first address is passed over, an insecure one is a mistake.
+  const isOpen = entry.url === "" && urlsOf(entry).length > 0;
+  return (isOpen || isHttps(entry.url)) && /^[0-9a-f]{64}$/i.test(entry.sha256);
 }
 
 export function maxBytes({ size }: ManifestEntry): number {

@@ -25,6 +25,7 @@ export type RecorderGlobals = {
 /** The utterance cutter as the scripts see it. */
 export type Cutter = {
   push(samples: Float32Array): void;
+  handOver(): void;
   flush(): void;
   level: number | undefined;
   /** Recorded seconds so far. */

@@ -12,6 +12,8 @@ const SUSPEND_JS = pageScript(() => {
     page.__mpAt = performance.now();
     for (const stream of [page.mic, page.sys])
       for (const track of stream?.getAudioTracks() ?? []) track.enabled = false;
+    // The pause may last over lunch, and what was said before it lies nowhere but here.
+    page.seg?.handOver();
     void page.ctx.suspend();
     return true;
   } catch {

@@ -190,6 +190,24 @@ test("a pause closes the question, and paused time is no silence", async (t) => 
   assert.deepEqual(events, [`05:00 ${ASKED}`, "05:30 close", `40:30 ${ASKED}`]);
 });
 
+test("a break with the lid closed is no silence, and a question that was up is asked anew", async (t) => {
+  const { clock, events, pass } = watching(t);
+  const { now } = clock;
+  const sleep = (ms: number) => {
+    const before = clock.now() - now();
+    clock.now = () => now() + before + ms;
+  };
+  await pass(minutes(2));
+  sleep(minutes(40));
+  await pass(minutes(5));
+  assert.deepEqual(events.splice(0), []);
+  await pass(seconds(1));
+  assert.deepEqual(events.splice(0), [`47:00 ${ASKED}`]);
+  sleep(minutes(10));
+  await pass(minutes(4));
+  assert.deepEqual(events, ["57:01 close"]);
+});
+
 test("a meeting that goes on after hours is not asked at once", async (t) => {
   const { clock, meeting, events, pass } = watching(t);
   const continuedAt = clock.now();

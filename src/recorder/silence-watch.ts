@@ -14,6 +14,8 @@ import { clampTrim, wholeSecond } from "./silence-trim.ts";
 import { wordsFor, wordsIn } from "./silence-words.ts";
 
 const POLL_MS = 500;
+/** A poll that comes so late: the computer slept, and heard nobody because it could not. */
+const SLEPT_MS = 10_000;
 
 export type SilenceAsk = {
   title: string;
@@ -58,6 +60,7 @@ type Watched = Heard & {
   server?: Record<string, unknown> | undefined;
   check: SilenceCheck;
   wasPaused: boolean;
+  polledAt: number;
   /** "Still going" was pressed. */
   kept: boolean;
   /** The state that was last acted on. */
@@ -93,6 +96,11 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     const undecided = hearPieces(watched, meeting, now);
     hearRoom(watched, meeting, now);
     const isPaused = Boolean(meeting.paused);
+    if (now - watched.polledAt > SLEPT_MS && !isPaused) {
+      watched.check.pause();
+      watched.check.resume(now);
+    }
+    watched.polledAt = now;
     if (isPaused && !watched.wasPaused) watched.check.pause();
     if (!isPaused && watched.wasPaused) watched.check.resume(now);
     watched.wasPaused = isPaused;
@@ -117,6 +125,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
       lastSpeechSec: 0,
       micSeen: 0,
       wasPaused: false,
+      polledAt: now,
       kept: false,
       last: "watching",
     };

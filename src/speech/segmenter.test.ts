@@ -58,7 +58,7 @@ test("utterances end at a full pause, at a breath once they are long, and after 
 test("nothing is sent for silence, a click, a quiet room, or a breath in a young utterance", () => {
   const cases: [string, Stretch[]][] = [
     ["silence", [silence(20)]],
-    ["a click", [silence(1), speech(0.2), silence(5)]],
+    ["a click", [silence(1), speech(0.03), silence(20)]],
     ["noise under the first threshold", [[20, 0.0115]]],
     ["a breath after 5 s", [speech(5), silence(0.4), speech(1)]],
   ];
@@ -72,6 +72,59 @@ test("nothing is sent for silence, a click, a quiet room, or a breath in a young
   );
   near(heard[0]!.t0, 19.6, "the pre-roll that was held");
   near(cutter.clock, 20, "dropped silence counts on the clock");
+});
+
+test("a word alone between pauses goes in front of what is said next, or alone when nothing is", () => {
+  const no = speech(0.21);
+  const cases: [string, Stretch[], { flush: boolean }, [t0: number, length: number][]][] = [
+    [
+      "something is said next",
+      [speech(3), silence(1), no, silence(5), speech(4), silence(1)],
+      { flush: false },
+      [
+        [0, 3.6],
+        [3.6, 0.4 + 0.21 + 5 + 4 + 0.6],
+      ],
+    ],
+    ["the meeting ends", [silence(1), no, silence(5)], { flush: true }, [[0.6, 1.01]]],
+    ["a long pause", [silence(1), no, silence(15)], { flush: false }, [[0.6, 1.01]]],
+    [
+      "one after the other",
+      [silence(1), no, silence(3), no, silence(15)],
+      { flush: false },
+      [[0.6, 0.4 + 0.21 + 3 + 0.21 + 0.4]],
+    ],
+  ];
+  for (const [name, stretches, how, wanted] of cases) {
+    const { heard } = cut(sound(stretches), how);
+    assert.equal(heard.length, wanted.length, name);
+    for (const [i, [t0, length]] of wanted.entries()) {
+      near(heard[i]!.t0, t0, `${name}: begins`);
+      near(seconds(heard[i]!), length, `${name}: length`);
+    }
+  }
+});
+
+test("what was said goes out when the stream stands still, and what follows begins anew", () => {
+  const heard: Utterance[] = [];
+  const cutter = new Segmenter({ ...asRecorder, onSegment: (u) => heard.push(u) });
+  const say = (...stretches: Stretch[]) => {
+    const samples = sound(stretches);
+    for (let i = 0; i < samples.length; i += BLOCK) cutter.push(samples.subarray(i, i + BLOCK));
+  };
+  cutter.handOver();
+  say(silence(1), speech(1));
+  cutter.handOver();
+  cutter.handOver();
+  say(speech(0.2));
+  cutter.handOver();
+  assert.deepEqual(
+    heard.map((u) => [u.last, u.t0.toFixed(1), seconds(u).toFixed(1)]),
+    [
+      [false, "0.6", "1.4"],
+      [false, "2.0", "0.2"],
+    ],
+  );
 });
 
 test("a voice just above the first threshold is heard from its first word", () => {

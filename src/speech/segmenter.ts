@@ -26,6 +26,8 @@ type Block = { samples: Float32Array; rms: number; voiced: boolean };
 
 const PRE_ROLL_SECONDS = 0.4;
 const LEAST_VOICE_SECONDS = 0.4;
+/** The loud part of the shortest word; a click of the mouse has less. */
+const LEAST_WORD_SECONDS = 0.04;
 const LEAST_THRESHOLD = 0.01;
 
 /**
@@ -56,6 +58,12 @@ export class Segmenter {
   #hasVoice = false;
   /** What is held goes on from an utterance cut in mid-speech, so even one short word of it is speech. */
   #runsOn = false;
+  /**
+   * So much at the front holds a word alone between pauses, a "No.", or just a knock. It waits there for the next
+   * utterance, with the silence between them, so that the words of both keep their time.
+   */
+  #aside = 0;
+  #asideVoice = 0;
   #floor = 0.004;
 
   constructor(options: SegmenterOptions = {}) {
@@ -80,14 +88,24 @@ export class Segmenter {
       this.#lastVoice = this.#held;
       this.#voiced += block.samples.length;
     }
-    if (!this.#hasVoice) this.#dropLeadingSilence();
+    if (!this.#hasVoice) this.#passSilence();
     else if (this.#isAtPause()) this.#cut();
-    else if (this.#held / this.sr >= this.#maxLen) this.#cutAtQuietPoint();
+    else if (this.#own() >= this.#maxLen) this.#cutAtQuietPoint();
+  }
+
+  /** The stream stands still for a while: what was said so far goes out now. */
+  handOver(): void {
+    this.#cut({ all: true });
   }
 
   /** Ends the stream: one last utterance, with sound or without. */
   flush(): void {
-    this.#cut({ last: true });
+    this.#cut({ all: true, last: true });
+  }
+
+  /** Seconds held of the utterance that is being said. */
+  #own(): number {
+    return (this.#held - this.#aside) / this.sr;
   }
 
   #measure(samples: Float32Array): Block {
@@ -104,8 +122,17 @@ export class Segmenter {
     return { samples, rms, voiced };
   }
 
-  #dropLeadingSilence(): void {
+  #passSilence(): void {
     const keep = PRE_ROLL_SECONDS * this.sr;
+    if (this.#aside > 0) {
+      this.#aside = Math.max(this.#aside, this.#held - keep);
+      if (this.#aside / this.sr < this.#maxLen) return;
+      const rest = this.#splitAfter(this.#asideVoice + keep);
+      this.#cut({ all: true });
+      this.#blocks = rest;
+      this.#held = lengthOf(rest);
+      this.t0 -= this.#held / this.sr;
+    }
     while (this.#blocks.length > 1 && this.#held - this.#blocks[0]!.samples.length >= keep) {
       const { length } = this.#blocks.shift()!.samples;
       this.#held -= length;
@@ -114,7 +141,7 @@ export class Segmenter {
   }
 
   #isAtPause(): boolean {
-    const held = this.#held / this.sr;
+    const held = this.#own();
     const silence = (this.#held - this.#lastVoice) / this.sr;
     return (
       (silence >= this.#cutSil && held >= this.#minLen) ||
@@ -168,15 +195,36 @@ export class Segmenter {
     return quiet;
   }
 
-  #cut({ forced = false, last = false } = {}): void {
+  /** `all`: also what holds too little voice to be worth a call of its own. */
+  #cut({ forced = false, all = false, last = false } = {}): void {
     const least = this.#runsOn ? 1 : LEAST_VOICE_SECONDS * this.sr;
     const isSpeech = this.#hasVoice && (forced || this.#voiced >= least);
-    const utterance = { t0: this.t0, pcm: isSpeech ? toPcm(this.#blocks, this.#held) : null, last };
+    if (!isSpeech && this.#hasVoice && this.#voiced >= LEAST_WORD_SECONDS * this.sr) {
+      this.#asideVoice = this.#lastVoice;
+      this.#aside = this.#held;
+    }
+    if (!isSpeech && !all && this.#asideVoice > 0) {
+      this.#voiced = 0;
+      this.#hasVoice = this.#runsOn = false;
+      return;
+    }
+    // A word that waited in vain takes no more silence along than it has in front.
+    if (!isSpeech) this.#splitAfter(this.#asideVoice + PRE_ROLL_SECONDS * this.sr);
+    const isSent = isSpeech || this.#asideVoice > 0;
+    const utterance = { t0: this.t0, pcm: isSent ? toPcm(this.#blocks, this.#held) : null, last };
     this.#blocks = [];
-    this.#held = this.#voiced = this.#lastVoice = 0;
+    this.#held = this.#voiced = this.#lastVoice = this.#aside = this.#asideVoice = 0;
     this.#hasVoice = this.#runsOn = false;
     this.t0 = this.clock;
-    if (isSpeech || last) this.#onSegment(utterance);
+    if (isSent || last) this.#onSegment(utterance);
+  }
+
+  /** Holds only so many samples on; answers the blocks behind them. */
+  #splitAfter(samples: number): Block[] {
+    let count = this.#blocks.length;
+    while (count > 1 && this.#held - this.#blocks[count - 1]!.samples.length >= samples)
+      this.#held -= this.#blocks[--count]!.samples.length;
+    return this.#blocks.splice(count);
   }
 }
 

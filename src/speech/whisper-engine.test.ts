@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { SAID, testSpeech } from "../../dev/speech/for-tests.ts";
+import { SAID, testSpeech, VOICE } from "../../dev/speech/for-tests.ts";
 import { systemClock } from "../base/clock.ts";
 import { movedClock, seconds } from "../base/testing/moved-clock.ts";
 import { NoAnswer } from "../base/within.ts";
@@ -11,7 +11,7 @@ import { whisperEngine } from "./whisper-engine.ts";
 const piece = { pcm: new Uint8Array(32_000) };
 const answer = { says: { auto: heard("en", 0.9, "Good morning") } };
 
-test("the real server hears both languages, two pieces at a time", async (t) => {
+test("the real server hears both languages, after a first piece without speech", async (t) => {
   const { server, modelEn, modelAr, vad } = await testSpeech();
   for (const [lang, model] of [
     ["en", modelEn],
@@ -26,7 +26,13 @@ test("the real server hears both languages, two pieces at a time", async (t) => 
     t.after(() => engine.stop());
     assert.ok(engine.installed());
     assert.deepEqual(await Promise.all([engine.ensure(), engine.ensure()]), [true, true]);
-    const answers = await Promise.all([engine.call(piece), engine.call(piece, { language: lang })]);
+    // The first piece after a start may hold no speech at all.
+    assert.deepEqual((await engine.call({ pcm: new Uint8Array(64_000) })).lines, []);
+    const short = new Uint8Array(32_000);
+    short.set(VOICE.subarray(16_000, 22_400), 12_800);
+    assert.equal((await engine.call({ pcm: short })).text, SAID[lang], "a word of a fifth of a second");
+    const spoken = { pcm: VOICE };
+    const answers = await Promise.all([engine.call(spoken), engine.call(spoken, { language: lang })]);
     for (const { lang: heardLang, text, lines } of answers) {
       assert.equal(heardLang, lang);
       assert.equal(text, SAID[lang]);

@@ -32,8 +32,7 @@ export class NotThere extends NoAnswer {}
 
 const PROBE_MS = 1500;
 const WARM_UP_MS = 60_000;
-/** The server refuses less than a second. */
-const SILENCE = new Uint8Array(1.2 * 2 * SAMPLE_RATE);
+const SILENCE = new Uint8Array(2 * SAMPLE_RATE);
 /** Of a limit, so much passes at once when the computer wakes up: while it slept, nobody could answer. */
 const STEP_MS = 10_000;
 
@@ -131,6 +130,8 @@ export function pieceForm(pcm: Uint8Array, language: string): FormData {
   fields.append("language", language);
   fields.append("temperature", "0.0");
   fields.append("temperature_inc", "0.2");
+  // A "No." lasts a fifth of a second; voice detection leaves out what is shorter than this, and 250 by itself.
+  fields.append("vad_min_speech_duration_ms", "100");
   return fields;
 }
 

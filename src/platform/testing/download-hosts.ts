@@ -24,14 +24,16 @@ export const oneByteWrong: Behaviour = (bytes, request, response) => {
   honest(wrong, request, response);
 };
 
-/** Sends the asked part up to a byte of the file, and then hangs up or says nothing more. */
+/** Sends the asked part up to a byte of the file, and then hangs up, says nothing more, or ends as if that were all. */
 export const stopsAt =
-  (end: number, then: "hangs up" | "stalls"): Behaviour =>
+  (end: number, then: "hangs up" | "stalls" | "ends"): Behaviour =>
   (bytes, request, response) => {
     const from = rangeOf(request);
-    response.writeHead(from > 0 ? 206 : 200, { "content-length": bytes.length - from });
+    const length = then === "ends" ? {} : { "content-length": bytes.length - from };
+    response.writeHead(from > 0 ? 206 : 200, length);
     response.write(bytes.subarray(from, end), () => {
       if (then === "hangs up") response.destroy();
+      if (then === "ends") response.end();
     });
   };
 
