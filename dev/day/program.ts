@@ -1,0 +1,140 @@
+// The application of a day in a process of its own, which can be killed and put to sleep: `program.ts HOME SERVER`.
+// It does what it reads on its standard input and tells what it shows, a JSON line each.
+import { createInterface } from "node:readline";
+import { fileURLToPath } from "node:url";
+import { createChromiumDesktop } from "../../src/desktop/index.ts";
+import { createPlatform } from "../../src/platform/index.ts";
+import { startApplication } from "../../src/startup/index.ts";
+import { labels } from "../../src/words/tray.ts";
+import { languageModel } from "../language-model/program.ts";
+
+/** What the day asks of the application. */
+export type Asked =
+  | { ask: "record"; sound: string }
+  | { ask: "stop" | "pause" | "resume" | "status" | "quit" }
+  | { ask: "continue"; id: string; sound: string }
+  | { ask: "online"; is: boolean };
+
+/** What a person sees of it. */
+export type Told =
+  | { told: "ready" | "done" }
+  | { told: "answer"; answer: unknown }
+  | { told: "notice"; title: string; body: string }
+  | { told: "pill"; text: string };
+
+const [home = "", server = ""] = process.argv.slice(2);
+const root = fileURLToPath(new URL("../..", import.meta.url));
+const pages = `${root}/dist/day`;
+const tell = (told: Told) => process.stdout.write(`${JSON.stringify(told)}\n`);
+
+const desktop = createChromiumDesktop({
+  appFolder: root,
+  pages,
+  hear: `${home}/silence.wav`,
+  languages: ["en-US"],
+  folders: {
+    applicationData: `${home}/settings`,
+    downloads: `${home}/Downloads`,
+    temporary: `${home}/temporary`,
+    trash: `${home}/Trash`,
+  },
+  environment: { PATH: process.env.PATH },
+});
+const { hand } = desktop;
+const env = { ...process.env, HOME: home, QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: server };
+const ready = new Promise<void>((done) => desktop.app.on("ready", done));
+const application = startApplication({
+  // The server's sign-in has no page to look at.
+  desktop: {
+    ...desktop,
+    files: { ...desktop.files, openAddress: async (address) => void (await fetch(address)) },
+  },
+  pages,
+  platform: createPlatform("linux", { process: Object.create(process, { env: { value: env } }) }),
+  languageModel: languageModel(),
+  env,
+});
+if (!application) throw new Error("Another run has the day's folder.");
+await ready;
+const { store, recording, account } = application;
+const T = labels("en");
+
+const forMs = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
+async function until(holds: () => unknown, seconds: number): Promise<void> {
+  for (const end = Date.now() + 1000 * seconds; !holds(); await forMs(20))
+    if (Date.now() > end) throw new Error(`waited ${seconds} s for ${holds}`);
+}
+const recorder = () => hand.windows().find(({ file }) => file.endsWith("/recorder.html"))?.window.page;
+
+/** Answers when the microphone was opened. */
+async function hear(sound: string, start: () => unknown): Promise<{ id: string; openedAt: number }> {
+  await hand.hear(sound);
+  // The page stands by before a start by hand, and comes with it when a meeting goes on.
+  const watch = `globalThis.openedAt ??= (() => {
+    const devices = navigator.mediaDevices;
+    const ask = devices.getUserMedia.bind(devices);
+    devices.getUserMedia = async (what) => {
+      const stream = await ask(what);
+      globalThis.openedAt = Date.now();
+      return stream;
+    };
+    return 0;
+  })()`;
+  const before = store.cur;
+  if (recorder()) await recorder()!.run(watch);
+  void start();
+  await until(() => store.cur && (store.cur !== before || store.active()) && store.active(), 60);
+  const meeting = store.cur!;
+  const from = meeting.elapsed;
+  await until(() => meeting.elapsed > from, 60);
+  const openedAt =
+    Number(await recorder()?.run("globalThis.openedAt")) || Date.now() - 1000 * (meeting.elapsed - from);
+  return { id: meeting.id, openedAt };
+}
+
+const does = async (asked: Asked): Promise<unknown> => {
+  switch (asked.ask) {
+    case "record":
+      return hear(asked.sound, () => hand.pressTray(T.record));
+    case "continue":
+      return hear(asked.sound, () => recording.continueRecording(store.load(asked.id)));
+    case "stop":
+      return hand.pressTray(T.stop);
+    case "pause":
+      return recording.pauser.pause();
+    case "resume":
+      return recording.pauser.resume();
+    case "online":
+      return hand.setOnline(asked.is);
+    case "status":
+      return store.list().map(({ id }) => {
+        const { status, exportDir, summary, error, paused } = store.load(id);
+        return { id, status, exportDir, hasMinutes: Boolean(summary), error, paused: Boolean(paused) };
+      });
+    case "quit":
+      return desktop.app.quit();
+  }
+};
+
+const shown = new Set<unknown>();
+let pill = "";
+setInterval(async () => {
+  for (const notice of hand.notifications()) {
+    if (shown.has(notice.id)) continue;
+    shown.add(notice.id);
+    tell({ told: "notice", title: notice.title, body: notice.body });
+  }
+  const notice = hand.windows().find(({ file, visible }) => visible && file.endsWith("/notice.html"));
+  const text = notice
+    ? String(await notice.window.page.run(`document.getElementById("label").textContent`).catch(() => ""))
+    : "";
+  if (text && text !== pill) tell({ told: "pill", text });
+  pill = text;
+}, 250);
+
+createInterface({ input: process.stdin }).on("line", async (line) => {
+  const answer = await does(JSON.parse(line)).catch((error: unknown) => ({ failed: String(error) }));
+  tell({ told: "answer", answer: answer ?? null });
+});
+if (!account.signedIn() || account.isGuest()) await account.signIn("apple");
+tell({ told: "ready" });
