@@ -97,7 +97,7 @@ const does = async (asked: Asked): Promise<unknown> => {
     case "record":
       return hear(asked.sound, () => hand.pressTray(T.record));
     case "continue":
-      return hear(asked.sound, () => recording.continueRecording(store.load(asked.id)));
+      return hear(asked.sound, () => account.act("active:continue", { id: asked.id }));
     case "stop":
       return hand.pressTray(T.stop);
     case "pause":
