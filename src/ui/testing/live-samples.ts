@@ -120,6 +120,9 @@ const needsAction = (lang: Language): NeedsAction[] => {
   ];
 };
 
+/** Cards name meetings by the server's own ids only. */
+const EARLIER = "0b7e4a52-5c1d-4f0e-9a63-2d8c7f1e6b90";
+
 export const cards = (lang: Language): DrawnCard[] => {
   const say = words(lang);
   const pair = (en: string, ar: string) => ({ en, ar });
@@ -190,6 +193,38 @@ export const cards = (lang: Language): DrawnCard[] => {
         },
       ],
     },
+    {
+      ...base,
+      answers: [],
+      id: "x3",
+      type: "link_question",
+      tag: pair("Looks connected", "يبدو مرتبطًا"),
+      style: { tone: "neutral", icon: "link", emphasis: "normal" },
+      blocks: [
+        { t: "text", text: say("Which meeting does this continue?", "أي اجتماع يُستكمل هنا؟"), muted: false },
+        {
+          t: "choices",
+          id: "choice",
+          options: [
+            { id: "warehouse", label: say("Warehouse plan", "خطة المستودع") },
+            { id: "none", label: pair("None of these", "لا شيء منها") },
+          ],
+        },
+      ],
+      actions: [
+        {
+          id: "useful",
+          role: "secondary",
+          do: "answer",
+          toggle: true,
+          icon: "thumb_up",
+          label: pair("Useful", "مفيد"),
+        },
+        { id: "later", role: "secondary", do: "snooze", seconds: 600, label: pair("Later", "لاحقًا") },
+        { id: "planned", role: "secondary", do: "answer", label: pair("It was planned", "كان مخططًا له") },
+        { id: "open", role: "secondary", do: "open_meeting", meetingId: EARLIER, label: pair("Open", "فتح") },
+      ],
+    },
   ];
 };
 
@@ -232,6 +267,9 @@ export const liveSamples: Samples = {
     }),
   "live: an older server": (lang) => view(lang, { stream: null }),
   "live: server cards": (lang) => view(lang, { cards: cards(lang) }),
+  "live: server cards, why not useful": (lang) =>
+    view(lang, { cards: cards(lang) }, { cardMenu: "x2|not_useful" }),
+  "live: server cards, more to do": (lang) => view(lang, { cards: cards(lang) }, { cardMenu: "x3|more" }),
   "live: paused for a call": (lang) =>
     view(lang, {
       paused: { reason: "call", since: NOW - 60_000, keep: false },
