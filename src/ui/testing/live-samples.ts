@@ -139,7 +139,7 @@ export const cards = (lang: Language): DrawnCard[] => {
         { t: "title", text: say("Open on 14 December with one dock.", "الافتتاح في 14 ديسمبر برصيف واحد.") },
         {
           t: "source",
-          meetingId: "a1b2c3d4-0000-4000-8000-000000000008",
+          meetingId: EARLIER,
           title: say("Warehouse plan", "خطة المستودع"),
           date: "2026-11-03",
         },
@@ -193,39 +193,48 @@ export const cards = (lang: Language): DrawnCard[] => {
         },
       ],
     },
-    {
-      ...base,
-      answers: [],
-      id: "x3",
-      type: "link_question",
-      tag: pair("Looks connected", "يبدو مرتبطًا"),
-      style: { tone: "neutral", icon: "link", emphasis: "normal" },
-      blocks: [
-        { t: "text", text: say("Which meeting does this continue?", "أي اجتماع يُستكمل هنا؟"), muted: false },
-        {
-          t: "choices",
-          id: "choice",
-          options: [
-            { id: "warehouse", label: say("Warehouse plan", "خطة المستودع") },
-            { id: "none", label: pair("None of these", "لا شيء منها") },
-          ],
-        },
-      ],
-      actions: [
-        {
-          id: "useful",
-          role: "secondary",
-          do: "answer",
-          toggle: true,
-          icon: "thumb_up",
-          label: pair("Useful", "مفيد"),
-        },
-        { id: "later", role: "secondary", do: "snooze", seconds: 600, label: pair("Later", "لاحقًا") },
-        { id: "planned", role: "secondary", do: "answer", label: pair("It was planned", "كان مخططًا له") },
-        { id: "open", role: "secondary", do: "open_meeting", meetingId: EARLIER, label: pair("Open", "فتح") },
-      ],
-    },
   ];
+};
+
+/** It is answered by a choice, and has more to offer than fits. */
+const question = (lang: Language): DrawnCard => {
+  const say = words(lang);
+  const pair = (en: string, ar: string) => ({ en, ar });
+  return {
+    v: 1,
+    at: "27:15",
+    state: "live",
+    collapsed: false,
+    answers: [],
+    id: "x3",
+    type: "link_question",
+    tag: pair("Looks connected", "يبدو مرتبطًا"),
+    style: { tone: "neutral", icon: "link", emphasis: "normal" },
+    blocks: [
+      { t: "text", text: say("Which meeting does this continue?", "أي اجتماع يُستكمل هنا؟"), muted: false },
+      {
+        t: "choices",
+        id: "choice",
+        options: [
+          { id: "warehouse", label: say("Warehouse plan", "خطة المستودع") },
+          { id: "none", label: pair("None of these", "لا شيء منها") },
+        ],
+      },
+    ],
+    actions: [
+      {
+        id: "useful",
+        role: "secondary",
+        do: "answer",
+        toggle: true,
+        icon: "thumb_up",
+        label: pair("Useful", "مفيد"),
+      },
+      { id: "later", role: "secondary", do: "snooze", seconds: 600, label: pair("Later", "لاحقًا") },
+      { id: "planned", role: "secondary", do: "answer", label: pair("It was planned", "كان مخططًا له") },
+      { id: "open", role: "secondary", do: "open_meeting", meetingId: EARLIER, label: pair("Open", "فتح") },
+    ],
+  };
 };
 
 const talk = (lang: Language): LiveScreenView => {
@@ -269,7 +278,8 @@ export const liveSamples: Samples = {
   "live: server cards": (lang) => view(lang, { cards: cards(lang) }),
   "live: server cards, why not useful": (lang) =>
     view(lang, { cards: cards(lang) }, { cardMenu: "x2|not_useful" }),
-  "live: server cards, more to do": (lang) => view(lang, { cards: cards(lang) }, { cardMenu: "x3|more" }),
+  "live: server cards, more to do": (lang) =>
+    view(lang, { cards: [...cards(lang), question(lang)] }, { cardMenu: "x3|more" }),
   "live: paused for a call": (lang) =>
     view(lang, {
       paused: { reason: "call", since: NOW - 60_000, keep: false },
