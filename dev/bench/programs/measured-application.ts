@@ -23,6 +23,12 @@ const trayMs = await new Promise<number>((done) =>
   desktop.app.on("ready", () => done(performance.now() - browserMs)),
 );
 
+if (process.env.TRAY_ONLY) {
+  console.log(JSON.stringify({ trayMs }));
+  desktop.app.quit();
+  await new Promise(() => {});
+}
+
 async function share(): Promise<number> {
   const before = process.cpuUsage();
   await forMs(MEASURED_MS);
