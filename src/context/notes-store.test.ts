@@ -7,8 +7,8 @@ import { chooseNotesStore } from "./notes-store.ts";
 
 test("the owner's notes are used only on an ordinary run of the owner's own", (t) => {
   const root = tempFolder(t);
-  const repoDir = join(root, "home", "repository", "app", "src");
-  mkdirSync(repoDir, { recursive: true });
+  const appFolder = join(root, "home", "repository", "app");
+  mkdirSync(join(appFolder, "src"), { recursive: true });
   symlinkSync(join(root, "home"), join(root, "link"));
   const said: string[] = [];
   const choose = (given: { env?: Record<string, string>; home?: string; argv?: string[] } = {}) => {
@@ -18,7 +18,7 @@ test("the owner's notes are used only on an ordinary run of the owner's own", (t
       home: join(root, "link"),
       argv: ["node", "main"],
       ...given,
-      repoDir,
+      appFolder,
       dataDir: () => join(root, "data"),
       complain: (line) => said.push(line),
     });

@@ -15,8 +15,8 @@ export type NotesStore = {
 export type NotesStoreFacts = {
   env: Record<string, string | undefined>;
   home: string;
-  /** The folder of the application's program. */
-  repoDir: string;
+  /** The application's own folder, which holds its program in `src`. */
+  appFolder: string;
   argv: readonly string[];
 };
 
@@ -33,18 +33,18 @@ export type NotesStoreDeps = NotesStoreFacts & {
 export function chooseNotesStore({
   env,
   home,
-  repoDir,
+  appFolder,
   argv,
   dataDir,
   complain,
 }: NotesStoreDeps): NotesStore {
-  const load = createRequire(join(repoDir, "main.js"));
+  const load = createRequire(join(appFolder, "src", "main.js"));
   const library = attempt(() => load.resolve("../../brain/lib"));
   const { real, why } = useRealBrain({
     exists: library !== undefined,
     env,
     home: resolved(home),
-    repoDir: resolved(repoDir),
+    appFolder: resolved(appFolder),
     argv,
   });
   if (real) return load(library!) as NotesStore;
@@ -62,7 +62,7 @@ export function chooseNotesStore({
 
 const resolved = (folder: string) => attempt(() => realpathSync(folder)) ?? folder;
 
-export function useRealBrain({ exists, env, home, repoDir, argv }: NotesStoreFacts & { exists: boolean }): {
+export function useRealBrain({ exists, env, home, appFolder, argv }: NotesStoreFacts & { exists: boolean }): {
   real: boolean;
   why: string;
 } {
@@ -72,7 +72,7 @@ export function useRealBrain({ exists, env, home, repoDir, argv }: NotesStoreFac
   if (env.QUORVEL_QA) return not("QUORVEL_QA is set");
   const throwaway = argv.some((arg) => arg === "--user-data-dir" || arg.startsWith("--user-data-dir="));
   if (env.QUORVEL_USER_DATA || throwaway) return not("a throwaway settings folder is in use");
-  if (!home || !(resolve(repoDir) + sep).startsWith(resolve(home) + sep))
+  if (!home || !(resolve(appFolder) + sep).startsWith(resolve(home) + sep))
     return not("HOME is not the home this repository sits in");
   return { real: true, why: "" };
 }

@@ -170,7 +170,7 @@ test("the list is kept from run to run, and a lost or damaged copy costs nothing
     [renamed, 1],
     "a record that was changed since is read",
   );
-  for (const damaged of ['{"form":1,"rows":{"', "[]", `{"form":1,"rows":{"${id}":null}}`])
+  for (const damaged of ['{"form":1,"rows":{"', "[]", `{"form":1,"rows":{"${id}":{}}}`])
     assert.deepEqual(
       rowsAfter(() => writeFileSync(file, damaged)),
       [renamed, 1],

@@ -2,13 +2,13 @@ import { attempt } from "../base/attempt.ts";
 import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
-export function list(store: Meetings): MeetingListRow[] {
+export function list(store: Meetings): Readonly<MeetingListRow>[] {
   return store.ids().flatMap((id) => rowIn(store, id) ?? []);
 }
 
-function rowIn(store: Meetings, id: string): MeetingListRow | undefined {
+function rowIn(store: Meetings, id: string): Readonly<MeetingListRow> | undefined {
   try {
-    return { ...store.rows.get(id) };
+    return store.rows.get(id);
   } catch (error) {
     const { code = "" } = error as NodeJS.ErrnoException;
     // Another program may hold the file for a moment: it is tried again each time.

@@ -133,7 +133,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     this.stopLive();
     this.unsaved.writeAgain();
     this.unsaved.stop();
-    this.rows.save();
+    this.rows.close();
   }
 
   /** A listener that fails costs nobody but itself. */
@@ -159,7 +159,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     return records.ids(this);
   }
   /** Newest first, as the files have them now. */
-  list(): MeetingListRow[] {
+  list(): Readonly<MeetingListRow>[] {
     return list(this);
   }
   /** The shared record. Throws for an id that is none and for a record that can't be read. */

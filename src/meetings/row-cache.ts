@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
@@ -7,21 +7,32 @@ import { readJson } from "../base/read-json.ts";
 import { type MeetingListRow, rowOf } from "../record/index.ts";
 
 const FILE = ".rows.json";
+/** Lies beside the file while a run may change records that it knows. */
+const IN_USE = ".rows.in-use";
 /** To be raised with every change of what a row holds. */
 const FORM = 1;
 
-type Saved = { mark: string; row: MeetingListRow };
+type Row = Readonly<MeetingListRow>;
+type Saved = [mark: string, row: Row];
 
 /**
  * A row for each meeting as its file has it. Only the store writes these files, so each is read once in a run, and
  * over the years not even that: the rows are kept in one file, each valid as long as its record has the same size and
  * time. That file may be lost at any moment; the next start then reads all records again.
+ *
+ * After a run that ended by itself the rows are taken at their word until `check`: looking at thousands of records
+ * would hold up the tray.
  */
 export function createRowCache(root: string) {
   const file = join(root, FILE);
+  const inUse = join(root, IN_USE);
   const rows = new Map<string, Saved>();
+  let isTrusted = !existsSync(inUse);
   let kept: Record<string, unknown> | undefined;
   let read = 0;
+  let isChanged = false;
+  let isClosed = false;
+  attempt(() => writeFileSync(inUse, ""));
 
   const recordOf = (id: string) => join(root, id, "meeting.json");
 
@@ -30,40 +41,64 @@ export function createRowCache(root: string) {
     return `${size} ${mtimeMs}`;
   }
 
-  function keptRow(id: string, mark: string): MeetingListRow | undefined {
+  function keptRow(id: string): Saved | undefined {
     if (!kept) {
       const saved = readJson(file);
       kept = isRecord(saved) && saved.form === FORM && isRecord(saved.rows) ? saved.rows : {};
     }
-    const saved = Object.hasOwn(kept, id) ? (kept[id] as Partial<Saved> | null) : null;
-    return saved?.mark === mark && saved.row?.id === id ? saved.row : undefined;
+    const saved = kept[id];
+    return Array.isArray(saved) && saved[1]?.id === id ? (saved as Saved) : undefined;
+  }
+
+  function find(id: string): Saved {
+    const saved = keptRow(id);
+    if (saved && isTrusted) return saved;
+    const mark = markOf(id);
+    if (saved?.[0] === mark) return saved;
+    read++;
+    isChanged = true;
+    return [mark, { ...rowOf(JSON.parse(readFileSync(recordOf(id), "utf8"))), id }];
   }
 
   return {
     /** Throws when there is no such record, or when nobody can read it. */
-    get(id: string): MeetingListRow {
-      const known = rows.get(id);
-      if (known) return known.row;
-      const mark = markOf(id);
-      let row = keptRow(id, mark);
-      if (!row) {
-        row = { ...rowOf(JSON.parse(readFileSync(recordOf(id), "utf8"))), id };
-        read++;
+    get(id: string): Row {
+      let saved = rows.get(id);
+      if (!saved) {
+        saved = find(id);
+        rows.set(id, saved);
       }
-      rows.set(id, { mark, row });
-      return row;
+      return saved[1];
     },
     /** After the record was saved. */
     set(id: string, row: MeetingListRow): void {
-      rows.set(id, { mark: attempt(() => markOf(id)) ?? "", row });
+      rows.set(id, [attempt(() => markOf(id)) ?? "", row]);
+      isChanged = true;
+      // Something ended after the run did.
+      if (isClosed) attempt(() => writeFileSync(inUse, ""));
     },
-    delete: (id: string) => rows.delete(id),
-    values: () => [...rows.values()].map(({ row }) => row),
+    delete(id: string): void {
+      isChanged = rows.delete(id) || isChanged;
+    },
+    values: () => [...rows.values()].map(([, row]) => row),
+    /** Has a row read again when its record is another one: somebody may have brought back a backup. */
+    check(id: string): void {
+      isTrusted = false;
+      const saved = rows.get(id);
+      if (saved && saved[0] !== attempt(() => markOf(id))) rows.delete(id);
+    },
     /** How many records had to be read in this run. */
     readCount: () => read,
     save(): void {
-      if (rows.size === 0) return;
+      if (!isChanged) return;
+      isChanged = false;
       attempt(() => atomicWrite(file, JSON.stringify({ form: FORM, rows: Object.fromEntries(rows) })));
+    },
+    /** The run ends. */
+    close(): void {
+      this.save();
+      attempt(() => rmSync(inUse, { force: true }));
+      isClosed = true;
     },
   };
 }

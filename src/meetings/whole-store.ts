@@ -8,6 +8,8 @@ import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 import { takeUpSound } from "./sound-on-disk.ts";
 
+type Row = Readonly<MeetingListRow>;
+
 /** So many records read make a start slow: their rows are written down before the run ends, which may be a crash. */
 const MANY = 50;
 const ROWS_AFTER_MS = 20_000;
@@ -37,18 +39,19 @@ export function tidyInterrupted(store: Meetings): void {
     if (meeting.liveDir) store.writeLive(meeting);
 }
 
-const isAtRest = ({ status }: MeetingListRow) => status === "done" || status === "error";
+const isAtRest = ({ status }: Row) => status === "done" || status === "error";
 
 /**
  * Finishes what an earlier run began in the folders for people: files that are older than their record, a move to
  * another base, and portable documents that are missing.
  */
 export async function ensureDocs(store: Meetings): Promise<void> {
+  await inTurn(store.list(), ({ id }) => store.rows.check(id));
   const base = store.exportRoot();
   if (!base) return;
   const isMoving = store.exportBases.isMoving(base);
   store.exportBases.use(base);
-  const isDue = (row: MeetingListRow) => isAtRest(row) && row.exportDue;
+  const isDue = (row: Row) => isAtRest(row) && row.exportDue;
   await inTurn(store.list().filter(isDue), ({ id }) => {
     const meeting = store.load(id);
     // Somebody may have asked for its minutes meanwhile.
@@ -72,11 +75,11 @@ export async function reexportAll(store: Meetings): Promise<void> {
   await moveAll(store, () => true);
 }
 
-async function moveAll(store: Meetings, fits: (row: MeetingListRow) => boolean): Promise<void> {
+async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<void> {
   const base = store.exportRoot();
   const rebuildIndexes = deferIndexes(store);
   // What lies elsewhere is an opened document, which stays where the person has put it.
-  const isOurs = (row: MeetingListRow) => row.exportDir && store.exportBases.hold(row.exportDir);
+  const isOurs = (row: Row) => row.exportDir && store.exportBases.hold(row.exportDir);
   const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
   await inTurn(rows, ({ id }) => {
     const meeting = store.load(id);
@@ -91,7 +94,7 @@ async function moveAll(store: Meetings, fits: (row: MeetingListRow) => boolean):
 }
 
 /** Years of meetings may lie on a slow disk: the application stays awake meanwhile, and one that fails is passed by. */
-async function inTurn(rows: MeetingListRow[], work: (row: MeetingListRow) => void): Promise<void> {
+async function inTurn(rows: Row[], work: (row: Row) => void): Promise<void> {
   let began = performance.now();
   for (const row of rows) {
     attempt(() => work(row));

@@ -13,7 +13,7 @@ export type MinutesStore = {
   /** The meeting's folder in the store; throws for an id that is no folder name. */
   dir(id: string): string;
   /** A row for each meeting, with all that an index says of it. */
-  list(): MeetingListRow[];
+  list(): Readonly<MeetingListRow>[];
   load(id: string): MeetingRecord;
   save(meeting: MeetingRecord, emit?: boolean): boolean;
   emit(event: "update", meeting: MeetingRecord): unknown;

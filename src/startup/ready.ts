@@ -61,6 +61,7 @@ export function onReady(needs: Needs): () => void {
   const timers = [
     clock.setTimeout(() => {
       attempt(() => store.tidyInterrupted());
+      void store.ensureDocs().catch(() => {});
       // With an account they are finished once it is known, so that their copies there end too.
       if (!run.account.isOn()) attempt(needs.finishInterrupted);
     }, 5000),

@@ -120,7 +120,7 @@ export function openRun({
   const notes = chooseNotesStore({
     env,
     home: platform.home(),
-    repoDir: appFolder(),
+    appFolder: appFolder(),
     argv: facts.arguments,
     dataDir: () => platform.dataDir(),
     complain: (line) => console.error(line),

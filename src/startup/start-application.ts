@@ -4,7 +4,7 @@ import { attempt } from "../base/attempt.ts";
 import { loadContexts } from "../context/index.ts";
 import { createRecovery } from "../meetings/index.ts";
 import { createPi, toMarkdown } from "../minutes/index.ts";
-import { appFolder, createEngine } from "../platform/index.ts";
+import { appFolder, createEngine, createPiEnv } from "../platform/index.ts";
 import { audioPieces, trayLine } from "../record/index.ts";
 import { menuItem } from "../recorder/index.ts";
 import {
@@ -46,8 +46,9 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
   const pages = pageFilesIn(pagesFolder);
 
   const speech = makeSpeech(run);
-  const program = languageModel ?? [join(appFolder(), "pi", "pi")];
-  const environment = () => ({ env, cloud: false });
+  const ownerFolder = join(appFolder(), "..");
+  const program = languageModel ?? [join(ownerFolder, "pi", "pi")];
+  const environment = createPiEnv({ env, home: platform.home, release: platform.release, ownerFolder });
   const summarizer = release ? noLocalModel : createPi({ program, environment, clock });
   const store = makeStore(run, { speech, summarizer });
   const engine = createEngine({
@@ -162,7 +163,6 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
 
   const { pendingOpen } = recording.control;
   showMeetingNews(run, { store, engine, tray, notifications, meetingWindow, pendingOpen });
-  attempt(() => store.ensureDocs());
 
   desktop.app.on("page made", (page) => {
     attempt(() => page.guard((address) => /^(file|data):/i.test(address)));
@@ -216,7 +216,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     recording.stop();
     capabilities.stop();
     tray.stop();
-    store.stopLive();
+    store.close();
     run.stop();
   });
   return {
