@@ -150,7 +150,7 @@ test("the list is kept from run to run, and a lost or damaged copy costs nothing
   const { id } = await record(first);
   const expected = first.list();
   first.close();
-  const file = join(first.options.root, ".rows.json");
+  const file = `${first.options.root}-rows.json`;
   const rowsAfter = (change: () => void) => {
     change();
     const { store } = run(t, home);

@@ -1,6 +1,5 @@
 import { EventEmitter } from "node:events";
 import { mkdirSync } from "node:fs";
-import { join } from "node:path";
 import type { Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import * as minutes from "../minutes/index.ts";
@@ -123,7 +122,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     });
     mkdirSync(options.root, { recursive: true });
     this.rows = createRowCache(options.root);
-    this.exportBases = minutes.createExportBases(join(options.root, ".export-bases.json"));
+    this.exportBases = minutes.createExportBases(`${options.root}-exported.json`);
     this.markInterrupted();
     engine.lookAfterWaiting(this);
   }

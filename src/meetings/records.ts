@@ -46,6 +46,5 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
 }
 
 export function ids(store: Meetings): string[] {
-  const names = readdirSync(store.options.root).filter((name) => !name.startsWith("."));
-  return names.sort().reverse();
+  return readdirSync(store.options.root).sort().reverse();
 }

@@ -6,9 +6,6 @@ import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 import { type MeetingListRow, rowOf } from "../record/index.ts";
 
-const FILE = ".rows.json";
-/** Lies beside the file while a run may change records that it knows. */
-const IN_USE = ".rows.in-use";
 /** To be raised with every change of what a row holds. */
 const FORM = 1;
 
@@ -24,8 +21,10 @@ type Saved = [mark: string, row: Row];
  * would hold up the tray.
  */
 export function createRowCache(root: string) {
-  const file = join(root, FILE);
-  const inUse = join(root, IN_USE);
+  // Beside the folder of meetings, in which everything is a meeting.
+  const file = `${root}-rows.json`;
+  /** Is there while a run may change records that the file knows. */
+  const inUse = `${root}-rows.in-use`;
   const rows = new Map<string, Saved>();
   let isTrusted = !existsSync(inUse);
   let kept: Record<string, unknown> | undefined;
