@@ -1,3 +1,4 @@
 export { type ActionResult, type Controller, createController } from "./controller.ts";
 export type { WindowDeps } from "./deps.ts";
+export { createExporter } from "./export-minutes.ts";
 export { createAppWindow } from "./make-window.ts";

@@ -60,7 +60,9 @@ export function folded(item: Item, ui: Ui): boolean {
 
 /* Its labels */
 
-export function relLabel({ tag, lens }: Item, lang: Language): string {
+type Labelled = { tag?: unknown; lens?: unknown };
+
+export function relLabel({ tag, lens }: Labelled, lang: Language): string {
   if (typeof tag !== "string" || !Object.hasOwn(RELEVANCE, tag)) return "";
   const words = RELEVANCE[tag as keyof typeof RELEVANCE][lang];
   return tag !== "everyone" && isLens(lens) ? `${words} · ${interestName(lens, lang)}` : words;
@@ -69,7 +71,7 @@ export function relLabel({ tag, lens }: Item, lang: Language): string {
 const pageDir = (lang: Language): string => `dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"`;
 
 /** For whom the follow-up matters, in the window's language whatever its own. */
-export function relChip(item: Item, ui: Ui): string {
+export function relChip(item: Labelled, ui: Ui): string {
   const lang = langOf(ui);
   const label = relLabel(item, lang);
   if (!label) return "";

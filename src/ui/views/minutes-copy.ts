@@ -1,11 +1,11 @@
+import type { MinutesContent } from "../../minutes/minutes-content.ts";
 import type { Language } from "../../words/language.ts";
 import { itemText } from "../../words/status.ts";
-import type { Content } from "./minutes-content.ts";
 import { shortDue } from "./short-due.ts";
 import { clock, str, txl } from "./toolkit.ts";
 
 /** The minutes as the clipboard takes them: plain lines, a section only where there is something in it. */
-export function minutesText(content: Content, now: number, lang: Language): string {
+export function minutesText(content: MinutesContent, now: number, lang: Language): string {
   const say = (english: string) => txl(english, lang);
   const heading = (english: string) => ["", `${say(english)}:`];
   const section = (english: string, lines: readonly string[]) =>
@@ -36,7 +36,7 @@ export function minutesText(content: Content, now: number, lang: Language): stri
   ].join("\n");
 }
 
-const topicLines = (topics: Content["topics"], say: (english: string) => string): string[] =>
+const topicLines = (topics: MinutesContent["topics"], say: (english: string) => string): string[] =>
   topics.flatMap((topic, i) => [
     "",
     `${i + 1}. ${topic.title}${topic.startSec === undefined ? "" : ` (${clock(topic.startSec)})`}`,

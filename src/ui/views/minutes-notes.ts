@@ -2,9 +2,9 @@ import { text as rowText } from "../../words/live-rows.ts";
 import { PENDING } from "../../words/status.ts";
 import { AI_T, isNotEnough, TF } from "../../words/system.ts";
 import { I } from "../icons.ts";
-import { PROVIDERS } from "../state/index.ts";
+import { type MeetingView, PROVIDERS } from "../state/index.ts";
 import { beam } from "./live-bars.ts";
-import type { Meeting } from "./minutes-content.ts";
+
 import { findOrg } from "./minutes-text.ts";
 import { stripHtml } from "./on-time.ts";
 import {
@@ -22,6 +22,8 @@ import {
   tx,
   type Ui,
 } from "./toolkit.ts";
+
+type Meeting = Partial<MeetingView>;
 
 /** What the minutes say about themselves, above their first section. */
 

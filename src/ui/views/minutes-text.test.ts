@@ -1,35 +1,6 @@
 import assert from "node:assert/strict";
 import test from "node:test";
-import {
-  decisionsOf,
-  firstLine,
-  isQuestion,
-  paperDate,
-  rtlShare,
-  strList,
-  topicList,
-} from "./minutes-text.ts";
-
-test("lists keep what says something, and decisions come from the first place that has any", () => {
-  assert.deepEqual(strList([" a ", "", "  ", 7, null, "b"]), ["a", "b"]);
-  assert.deepEqual(strList("a"), []);
-  const line = { decisionLine: " one " };
-  assert.deepEqual(decisionsOf({ ...line, decisions: ["own"] }, { decisions: ["other"] }), ["own"]);
-  assert.deepEqual(decisionsOf({ ...line, decisions: [""] }, { decisions: ["other"] }), ["other"]);
-  assert.deepEqual(decisionsOf(line, null), ["one"]);
-});
-
-test("a topic needs a title, a start a whole second, and there are at most 20", () => {
-  const topic = (title: unknown, startSec?: unknown) => ({ title, startSec });
-  const given = [topic("  "), null, topic(" A ", 12.5), topic("B", -1), topic("C", 0)];
-  assert.deepEqual(
-    topicList([...given, ...Array.from({ length: 25 }, () => topic("D"))]).map((one) => [
-      one.title,
-      one.startSec,
-    ]),
-    [["A", undefined], ["B", undefined], ["C", 0], ...Array.from({ length: 17 }, () => ["D", undefined])],
-  );
-});
+import { firstLine, isQuestion, paperDate, rtlShare } from "./minutes-text.ts";
 
 test("a folded topic shows its first sentence, or its beginning", () => {
   const long = `${"word ".repeat(34)}ends. Then more.`;

@@ -1,28 +1,9 @@
-import { isRecord } from "../../base/is-record.ts";
-import type { TopicBlock } from "../../record/meeting-record.ts";
 import { shortMonth } from "../../words/dates.ts";
 import { firstWords } from "./first-words.ts";
 
 /** How the texts of the minutes are read and cut. They were written by people and by models: they may hold anything. */
 
-const MOST_TOPICS = 20;
-
-/** Every entry that says something. */
-export const strList = (list: unknown): string[] =>
-  (Array.isArray(list) ? list : []).flatMap((entry) => trimmed(entry) || []);
-
 const trimmed = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
-
-type Decided = { decisions?: unknown; decisionLine?: unknown };
-
-/** The meeting's own decisions, else those of its summary, else the one line that stands for them in lists. */
-export function decisionsOf(meeting: Decided, summary: Decided | null | undefined): string[] {
-  for (const list of [meeting.decisions, summary?.decisions]) {
-    const decisions = strList(list);
-    if (decisions.length > 0) return decisions;
-  }
-  return strList([meeting.decisionLine]);
-}
 
 /** A due date on paper: 25 Nov. Paper is read on other days, so it never says "today". */
 export function paperDate(due: unknown, lang?: string): string {
@@ -37,18 +18,6 @@ export const isQuestion = (text: string): boolean => /[?؟]\s*$/.test(text);
 export function rtlShare(list: readonly string[]): boolean {
   const arabic = list.filter((text) => /[\u0590-\u08ff]/.test(text) && !/[A-Za-z]/.test(text));
   return arabic.length > list.length / 2;
-}
-
-export function topicList(list: unknown): TopicBlock[] {
-  const named = (Array.isArray(list) ? list : []).filter((topic) => isRecord(topic) && trimmed(topic.title));
-  return named.slice(0, MOST_TOPICS).map((topic) => ({
-    title: trimmed(topic.title),
-    summary: trimmed(topic.summary),
-    points: strList(topic.points),
-    speakers: strList(topic.speakers),
-    outcome: trimmed(topic.outcome),
-    ...(Number.isInteger(topic.startSec) && topic.startSec >= 0 && { startSec: topic.startSec }),
-  }));
 }
 
 /** What a folded topic shows: its first sentence, or its beginning when that is too long for one line. */

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import test from "node:test";
+import { isRtl } from "../../minutes/minutes-content.ts";
 import { lengthText } from "../../words/minutes.ts";
 import type { MeetingView } from "../state/index.ts";
 import { controlsOf, wordsOf } from "../testing/controls.ts";
@@ -7,7 +8,6 @@ import { cards } from "../testing/live-samples.ts";
 import { minutes, minutesSamples } from "../testing/minutes-samples.ts";
 import type { Sample } from "../testing/sample.ts";
 import { meetingHtml } from "./minutes.ts";
-import { minutesRtl } from "./minutes-head.ts";
 import { shortDue } from "./short-due.ts";
 
 const base = minutesSamples.minutes!("en");
@@ -49,14 +49,14 @@ test("a length is never none, and hours keep their minutes", () => {
 });
 
 test("the minutes turn to the side on which they are read", () => {
-  for (const [lang, title, isRtl] of [
+  for (const [lang, title, expected] of [
     ["ar", "Plan", true],
     ["en", "خطة", false],
     ["mixed", "2027: خطة Plan", true],
     [null, "2027 Plan خطة", false],
     [null, "2027", false],
   ] as const)
-    assert.equal(minutesRtl({ lang, title }), isRtl, title);
+    assert.equal(isRtl({ lang, title }), expected, title);
   assert.match(draw({ lang: "en" }, { lang: "ar", print: true }), /<article class="minutes" dir="rtl"/);
 });
 

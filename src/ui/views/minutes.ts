@@ -1,15 +1,15 @@
 import type { ServerCard } from "../../cards/card-shape.ts";
+import { contentOf, isRtl, type MinutesContent } from "../../minutes/minutes-content.ts";
 import { minutesWords } from "../../words/minutes.ts";
 import { isKey, labelOf } from "../../words/speakers.ts";
 import { itemText, KIND, type Kind, kindOf } from "../../words/status.ts";
 import { type IconName, icon } from "../icons.ts";
-import type { ActionItemView } from "../state/index.ts";
+import type { ActionItemView, MeetingView } from "../state/index.ts";
 import { type CardSet, cardOpts, cardSet, cardsOf, isPanelCard } from "./card-set.ts";
 import { cardHtml } from "./cards.ts";
 import { dmLineHtml } from "./decision-memory.ts";
 import { relChip } from "./follow-ups.ts";
-import { type Content, contentOf, type Meeting } from "./minutes-content.ts";
-import { headHtml, minutesRtl, secHead } from "./minutes-head.ts";
+import { headHtml, secHead } from "./minutes-head.ts";
 import { notesHtml } from "./minutes-notes.ts";
 import { isQuestion, paperDate, rtlShare } from "./minutes-text.ts";
 import { topicRow } from "./minutes-topic.ts";
@@ -17,6 +17,8 @@ import { nowOf } from "./shared-pieces.ts";
 import { shortDue } from "./short-due.ts";
 import { namesView, saidByHtml, speakersHtml, spkOf } from "./speakers.ts";
 import { avatar, control, esc, fx, langOf, obj, type State, say, str, t, tx, type Ui } from "./toolkit.ts";
+
+type Meeting = Partial<MeetingView>;
 
 /** One meeting's minutes: the screen, and with `print` what stands on the paper of its PDF. */
 export function meetingHtml(state: State, ui: Ui): string {
@@ -27,7 +29,7 @@ export function meetingHtml(state: State, ui: Ui): string {
   const shared = namesView(given, ui, true);
   const meeting = isPaper ? shared : namesView(given, ui, false);
   const content = contentOf(meeting);
-  const isRtl = (isPaper && langOf(ui) === "ar") || minutesRtl(meeting);
+  const turns = (isPaper && langOf(ui) === "ar") || isRtl(meeting);
   const hasJustEnded = given.justEnded === true && !isPaper;
   const rise = { type: "vertical", trigger: 2, play: "change", from: "bottom" };
   const html = [
@@ -42,7 +44,7 @@ export function meetingHtml(state: State, ui: Ui): string {
     risksHtml(content, ui),
     followupsHtml(meeting, content, ui),
   ];
-  const direction = isRtl ? 'dir="rtl" lang="ar"' : 'dir="ltr" lang="en"';
+  const direction = turns ? 'dir="rtl" lang="ar"' : 'dir="ltr" lang="en"';
   return `${hasJustEnded ? fx("wave", `end-wave-${given.id}`, rise) : ""}<article class="minutes${hasJustEnded ? " arrived" : ""}" ${direction}>${html.join("")}</article>`;
 }
 
@@ -55,7 +57,7 @@ const chipList = (texts: readonly string[], chip: (text: string) => string): str
 export const personChip = (name: string): string =>
   `<li class="pchip flat">${avatar(name, "sm")}${t(name)}</li>`;
 
-function decisionsHtml(state: State, meeting: Meeting, { decisions }: Content, ui: Ui): string {
+function decisionsHtml(state: State, meeting: Meeting, { decisions }: MinutesContent, ui: Ui): string {
   const [first, ...more] = decisions;
   if (first === undefined) return "";
   const decision = (text: string, i: number) =>
@@ -71,10 +73,10 @@ function decisionsHtml(state: State, meeting: Meeting, { decisions }: Content, u
   }</section>`;
 }
 
-const summaryHtml = ({ summary }: Content, ui: Ui): string =>
+const summaryHtml = ({ summary }: MinutesContent, ui: Ui): string =>
   summary ? section(ui, "sec-summary", "Summary", `<p class="prose">${t(summary)}</p>`) : "";
 
-function tasksHtml(meeting: Meeting, { tasks }: Content, ui: Ui): string {
+function tasksHtml(meeting: Meeting, { tasks }: MinutesContent, ui: Ui): string {
   if (tasks.length === 0) return "";
   const open = tasks.filter((task) => !task.done).length;
   const note = open > 0 ? `${open} ${minutesWords(langOf(ui)).open}` : tx("all done", ui);
@@ -121,12 +123,12 @@ function tickHtml(meeting: Meeting, item: Partial<ActionItemView>, position: num
   );
 }
 
-const peopleHtml = ({ attendees }: Content, ui: Ui): string =>
+const peopleHtml = ({ attendees }: MinutesContent, ui: Ui): string =>
   attendees.length > 0
     ? section(ui, "sec-attendees", "Attendees", chipList(attendees, personChip), String(attendees.length))
     : "";
 
-function topicsHtml(meeting: Meeting, { topics, discussed, tags }: Content, ui: Ui): string {
+function topicsHtml(meeting: Meeting, { topics, discussed, tags }: MinutesContent, ui: Ui): string {
   const tagText = (tag: string) => `#${tag.replace(/\s+/g, "-")}`;
   const tagLine =
     tags.length > 0
@@ -143,7 +145,7 @@ function topicsHtml(meeting: Meeting, { topics, discussed, tags }: Content, ui: 
   return section(ui, "sec-topics", "Topics discussed", chips + tagLine);
 }
 
-function risksHtml({ risks }: Content, ui: Ui): string {
+function risksHtml({ risks }: MinutesContent, ui: Ui): string {
   if (risks.length === 0) return "";
   const list = risks.map((risk) => {
     const [cls, sign] = isQuestion(risk) ? ["risk q", langOf(ui) === "ar" ? "؟" : "?"] : ["risk", "!"];
@@ -160,7 +162,7 @@ const KIND_ICON: Readonly<Record<Kind, IconName>> = {
   link: "history",
 };
 
-function followupsHtml(meeting: Meeting, { followups }: Content, ui: Ui): string {
+function followupsHtml(meeting: Meeting, { followups }: MinutesContent, ui: Ui): string {
   const raw = cardsOf(meeting as { cards?: [] });
   if (raw) return cardsHtml(meeting, cardSet(raw), ui);
   if (followups.length === 0) return "";

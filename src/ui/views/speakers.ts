@@ -1,7 +1,7 @@
+import { strList } from "../../minutes/minutes-content.ts";
 import { isKey, NAME_MAX, nameFor, type RosterEntry, roster, saidBy, text } from "../../words/speakers.ts";
 import type { MeetingView, SpeakersView } from "../state/index.ts";
 import { beam } from "./live-bars.ts";
-import { strList } from "./minutes-text.ts";
 import {
   arr,
   control,
