@@ -1,5 +1,6 @@
 import type { Language } from "../../words/language.ts";
 import type { DrawnCard, FeedItem, FollowView, LiveScreenView, NeedsAction } from "../state/index.ts";
+import { everyCard } from "./card-samples.ts";
 import { home, recording } from "./home-samples.ts";
 import { at, NOW, type Sample, type Samples, sample, words } from "./sample.ts";
 
@@ -280,6 +281,7 @@ export const liveSamples: Samples = {
     view(lang, { cards: cards(lang) }, { cardMenu: "x2|not_useful" }),
   "live: server cards, more to do": (lang) =>
     view(lang, { cards: [...cards(lang), question(lang)] }, { cardMenu: "x3|more" }),
+  "live: every kind of card": (lang) => view(lang, { cards: everyCard(lang) }, { cardMenu: "y1|not_useful" }),
   "live: paused for a call": (lang) =>
     view(lang, {
       paused: { reason: "call", since: NOW - 60_000, keep: false },
