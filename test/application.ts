@@ -1,4 +1,6 @@
 import assert from "node:assert/strict";
+import type { MakersServer } from "../dev/server/start-server.ts";
+import { signingIn, variablesOf } from "../dev/start/makers-server.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import type { DesktopPage } from "../src/desktop/index.ts";
@@ -9,13 +11,22 @@ import { foldersIn, type Given, startIn } from "./start-in.ts";
 export { SAID, SPEECH } from "./start-in.ts";
 
 /** The whole application, off screen, and what a person sees and does there. */
-export async function openApplication(t: { after(run: () => unknown): void }, given: Given = {}) {
+export async function openApplication(
+  t: { after(run: () => unknown): void },
+  /** With the maker's server it has an account, and a window. */
+  { server, ...given }: Given & { server?: MakersServer } = {},
+) {
   let quit = async () => {};
   t.after(() => quit());
   const { home = tempFolder(t), lang = "en" } = given;
   const folders = foldersIn(home);
   const desktop = testDesktop(t, { languages: [lang === "ar" ? "ar-EG" : "en-US"], folders });
-  const application = await startIn(home, desktop, given);
+  const application = server
+    ? await startIn(home, signingIn(desktop, server), {
+        ...given,
+        env: { ...variablesOf(server), ...given.env },
+      })
+    : await startIn(home, desktop, given);
   assert.ok(application);
   const { store } = application;
   const { hand } = desktop;

@@ -1,5 +1,5 @@
-// `npm start` opens the application, signed in; `npm start -- --hear FILE.wav` records the file as a meeting, prints
-// its minutes and ends. Where something real is missing on this machine, a stand-in takes its place and is named.
+// `npm start` opens the application; `npm start -- --hear FILE.wav` signs in, records the file as a meeting, prints its
+// minutes and ends. Where something real is missing on this machine, a stand-in takes its place and is named.
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
@@ -57,9 +57,9 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => d
 
 if (!application) throw new Error("The application did not start.");
 await ready;
-await server.signIn(application);
 if (!hear || !heard) console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
 else {
+  await server.signIn(application);
   console.log(`Recording ${hear}, ${Math.round(secondsOf(heard))} seconds …`);
   try {
     const { file, text } = await recordFile(desktop, application, secondsOf(heard));

@@ -11,19 +11,25 @@ type Application = NonNullable<ReturnType<typeof startApplication>>;
  */
 export async function makersServer(folder: string, desktop: Desktop, port = 0) {
   const server = await startServer({ folder: join(folder, "makers-server"), port });
-  const { openAddress } = desktop.files;
   return {
     ...server,
-    variables: { QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: server.url },
-    /** The server's sign-in has no page to look at, so nobody needs a browser for it. */
-    desktop: {
-      ...desktop,
-      files: {
-        ...desktop.files,
-        openAddress: async (address: string) =>
-          address.startsWith(server.url) ? void (await fetch(address)) : openAddress(address),
-      },
-    },
+    variables: variablesOf(server),
+    desktop: signingIn(desktop, server),
     signIn: ({ account }: Application) => account.signIn("apple"),
+  };
+}
+
+export const variablesOf = ({ url }: { url: string }) => ({ QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: url });
+
+/** The server's sign-in has no page to look at, so nobody needs a browser for it. */
+export function signingIn(desktop: Desktop, { url }: { url: string }): Desktop {
+  const { openAddress } = desktop.files;
+  return {
+    ...desktop,
+    files: {
+      ...desktop.files,
+      openAddress: async (address) =>
+        address.startsWith(url) ? void (await fetch(address)) : openAddress(address),
+    },
   };
 }

@@ -30,6 +30,8 @@ export type AppWindow = {
   autoAiConsent(): Promise<unknown>;
   /** Sends the answers that are still held for an undo. */
   flushCards(): void;
+  /** The application is about to end: what the window has begun is left as the next run can take it up. */
+  beforeQuit(): void;
   /** Does one of the window's actions for a reminder, a link or the tray; answers what it answers. */
   act(name: string, payload?: Record<string, unknown>): Promise<unknown>;
 };
@@ -45,5 +47,6 @@ export const noWindow: AppWindow = {
   showNotice() {},
   autoAiConsent: async () => {},
   flushCards() {},
+  beforeQuit() {},
   act: async () => undefined,
 };

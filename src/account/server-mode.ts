@@ -1,7 +1,6 @@
 import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import { coalesced } from "../base/coalesced.ts";
-import { isRecord } from "../base/is-record.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { within } from "../base/within.ts";
 import { type Client, codeOf, guestLeft, isGuest, type Me } from "../client/index.ts";
@@ -179,12 +178,6 @@ export function createServerMode(deps: ServerModeDeps) {
     openApp("signin");
   }
 
-  /** The window first asks what becomes of a running meeting. */
-  async function askToSignOut(): Promise<void> {
-    const answer = await window().act("signout");
-    if (isRecord(answer) && answer.asked) openApp("home");
-  }
-
   /** The window asks with which provider; without one the browser opens at once. */
   function askToSignIn(): void {
     if (!parts || openApp("signin")) return;
@@ -203,7 +196,7 @@ export function createServerMode(deps: ServerModeDeps) {
       account: user && !isGuest(me()) ? user.displayName || user.email || "" : undefined,
       open: (view) => openApp(me() ? view : "signin"),
       signIn: askToSignIn,
-      signOut: () => void (window() === noWindow ? signOut() : askToSignOut()),
+      signOut: () => void (window() === noWindow ? signOut() : window().act("signout")),
       isBusy: () => store?.busy() === true,
     };
   }
@@ -270,9 +263,12 @@ export function createServerMode(deps: ServerModeDeps) {
     signedIn: () => me() !== null,
     isGuest: () => isGuest(me()),
     refresh,
+    noteMe,
     /** Null until there is an account to speak of. */
     client: () => parts?.client ?? null,
     window: () => window().current(),
+    /** Before the recorder's last words are kept. */
+    beforeQuit: () => window().beforeQuit(),
     showNotice: (notice: Parameters<AppWindow["showNotice"]>[0]) => window().showNotice(notice),
     /** One of the window's actions, for a reminder, a link or the tray. */
     act: (name: string, payload?: Record<string, unknown>) => window().act(name, payload),

@@ -1,8 +1,14 @@
 import { join } from "node:path";
 import type { PageOptions } from "../desktop/index.ts";
 
-/** Where the built pages of the small windows lie, and the bridge script that they share. */
-export type PageFiles = { bridge: string; recorder: string; notice: string; meeting: string };
+/** Where the built pages lie. The small windows share a bridge script. */
+export type PageFiles = {
+  bridge: string;
+  recorder: string;
+  notice: string;
+  meeting: string;
+  app: { bridge: string; page: string };
+};
 
 /** Sound and timers of these pages go on while nobody sees them; they reach nothing but their bridge. */
 export function pageOptions(pages: PageFiles): PageOptions {
@@ -15,4 +21,5 @@ export const pageFilesIn = (folder: string): PageFiles => ({
   recorder: join(folder, "recorder/recorder.html"),
   notice: join(folder, "shell/notice.html"),
   meeting: join(folder, "shell/meeting.html"),
+  app: { bridge: join(folder, "ui/window-bridge.js"), page: join(folder, "ui/window.html") },
 });

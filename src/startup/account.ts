@@ -1,17 +1,38 @@
+import type { Client } from "../client/index.ts";
+import { createAppWindow, createWindowLife, type WindowDeps } from "../window/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
+import { windowDeps } from "./window-deps.ts";
 
-/** The maker's server joins in, where the application runs with an account. */
-export function addAccount(
-  { account, words, say }: Run,
-  { store, recovery, recording, speech, pill }: Parts,
-) {
+/** The maker's server joins in, where the application runs with an account, and with it the app window. */
+export function addAccount(run: Run, parts: Parts, restart: WindowDeps["restart"]) {
+  const { account, desktop, platform, brand, lang, words, say } = run;
+  const { store, recovery, recording, speech, pill, pages } = parts;
+  const makeWindow = (client: Client) =>
+    createWindowLife({
+      ...windowDeps(run, parts, restart),
+      client,
+      app: desktop.app,
+      makeWindow: () =>
+        createAppWindow({
+          windows: desktop.windows,
+          title: brand.display,
+          bridge: pages.app.bridge,
+          htmlPath: pages.app.page,
+          platform: platform.id,
+          lang: lang(),
+        }),
+      noteMe: account.noteMe,
+      // The tray offers what the window doesn't show.
+      onSight: () => run.rebuildTray(),
+    });
   const needs = {
     store,
     recovery,
     finishInterrupted: () => recording.finishInterrupted(recovery),
     setServerHook: speech.hooks.setServerHook,
     say: (text: string) => pill.flash(say(text), 6000),
+    makeWindow,
   };
   return {
     start: () => (account.isOn() ? account.start(needs) : undefined),

@@ -43,12 +43,15 @@ export type Parts = {
 };
 
 /** Each under the name that its start is reported by, in the order in which they start. */
-const capabilitiesOf = (run: Run, parts: Parts) => ({
-  calldetect: addCalls(run, parts),
-  engine: addSpeechPackage(run, parts),
-  window: addAccount(run, parts),
-  screen: addScreenRestart(run, parts),
-});
+function capabilitiesOf(run: Run, parts: Parts) {
+  const screen = addScreenRestart(run, parts);
+  return {
+    calldetect: addCalls(run, parts),
+    engine: addSpeechPackage(run, parts),
+    window: addAccount(run, parts, screen.restart),
+    screen,
+  };
+}
 
 export function addCapabilities(run: Run, parts: Parts) {
   const capabilities = capabilitiesOf(run, parts);

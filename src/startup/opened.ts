@@ -36,7 +36,10 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
 
   /** Brings up what the application has to show; answers whether there was anything. */
   function showMainWindow(): boolean {
-    if (run.account.showWindow()) return true;
+    if (run.account.showWindow()) {
+      app.bringToFront();
+      return true;
+    }
     if (!store.cur || !store.busy()) return false;
     meetingWindow.openCanvas(store.cur.id);
     return true;
@@ -44,7 +47,11 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
 
   function openLink(link: deepLinks.DeepLink | null): void {
     if (isReady)
-      deepLinks.openDeepLink(link, { openHome: () => run.account.openApp("home"), showMainWindow });
+      deepLinks.openDeepLink(link, {
+        openHome: () => run.account.openApp("home"),
+        showShared: () => run.account.act("deeplink:shared"),
+        showMainWindow,
+      });
     else pendingLink = link ?? pendingLink;
   }
 

@@ -253,8 +253,8 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       return finishAll(store, {
         now: clock.now(),
         log: log.log,
-        // Only the window can ask.
-        skip: (meeting: MeetingRecord) => account.window() !== null && recovery.holds(meeting),
+        // The window asks whoever is signed in, as soon as it is open.
+        skip: (meeting: MeetingRecord) => account.signedIn() && recovery.holds(meeting),
       });
     },
     stop() {

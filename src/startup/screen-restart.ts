@@ -1,10 +1,10 @@
-import { createScreenRestart } from "../shell/index.ts";
+import { createScreenRestart, isOnScreen } from "../shell/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
-/** macOS lets an application hear the computer's sound only after a restart: the tray offers it. */
+/** macOS lets an application hear the computer's sound only after a restart: the window or the tray offers it. */
 export function addScreenRestart(run: Run, { store }: Parts) {
-  const { permissions, say } = run;
+  const { permissions, say, account } = run;
   const restart = createScreenRestart({
     app: run.desktop.app,
     permissions,
@@ -17,7 +17,7 @@ export function addScreenRestart(run: Run, { store }: Parts) {
     restart,
     tray: {
       top: () =>
-        permissions.restartNeeded()
+        permissions.restartNeeded() && !isOnScreen(account.window())
           ? [{ label: say("Restart now"), enabled: !store.busy(), click: () => void restart() }]
           : [],
     },

@@ -198,6 +198,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     runTrials({ run, store, recording, meetingWindow });
   });
   desktop.app.on("asked to quit", (waitFor) => {
+    attempt(account.beforeQuit);
     const kept = recording.control.keepLastWords();
     if (kept) waitFor(kept);
   });

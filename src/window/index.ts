@@ -2,3 +2,4 @@ export { type ActionResult, type Controller, createController } from "./controll
 export type { WindowDeps } from "./deps.ts";
 export { createExporter } from "./export-minutes.ts";
 export { createAppWindow } from "./make-window.ts";
+export { createWindowLife } from "./window-life.ts";

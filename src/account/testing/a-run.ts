@@ -60,6 +60,7 @@ export function aRun(
     showNotice: ({ code }) => told.push(code),
     autoAiConsent: async () => {},
     flushCards() {},
+    beforeQuit() {},
     act: async () => undefined,
   };
   const account = createServerMode({

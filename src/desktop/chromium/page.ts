@@ -237,6 +237,8 @@ export function createPage(deps: PageDeps) {
       await evaluate(`document.getElementById("${key}")?.remove()`);
     },
     reload() {
+      // A page whose process has died gets a new one.
+      if (!destroyed) gone = "";
       goingTo = address;
       loaded = false;
       command("Page.reload").catch(() => {});

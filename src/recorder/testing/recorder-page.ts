@@ -1,7 +1,8 @@
 import { spawnSync } from "node:child_process";
 import { join } from "node:path";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
-import { page, testDesktop } from "../../desktop/testing/test-desktop.ts";
+import { pages, testDesktop } from "../../desktop/testing/test-desktop.ts";
+import { pageFilesIn } from "../../shell/page-files.ts";
 import { createRecorderWindow } from "../../shell/recorder-window.ts";
 import { createPauser } from "../pause.ts";
 import { pillRecorder } from "../pause-page.ts";
@@ -22,12 +23,7 @@ export async function recorderPage(t: { after(run: () => unknown): void }) {
   const { store, clock, meeting } = recordingStore(t);
   const window = createRecorderWindow({
     desktop,
-    pages: {
-      recorder: page("recorder/recorder.html"),
-      bridge: page("ui/small-windows-bridge.js"),
-      notice: "",
-      meeting: "",
-    },
+    pages: pageFilesIn(pages),
     showsPill: () => true,
     messages: {
       segment: (...piece) => store.segment(...piece),

@@ -1,0 +1,109 @@
+import type { AppWindow } from "../account/index.ts";
+import { attempt } from "../base/attempt.ts";
+import { isRecord } from "../base/is-record.ts";
+import type { DesktopApp, DesktopWindow } from "../desktop/index.ts";
+import { isOnScreen } from "../shell/index.ts";
+import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL } from "../ui/index.ts";
+import { createController } from "./controller.ts";
+import type { WindowDeps } from "./deps.ts";
+
+type WindowLifeDeps = Omit<WindowDeps, "send" | "isShown"> & {
+  app: Pick<DesktopApp, "setDockVisible">;
+  makeWindow(): DesktopWindow;
+  /** An action may have replaced the account's record. */
+  noteMe(): void;
+  /** The window has come into sight, or gone out of it. */
+  onSight(): void;
+};
+
+/** A page that dies as soon as it is loaded must not keep the computer busy. */
+const RELOAD_MS = 500;
+
+/**
+ * The application's one window, made when somebody wants to see it. What it shows outlives it: a new window, a page
+ * that was loaded anew and one that came back after a crash all get the whole state.
+ */
+export function createWindowLife({ app, makeWindow, noteMe, onSight, ...deps }: WindowLifeDeps): AppWindow {
+  const { clock, log } = deps;
+  let window: DesktopWindow | null = null;
+  const current = () => (window?.isDestroyed() ? null : window);
+
+  const controller = createController({
+    ...deps,
+    send(state) {
+      const page = current()?.page;
+      if (!page?.isDestroyed()) page?.send(STATE_CHANNEL, state);
+    },
+    isShown: () => isOnScreen(window),
+  });
+
+  async function act(name: string, payload?: unknown): Promise<unknown> {
+    const answer = await controller.handle(name, payload);
+    noteMe();
+    if (!answer.ok) return undefined;
+    const { result } = answer;
+    // What becomes of the running meeting is asked on Home.
+    if (name === "signout" && isRecord(result) && result.asked) open("home");
+    return result;
+  }
+
+  function make(): DesktopWindow {
+    const made = makeWindow();
+    const { page } = made;
+    const ifCurrent = (run: () => void) => () => {
+      if (window === made) run();
+    };
+    page.on("loaded", ifCurrent(controller.push));
+    page.on("process gone", ({ reason }) => {
+      log("window-renderer-gone", { reason });
+      if (reason === "clean-exit") return;
+      clock.setTimeout(
+        ifCurrent(() => attempt(() => current()?.page.reload())),
+        RELOAD_MS,
+      );
+    });
+    page.onMessage((channel, [name, payload]) => {
+      if (channel !== ACTION_CHANNEL || typeof name !== "string" || name.length > ACTION_NAME_MAX) return;
+      // How the window is used is nothing that it asks for.
+      if (window === made && !name.startsWith("ana:")) void act(name, payload);
+    });
+    made.on("closing", () => void attempt(controller.flushCards));
+    made.on(
+      "closed",
+      ifCurrent(() => {
+        window = null;
+        app.setDockVisible(false);
+        onSight();
+      }),
+    );
+    for (const event of ["shown", "hidden", "minimized", "restored"] as const)
+      made.on(event, ifCurrent(onSight));
+    return made;
+  }
+
+  const open: AppWindow["open"] = (view, id) => {
+    const shown = current();
+    if (shown) {
+      if (shown.isMinimized()) shown.restore();
+      shown.show();
+      shown.focus();
+    } else window = make();
+    app.setDockVisible(true);
+    void controller.handle("nav", { view, id });
+    return true;
+  };
+
+  return {
+    current,
+    open,
+    act,
+    push: controller.push,
+    askSignin: controller.askSignin,
+    guestLimited: controller.guestLimited,
+    sessionEnded: controller.sessionEnded,
+    showNotice: controller.showNotice,
+    autoAiConsent: controller.autoAiConsent,
+    flushCards: () => void controller.flushCards(),
+    beforeQuit: controller.beforeQuit,
+  };
+}
