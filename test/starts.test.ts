@@ -13,7 +13,7 @@ import { startProgram } from "./start-program.ts";
 test("what can't be recorded, or was ended at once, leaves no meeting and is told", async (t) => {
   const { store, hand, words, press, page, recorded, told, windows } = await openApplication(t);
   const { captureFailedTitle, micBlockedBody } = copy("en");
-  const folders = () => readdirSync(store.options.root);
+  const folders = () => readdirSync(store.options.root).filter((name) => !name.startsWith("."));
   press(words.record);
   await recorded(1);
   store.cur!.startedAt = Date.now(); // a busy computer may have needed its five seconds to begin
