@@ -1,3 +1,5 @@
+import { createListPieces } from "./list-pieces.ts";
+
 /** What tells an element from its neighbours of the same kind, the strongest first. */
 const KEYS = [
   "id",
@@ -26,6 +28,7 @@ export type Drawing = ReturnType<typeof createDrawing>;
  */
 export function createDrawing(root: HTMLElement) {
   const parser = document.createElement("template");
+  const pieces = createListPieces();
   let markup: string | null = null;
   /** The last markup as a tree that nothing has touched since. */
   let drawn: ParentNode = document.createDocumentFragment();
@@ -33,40 +36,73 @@ export function createDrawing(root: HTMLElement) {
   const changed = new Set<Element>();
   let created: Element[] = [];
 
-  function create(node: Node): Node {
-    const made = document.importNode(node, true);
+  function create(node: Node): ChildNode {
+    const made = pieces.copy(node);
     if (made instanceof Element) created.push(made);
     return made;
   }
 
   function patchChildren(live: ParentNode, before: ParentNode, now: ParentNode): void {
-    const liveNodes = [...live.childNodes].filter((node) => !isOwn(node));
-    const old = new Map<string, { live: ChildNode; before: ChildNode }[]>();
-    const beforeNodes = [...before.childNodes];
+    const there = [...live.childNodes].filter((node) => !isOwn(node));
+    const old = [...before.childNodes];
+    const next = [...now.childNodes];
     // Somebody else changed what is there: it is drawn anew.
-    const isKnown = liveNodes.length === beforeNodes.length;
-    if (isKnown)
-      beforeNodes.forEach((node, place) => {
-        const name = signature(node);
-        const pair = { live: liveNodes[place]!, before: node };
-        const same = old.get(name);
-        if (same) same.push(pair);
-        else old.set(name, [pair]);
-      });
-    const next = [...now.childNodes].map((node) => ({ node, pair: old.get(signature(node))?.shift() }));
-    const kept = new Set(next.map(({ pair }) => pair?.live));
-    for (const node of liveNodes) if (!kept.has(node)) node.remove();
-    let place = live.firstChild;
-    for (const { node, pair } of next) {
-      const there = pair ? patch(pair.live, pair.before, node as ChildNode) : create(node);
-      if (place && isOwn(place)) place = place.nextSibling;
-      if (there === place) place = place.nextSibling;
-      else live.insertBefore(there, place);
+    if (there.length !== old.length) {
+      for (const node of there) node.remove();
+      live.append(...next.map(create));
+      return;
+    }
+    // Most drawings change little: what is the same at both ends needs no look.
+    const isSame = (a: Node | undefined, b: Node | undefined) => a && b && a.isEqualNode(b);
+    let first = 0;
+    let last = 0;
+    if (changed.size === 0) {
+      while (isSame(old[first], next[first])) first++;
+      while (
+        last < Math.min(old.length, next.length) - first &&
+        isSame(old.at(-1 - last), next.at(-1 - last))
+      )
+        last++;
+    }
+    const inside = <Item>(list: Item[]) => list.slice(first, list.length - last);
+    patchSome(live, inside(there), inside(old), inside(next), there[there.length - last] ?? null);
+  }
+
+  function patchSome(
+    live: ParentNode,
+    there: ChildNode[],
+    old: Node[],
+    next: Node[],
+    end: ChildNode | null,
+  ): void {
+    const pairs = new Map<string, { live: ChildNode; before: Node }[]>();
+    old.forEach((node, at) => {
+      const before = pieces.read(node);
+      const name = signature(before);
+      const pair = { live: there[at]!, before };
+      const same = pairs.get(name);
+      if (same) same.push(pair);
+      else pairs.set(name, [pair]);
+    });
+    const matched = next.map((place) => {
+      const node = pieces.read(place);
+      return { node, pair: pairs.get(signature(node))?.shift() };
+    });
+    const kept = new Set(matched.map(({ pair }) => pair?.live));
+    let place = there.find((node) => kept.has(node)) ?? end;
+    for (const node of there) if (!kept.has(node)) node.remove();
+    for (const { node, pair } of matched) {
+      while (place && isOwn(place)) place = place.nextSibling;
+      const drawnNode = pair ? patch(pair.live, pair.before, node) : create(node);
+      // It may have been made anew where it stood.
+      if (place && place === pair?.live) place = drawnNode;
+      if (drawnNode === place) place = place.nextSibling;
+      else live.insertBefore(drawnNode, place);
     }
   }
 
   /** Answers the node that stands there afterwards. */
-  function patch(live: ChildNode, before: ChildNode, now: ChildNode): ChildNode {
+  function patch(live: ChildNode, before: Node, now: Node): ChildNode {
     const isStale = changed.size > 0 && [...changed].some((element) => live.contains(element));
     if (!isStale && before.isEqualNode(now)) return live;
     if (!(live instanceof Element)) {
@@ -75,7 +111,7 @@ export function createDrawing(root: HTMLElement) {
     }
     const element = now as Element;
     if (changed.has(live) || isWhole(element)) {
-      const made = create(now) as ChildNode;
+      const made = create(now);
       live.replaceWith(made);
       return made;
     }
@@ -89,7 +125,7 @@ export function createDrawing(root: HTMLElement) {
     differs: (html: string): boolean => html !== markup || changed.size > 0,
     /** Answers the elements that are new. */
     draw(html: string): Element[] {
-      parser.innerHTML = html;
+      parser.innerHTML = pieces.cut(html);
       created = [];
       // The parser's own fragment is emptied by its next use.
       const now = document.createDocumentFragment();

@@ -92,15 +92,22 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
       scroller.scrollTop = 0;
       ui.newAbove = 0;
     } else if (anchor) {
-      const cards = feedCards();
-      const card = cards.find(({ dataset }) => dataset.item === anchor.id);
-      const moved = live.correction(anchor, card?.getBoundingClientRect().top);
-      if (moved !== 0) scroller.scrollTop += moved;
-      const ids = cards.map(({ dataset }) => dataset.item!);
+      putBack(scroller, anchor);
+      const ids = feedCards().map(({ dataset }) => dataset.item!);
       if (!isOwn)
         ui.newAbove += live.arrivedNewer(anchor.ids, ids, anchor.id, (id) => anchor.heard(id) ?? heard(id));
     } else if (scroller.scrollTop <= live.AWAY_PX) ui.newAbove = 0;
-    if (ui.newAbove !== before) drawAgain();
+    if (ui.newAbove === before) return;
+    drawAgain();
+    // The pill that counts them may take room, too.
+    if (anchor?.lens === drawnLens) putBack(scroller, anchor!);
+  }
+
+  /** Scrolls until the card stands where it stood. */
+  function putBack(scroller: HTMLElement, anchor: live.Anchor): void {
+    const card = root.querySelector(`.feed [data-item="${CSS.escape(anchor.id)}"]`);
+    const moved = live.correction(anchor, card?.getBoundingClientRect().top);
+    if (moved !== 0) scroller.scrollTop += moved;
   }
 
   return {

@@ -308,7 +308,14 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
 
   root.setAttribute(ROOT.os, ui.os);
   speak(ui.lang);
-  bridge?.on(receive);
+  bridge?.on((next) => {
+    try {
+      receive(next);
+    } catch (error) {
+      // The bridge keeps quiet about a fault in here; the console should not.
+      reportError(error);
+    }
+  });
 }
 
 const focused = (): Element | null =>

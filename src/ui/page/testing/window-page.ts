@@ -1,3 +1,4 @@
+import assert from "node:assert/strict";
 import { page as built, testDesktop } from "../../../desktop/testing/test-desktop.ts";
 import { createAppWindow } from "../../../window/make-window.ts";
 import type { Language } from "../../../words/language.ts";
@@ -22,7 +23,12 @@ type Modifier = keyof typeof MODIFIERS;
 
 /** The app window with its real page, driven by real keys and a real pointer, and with a test in the application's place. */
 export async function windowPage(t: Test, { lang = "en" }: { lang?: Language } = {}) {
-  const desktop = testDesktop(t, { languages: [lang === "ar" ? "ar-SA" : "en-GB"] });
+  const faults: string[] = [];
+  t.after(() => assert.deepEqual(faults, []));
+  const desktop = testDesktop(t, {
+    languages: [lang === "ar" ? "ar-SA" : "en-GB"],
+    complain: (fault) => faults.push(fault),
+  });
   const window = createAppWindow({
     windows: desktop.windows,
     title: "Kavo",
@@ -57,6 +63,16 @@ export async function windowPage(t: Test, { lang = "en" }: { lang?: Language } =
     return place as { x: number; y: number };
   };
 
+  async function press(key: string, code: string, modifiers: Modifier[]): Promise<void> {
+    const bits = modifiers.reduce((sum, name) => sum + MODIFIERS[name], 0);
+    const { text, ...known } = KEYS[key] ?? { text: key };
+    const params = { key, code, ...known, modifiers: bits };
+    // With Control or Command a key types nothing.
+    const typed = text && !(bits & (MODIFIERS.control | MODIFIERS.command)) ? { text } : {};
+    await input("dispatchKeyEvent", { type: text ? "keyDown" : "rawKeyDown", ...params, ...typed });
+    await input("dispatchKeyEvent", { type: "keyUp", ...params });
+  }
+
   await run("1");
   return {
     desktop,
@@ -77,16 +93,9 @@ export async function windowPage(t: Test, { lang = "en" }: { lang?: Language } =
         await mouse("mouseReleased", x, y, { ...more, buttons: 0, clickCount: count });
       }
     },
-    async key(key: string, ...modifiers: Modifier[]): Promise<void> {
-      const bits = modifiers.reduce((sum, name) => sum + MODIFIERS[name], 0);
-      const named = KEYS[key] ?? { text: key };
-      const { text, ...known } = named;
-      const params = { key, code: key, ...known, modifiers: bits };
-      // With Control or Command a key types nothing.
-      const typed = text && !(bits & (MODIFIERS.control | MODIFIERS.command)) ? { text } : {};
-      await input("dispatchKeyEvent", { type: typed.text ? "keyDown" : "rawKeyDown", ...params, ...typed });
-      await input("dispatchKeyEvent", { type: "keyUp", ...params });
-    },
+    key: (key: string, ...modifiers: Modifier[]) => press(key, key, modifiers),
+    /** The key at this place of the keyboard, whatever letter it carries. */
+    keyAt: (code: string, key: string, ...modifiers: Modifier[]) => press(key, code, modifiers),
     /** Letter by letter, as a keyboard does. */
     async type(words: string): Promise<void> {
       for (const text of words) await input("insertText", { text });

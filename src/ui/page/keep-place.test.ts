@@ -1,0 +1,115 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { FeedItem, UiState } from "../state/index.ts";
+import { allSamples } from "../testing/all-samples.ts";
+import { windowPage } from "./testing/window-page.ts";
+
+/** A recording with so many follow-ups, after so many seconds. */
+function recording(seconds: number, news = 0): UiState {
+  const { state } = allSamples["live: follow-ups and answers wanted"]!("en");
+  const { collapsed: _, ...kind } = state.live!.stream![0]!;
+  const item = (id: string, minute: number): FeedItem => ({
+    ...kind,
+    id,
+    text: `What does ${id} cost?`,
+    firstAt: new Date(Date.UTC(2026, 10, 25, 10, minute)).toISOString(),
+  });
+  const old = Array.from({ length: 30 }, (_, i) => item(`f${i}`, 30 - i));
+  const stream = [...Array.from({ length: news }, (_, i) => item(`n${i}`, 40 + i)).reverse(), ...old];
+  return { ...state, live: { ...state.live!, elapsed: seconds, stream } };
+}
+
+test("during a recording the person goes on typing, reading and choosing", async (t) => {
+  const page = await windowPage(t);
+  let seconds = 0;
+  let news = 0;
+  const tick = () => page.push(recording(++seconds, news));
+  await tick();
+  const look = async (script: string) => String(await page.run(`[${script}].join(" | ")`));
+
+  await page.click(".editbox summary");
+  await page.click(".orgsw summary");
+  await page.click('[data-f="edits.owner"]', 3);
+  for (const letter of "Sara و سارة") {
+    await page.type(letter);
+    await tick();
+  }
+  await page.key("ArrowLeft");
+  await page.key("ArrowLeft");
+  await tick();
+  const field = "document.activeElement.dataset.f, document.activeElement.value";
+  const caret = "document.activeElement.selectionStart";
+  assert.match(await look(`${field}, ${caret}`), /^edits\.owner \| Sara و سارة \| (9|11)$/);
+  await page.input("imeSetComposition", { text: "にほ", selectionStart: 2, selectionEnd: 2 });
+  await tick();
+  await page.input("insertText", { text: "日本" });
+  await tick();
+  assert.match(await look(field), /日本/, "an input method goes on composing");
+  assert.equal(await look("document.querySelector('.editbox').open"), "true");
+
+  const card = `[data-item="f9"]`;
+  await page.run(`{
+    document.querySelector(".centre").scrollTop = 700;
+    const words = document.querySelector('${card} .t').firstChild;
+    getSelection().setBaseAndExtent(words, 0, words, 3);
+  }`);
+  const reading = `document.querySelector('${card}').getBoundingClientRect().top, getSelection()`;
+  const before = await look(reading);
+  for (news = 1; news <= 3; news++) await tick();
+  news = 3;
+  await tick();
+  assert.equal(await look(reading), before, "the card being read keeps its pixel");
+  assert.equal(await look("document.querySelector('.newpill-row').innerText.trim()"), "New · 3");
+
+  await page.run(`{
+    globalThis.touched = 0;
+    const watch = { subtree: true, childList: true, attributes: true, characterData: true };
+    new MutationObserver((changes) => (touched += changes.length)).observe(document.getElementById("app"), watch);
+  }`);
+  await page.push(recording(seconds, news));
+  assert.equal(await look("touched"), "0", "a state that changes nothing touches no element");
+  await page.click(".newpill-row button");
+  await page.wait(900);
+  assert.equal(
+    await look("document.querySelector('.centre').scrollTop, document.querySelector('.newpill-row')"),
+    "0 | ",
+  );
+});
+
+test("an untouched field follows the state, a typed one stays, and an emptied one is filled", async (t) => {
+  const page = await windowPage(t);
+  const value = () => page.run(`document.querySelector('[data-f="edits.owner"]').value`);
+  const push = (owner: string) => {
+    const state = recording(1);
+    const needsAction = state.live!.needsAction.map((one) => (one.kind === "task" ? { ...one, owner } : one));
+    return page.push({ ...state, live: { ...state.live!, needsAction } });
+  };
+  await push("Omar");
+  await push("Huda");
+  assert.equal(await value(), "Huda");
+  await page.click(".editbox summary");
+  await page.click('[data-f="edits.owner"]', 3);
+  await page.type("Sara");
+  await push("Omar");
+  assert.equal(await value(), "Sara");
+  await page.click('[data-f="edits.owner"]', 3);
+  await page.key("Backspace");
+  await push("Huda");
+  assert.equal(await value(), "Huda");
+});
+
+test("nothing is replaced under a pressed pointer, and the click still counts", async (t) => {
+  const page = await windowPage(t);
+  await page.push(recording(1));
+  const { x, y } = await page.placeOf('[data-item="f0"] [data-a="asked"]');
+  const press = { button: "left", clickCount: 1 };
+  await page.mouse("mousePressed", x, y, press);
+  await page.push(recording(2, 1));
+  const newest = `document.querySelector(".feed [data-item]").dataset.item`;
+  assert.equal(await page.run(newest), "f0");
+  await page.mouse("mouseReleased", x, y, press);
+  await page.wait(50);
+  assert.equal(await page.run(newest), "n0");
+  assert.deepEqual(page.sent().at(-1)?.[0], "asked");
+  assert.equal((page.sent().at(-1)?.[1] as { itemId: string }).itemId, "f0");
+});
