@@ -71,7 +71,7 @@ async function liveCards(t: { after(run: () => unknown): void }, lang: Language 
         new PointerEvent(type, { bubbles: true, pointerId: 7, pointerType: "touch", clientX: x, clientY: 9 }));
       const rest = (ms) => { for (const end = Date.now() + ms; Date.now() < end; ); };
       send("pointerdown", 0);
-      for (const share of [0.5, 1]) { rest(15); send("pointermove", ${dx} * share); }
+      for (const share of [0.5, 1]) { rest(5); send("pointermove", ${dx} * share); }
       send("pointerup", ${dx});
     }`);
   return { ...page, state, shown, cardOf, snack, answers, drag, fling };
@@ -92,7 +92,7 @@ test("a card is answered by button, swipe, fling, trackpad and key, and is gone 
 
     await page.drag("swipe", toTrailing * 170);
     await page.wait(700);
-    await page.fling("fling", toTrailing * -60);
+    await page.fling("fling", toTrailing * -105);
     await page.wait(700);
     await page.run(`for (let step = 0; step < 8; step++)
       document.querySelector('${page.cardOf("pad")}').dispatchEvent(

@@ -59,7 +59,7 @@ test("during a recording the person goes on typing, reading and choosing", async
   news = 3;
   await tick();
   assert.equal(await look(reading), before, "the card being read keeps its pixel");
-  assert.equal(await look("document.querySelector('.newpill-row').innerText.trim()"), "New · 3");
+  assert.equal(await look("document.querySelector('.newpill-row').textContent.trim()"), "New · 3");
 
   await page.run(`{
     globalThis.touched = 0;
@@ -110,6 +110,6 @@ test("nothing is replaced under a pressed pointer, and the click still counts", 
   await page.mouse("mouseReleased", x, y, press);
   await page.wait(50);
   assert.equal(await page.run(newest), "n0");
-  assert.deepEqual(page.sent().at(-1)?.[0], "asked");
-  assert.equal((page.sent().at(-1)?.[1] as { itemId: string }).itemId, "f0");
+  const [name, payload] = page.sent().at(-1)!;
+  assert.deepEqual([name, (payload as { itemId: string }).itemId], ["asked", "f0"]);
 });
