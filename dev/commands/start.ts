@@ -1,5 +1,6 @@
 // `npm start` opens the application; `npm start -- --hear FILE.wav` signs in, records the file as a meeting, prints its
-// minutes and ends. Where something real is missing on this machine, a stand-in takes its place and is named.
+// minutes and ends. Where something real is missing on this machine, a stand-in takes its place and is named;
+// with `--stand-in` also where the real speech model could be downloaded.
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
@@ -15,7 +16,10 @@ import { settleSpeechEngine } from "../start/speech-engine.ts";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
 const sample = fileURLToPath(new URL("../samples/meeting.wav", import.meta.url));
-const { values } = parseArgs({ options: { hear: { type: "string" } }, strict: false });
+const { values } = parseArgs({
+  options: { hear: { type: "string" }, "stand-in": { type: "boolean" } },
+  strict: false,
+});
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
 
 let hear = typeof values.hear === "string" ? resolve(values.hear) : undefined;
@@ -26,10 +30,8 @@ if (!hear && !hasDisplay) {
   hear = sample;
 }
 
-const speech = settleSpeechEngine(process.env);
-console.log(
-  `Standing in on this machine: ${[speech, "the maker's server, which writes minutes by rules"].filter(Boolean).join("; ")}.`,
-);
+console.log(await settleSpeechEngine({ env: process.env, mayFetch: !hear && !values["stand-in"] }));
+console.log("The maker's server: a small one stands in, which writes minutes by rules.");
 
 // Its own: the tests may be reading theirs.
 const pages = resolve(root, "dist/start");

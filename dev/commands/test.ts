@@ -5,6 +5,7 @@ import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { buildPages } from "../build/pages.ts";
 import { runChecks } from "../checks/run-checks.ts";
+import { voiceModel } from "../speech/voice-model.ts";
 import { whisperPrograms } from "../speech/whisper-programs.ts";
 
 const wanted = process.argv.slice(2);
@@ -17,7 +18,8 @@ if (files.length === 0) {
   process.exit(1);
 }
 await buildPages(process.cwd(), "dist/pages");
-await whisperPrograms(); // built here, so that no test's time limit has to hold the minutes it takes
+// Made here, so that no test's time limit has to hold the minutes it takes.
+await Promise.all([whisperPrograms(), voiceModel()]);
 
 const lanes = Math.max(2, Math.floor(availableParallelism() / 2));
 const inTime = files.filter(hearsSound);

@@ -286,3 +286,13 @@ test("the sound goes on after a pause in which the browser has tidied up", async
   const heard = (await run<number>("seg.clock")) - before;
   assert.ok(heard > 1, `${heard} s heard in three seconds after the pause`);
 });
+
+test("what was said before a pause is saved when the pause begins", async (t) => {
+  const { meeting, pauser, run } = await recorderPage(t);
+  assert.equal(await run("begin()"), true);
+  await forSeconds(1.5);
+  assert.equal(piecesOf(meeting).length, 0);
+  await pauser.pause();
+  await until(() => piecesOf(meeting).some(({ file }) => file), "the piece");
+  assert.ok(meeting.paused && !meeting.lastSeg);
+});

@@ -13,6 +13,7 @@ import type { RecorderWindow } from "./recorder-window.ts";
 function withPage(t: TestContext, run?: RecorderWindow["run"]) {
   const { store, clock } = testStore(t);
   const told: string[] = [];
+  const bodies: string[] = [];
   const opened: string[] = [];
   const recorder = {
     open: async () => void opened.push("page"),
@@ -44,7 +45,10 @@ function withPage(t: TestContext, run?: RecorderWindow["run"]) {
     scripts: { drop: "drop what was held", continueAt: ({ nextIndex }) => `continue at ${nextIndex}` },
     lang: () => "en",
     words: () => copy("en"),
-    meetingNote: (title) => told.push(title),
+    meetingNote(title, body) {
+      told.push(title);
+      bodies.push(body);
+    },
     openMeeting() {},
     flash: (text) => told.push(text),
     closeMeetingPage() {},
@@ -53,7 +57,7 @@ function withPage(t: TestContext, run?: RecorderWindow["run"]) {
     rebuildTray() {},
     captureStartMs: 60_000,
   } as Partial<MeetingControlDeps> as MeetingControlDeps);
-  return { store, clock, control, told, opened };
+  return { store, clock, control, told, bodies, opened };
 }
 
 test("a recorder page that dies again while it begins ends the meeting instead of being replaced for ever", async (t) => {
@@ -65,6 +69,16 @@ test("a recorder page that dies again while it begins ends the meeting instead o
   await settle(50);
   assert.deepEqual([opened, told, meeting.status], [["page"], ["Recording stopped"], "done"]);
   assert.deepEqual([piecesOf(meeting).length, store.active()], [1, false]);
+});
+
+test("whom silence ended a meeting for is told why, and how long it was", async (t) => {
+  const { store, control, bodies } = withPage(t, async () => null);
+  const meeting = store.start();
+  store.setCapture({ sys: true, sysError: "" });
+  store.tick(420);
+  meeting.silenceEnd = { auto: true, endSec: 31, hint: "Ended after 5 quiet minutes.", lang: "en" };
+  control.stopMeeting("silence");
+  assert.deepEqual(bodies, ["Recorded 1 min. Ended after 5 quiet minutes."]);
 });
 
 test("before anything is heard, a dead page is its start's failure, and End leaves no empty meeting", async (t) => {

@@ -3,7 +3,7 @@ import type { Clock } from "../base/clock.ts";
 import type { AppLog } from "../base/log.ts";
 import type { StartRequest, StartResult } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import type { EndPress } from "../recorder/index.ts";
+import { type EndPress, hintFor } from "../recorder/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
 import { copyFor, RECORDING_TEXT, timeOf } from "../words/safeguards.ts";
@@ -136,7 +136,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     }
     const opensLater = meeting.detect?.auto === true && meeting.elapsed < 180;
     if (opensLater) pendingOpen.add(meeting.id);
-    attempt(() => sayEnded(meeting));
+    attempt(() => sayEnded(meeting, reason === "silence"));
     const written = deps.wholeRecording.stop(meeting);
     void written.then(({ ok }) => ok && deps.account.recordingReady(meeting.id)).catch(() => {});
     store.stopping();
@@ -146,11 +146,17 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     return true;
   }
 
-  function sayEnded(meeting: MeetingRecord): void {
+  /** A meeting that silence ended is as long as its last words, and its person may not have seen the question. */
+  function sayEnded(meeting: MeetingRecord, bySilence: boolean): void {
     const words = deps.words();
     const wait = store.engineWaitText();
-    const minutes = Math.max(1, Math.round(meeting.elapsed / 60));
-    deps.meetingNote(words.endedTitle, words.endedBody(minutes, wait && deps.say(wait)));
+    const why = bySilence ? hintFor(meeting, deps.lang()) : undefined;
+    const elapsed = Math.min(meeting.elapsed, meeting.silenceEnd?.endSec ?? meeting.elapsed);
+    const minutes = Math.max(1, Math.round(elapsed / 60));
+    deps.meetingNote(
+      words.endedTitle,
+      words.endedBody(minutes, [why, wait && deps.say(wait)].filter(Boolean).join(" ")),
+    );
   }
 
   /** Nothing waits between these two: what the End window held must be gone before the last piece is cut. */

@@ -45,3 +45,33 @@ test("a notification is held while it stands, since one that nobody holds stops 
   await forget();
   assert.deepEqual([standing(), opened], [[false, false, true], ["clicked"]]);
 });
+
+test("the question after a silence stands in the pill, too, until the window shows it or it is settled", () => {
+  const pill: string[] = [];
+  const window = {
+    isFocused: () => false,
+    isVisible: () => true,
+    isMinimized: () => false,
+    isDestroyed: () => false,
+  };
+  const { silenceNotify, silenceStands } = createNotifications({
+    desktop: { notifications: { supported: () => false } },
+    flash: (text: string, ms: number) => pill.push(`${text} ${ms}`),
+    hideFlash: () => pill.push("hidden"),
+    appWindow: () => window,
+  } as unknown as Parameters<typeof createNotifications>[0]);
+  const ask = { title: "Still going?", line: "Nobody spoke.", keep: "Yes", end: "No", secondsLeft: 60 };
+  const asked = "Still going? Nobody spoke. 60000";
+  silenceNotify("ask", ask);
+  silenceStands();
+  assert.deepEqual(pill.splice(0), [asked]);
+  silenceNotify("close");
+  silenceNotify("close");
+  assert.deepEqual(pill.splice(0), ["hidden"]);
+  silenceNotify("ask", ask);
+  window.isFocused = () => true;
+  silenceStands();
+  silenceStands();
+  silenceNotify("close");
+  assert.deepEqual(pill, [asked, "hidden"]);
+});

@@ -7,6 +7,8 @@ import { isOnScreen } from "./on-screen.ts";
 type NotificationsDeps = {
   desktop: Pick<Desktop, "notifications">;
   flash(text: string, ms?: number): void;
+  /** Takes away what the pill shows. */
+  hideFlash(): void;
   openMeeting(id: string): void;
   rebuildTray(): void;
   warn: LogEvent;
@@ -21,13 +23,21 @@ type NotificationsDeps = {
 };
 
 /** The question of the silence check, already in the person's language. */
-export type SilenceAsk = { title: string; line: string; keep: string; end: string; id?: string };
+export type SilenceAsk = {
+  title: string;
+  line: string;
+  keep: string;
+  end: string;
+  secondsLeft: number;
+  id?: string;
+};
 
 /** The system's notifications. Each is held while it stands: one that nobody holds stops answering the person. */
 export function createNotifications(deps: NotificationsDeps) {
   const { desktop, flash, warn } = deps;
   const standing = new Set<Notification>();
   let silence: Notification | null = null;
+  let isAskedInPill = false;
   let microphone: Notification | null = null;
 
   function notify(options: NotificationOptions, onClick?: () => void): Notification | null {
@@ -71,7 +81,11 @@ export function createNotifications(deps: NotificationsDeps) {
   function silenceNotify(kind: "ask" | "close", ask?: SilenceAsk): void {
     silence?.close();
     silence = null;
+    endAskInPill();
     if (kind !== "ask" || !ask || isInFront(deps.appWindow())) return;
+    // Where the system shows no notifications, nobody would see the question before the meeting ends.
+    isAskedInPill = true;
+    flash(`${ask.title} ${ask.line}`, ask.secondsLeft * 1000);
     guarded("silence.notify_failed", () => {
       silence = notify(
         { title: ask.title, body: ask.line, urgency: "critical", stays: true, buttons: [ask.keep, ask.end] },
@@ -83,6 +97,11 @@ export function createNotifications(deps: NotificationsDeps) {
         index === 1 ? deps.answerSilence.end() : deps.answerSilence.keep("notification"),
       );
     });
+  }
+
+  function endAskInPill(): void {
+    if (isAskedInPill) deps.hideFlash();
+    isAskedInPill = false;
   }
 
   function audioNotify(
@@ -107,7 +126,17 @@ export function createNotifications(deps: NotificationsDeps) {
     });
   }
 
-  return { meetingNote, sharedNote, silenceNotify, audioNotify, notify };
+  return {
+    meetingNote,
+    sharedNote,
+    silenceNotify,
+    /** The question still stands: once the app window shows it, the pill needn't. */
+    silenceStands() {
+      if (isInFront(deps.appWindow())) endAskInPill();
+    },
+    audioNotify,
+    notify,
+  };
 }
 
 export type ShellNotifications = ReturnType<typeof createNotifications>;

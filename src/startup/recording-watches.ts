@@ -39,7 +39,10 @@ export function watchRecording(
     fetchWords: (language) => account.silenceWords(language),
     endMeeting: () => stopMeeting("silence"),
     notify: notifications.silenceNotify,
-    onChange: () => account.refresh(),
+    onChange() {
+      notifications.silenceStands();
+      account.refresh();
+    },
   });
   const route = createAudioRoute({
     meetings: store,

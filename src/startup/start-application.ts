@@ -65,6 +65,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
   const notifications = createNotifications({
     desktop,
     flash: pill.flash,
+    hideFlash: pill.hideOverlay,
     openMeeting: (id) => meetingWindow.openCanvas(id),
     rebuildTray: () => run.rebuildTray(),
     warn: log.warn,
