@@ -1,6 +1,6 @@
 import type { Language } from "./language.ts";
 
-/** Why somebody deletes their account, in the order asked. */
+/** Why somebody deletes their account. */
 const REASONS = {
   not_useful: { en: "It did not help in my meetings", ar: "لم يفدني في اجتماعاتي" },
   accuracy: {
@@ -15,7 +15,6 @@ const REASONS = {
 };
 
 export const DELETE_REASON_COPY = {
-  codes: Object.keys(REASONS) as (keyof typeof REASONS)[],
   title: { en: "Why do you want to delete your account?", ar: "لماذا تريد حذف حسابك؟" },
   subtitle: {
     en: "Your answer is optional. It helps us improve and is stored without your name or any link to you.",

@@ -6,6 +6,7 @@ import { WEEKDAYS } from "../../words/dates.ts";
 import type { Language } from "../../words/language.ts";
 import { text as sharingText } from "../../words/sharing.ts";
 import { type IconName, type IconSize, icon } from "../icons.ts";
+import { SHARED } from "../state/home.ts";
 import type { Actions, PageActions, UiState, WindowUi } from "../state/index.ts";
 
 export { esc };
@@ -20,7 +21,7 @@ export type State = Partial<UiState>;
 export type ViewAction = keyof (Actions & PageActions);
 
 /** The organisation menu's extra choice, "Shared with me". */
-export const SHARED_ID = "shared";
+export const SHARED_ID = SHARED;
 
 /*
  * Reading what was pushed. A state may come from an older or newer server: whatever is not of the expected kind reads
