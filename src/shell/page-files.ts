@@ -7,7 +7,7 @@ export type PageFiles = {
   recorder: string;
   notice: string;
   meeting: string;
-  app: { bridge: string; page: string };
+  app: { bridge: string; page: string; styleSheet: string };
 };
 
 /** Sound and timers of these pages go on while nobody sees them; they reach nothing but their bridge. */
@@ -21,5 +21,9 @@ export const pageFilesIn = (folder: string): PageFiles => ({
   recorder: join(folder, "recorder/recorder.html"),
   notice: join(folder, "shell/notice.html"),
   meeting: join(folder, "shell/meeting.html"),
-  app: { bridge: join(folder, "ui/window-bridge.js"), page: join(folder, "ui/window.html") },
+  app: {
+    bridge: join(folder, "ui/window-bridge.js"),
+    page: join(folder, "ui/window.html"),
+    styleSheet: join(folder, "ui/window.css"),
+  },
 });

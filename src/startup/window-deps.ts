@@ -1,8 +1,9 @@
 import { join } from "node:path";
 import { language } from "../app/index.ts";
+import type { LogEvent } from "../base/log.ts";
 import { isMailDraft, LINKS } from "../client/index.ts";
 import { END_UNDO_MS } from "../recorder/index.ts";
-import type { WindowDeps } from "../window/index.ts";
+import { createExporter, type WindowDeps } from "../window/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
@@ -11,12 +12,23 @@ type Asked = Omit<WindowDeps, "client" | "send" | "isShown">;
 /** What the app window asks of the rest of the application. */
 export function windowDeps(run: Run, parts: Parts, restart: WindowDeps["restart"]): Asked {
   const { desktop, platform, clock, cfg, saveCfg, log, diag, account } = run;
-  const { store, recovery, engine, pill, notifications } = parts;
+  const { store, recovery, engine, pill, notifications, pages } = parts;
   const { files, clipboard, app } = desktop;
+  const logged: LogEvent = (event, fields) => log.log(`server.${event}`, fields);
+  const { exportMinutes } = createExporter({
+    windows: desktop.windows,
+    saveFile: desktop.dialogs.saveFile,
+    folders: app.facts(),
+    styleSheet: pages.app.styleSheet,
+    appWindow: () => account.window(),
+    now: clock.now,
+    log: logged,
+  });
   return {
     store,
     clock,
-    log: (event, fields) => log.log(`server.${event}`, fields),
+    log: logged,
+    exportMinutes,
     report: diag.emit,
     lang: run.lang,
     platformId: platform.id,
