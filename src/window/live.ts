@@ -58,7 +58,7 @@ export function createLive(context: WindowContext): Live {
   async function viewAs(payload: Arrived<LiveActions["live:viewAs"]>): Promise<void> {
     const id = context.meetingOf(payload);
     if (!id) throw new Refused("conflict");
-    const sid = serverIdOf(id);
+    const sid = slices.minutes.serverIdOf(id);
     const value = oneOf(VIEW_AS, payload.viewAs) ?? null;
     chosen.set(id, value);
     context.push();
@@ -69,8 +69,6 @@ export function createLive(context: WindowContext): Live {
       throw error;
     }
   }
-
-  const serverIdOf = (id: string) => (slices.follow.isFollow(id) ? id : slices.minutes.serverIdOf(id));
 
   /** The meeting of an action, on the road that its answer takes: another device's goes straight to the server. */
   function onItem<Answer>(
@@ -119,7 +117,7 @@ export function createLive(context: WindowContext): Live {
       "live:viewAs": viewAs,
       "followup:expand"(payload) {
         const send = (id: string, item: string) =>
-          api.setFollowupExpanded(serverIdOf(id), item, payload.expanded !== false);
+          api.setFollowupExpanded(slices.minutes.serverIdOf(id), item, payload.expanded !== false);
         return onItem(payload, { followed: send, own: send });
       },
       feedback(payload) {

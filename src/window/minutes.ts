@@ -1,11 +1,14 @@
 import { attempt } from "../base/attempt.ts";
-import { localIds, type Meeting } from "../client/index.ts";
+import { localIds, type Meeting, orgNameOf, thisSession } from "../client/index.ts";
+import { canFinish } from "../meetings/index.ts";
+import { isRtl } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { MeetingView, MinutesActions } from "../ui/index.ts";
-import type { Takes, WindowContext } from "./context.ts";
-import { Refused } from "./notices.ts";
-import { type RemoteMeeting, remoteRecord } from "./remote-meeting.ts";
-import { unbuilt } from "./unbuilt.ts";
+import type { Arrived, Takes, WindowContext } from "./context.ts";
+import type { MinutesExport } from "./deps.ts";
+import { minutesView } from "./minutes-view.ts";
+import { need, Refused } from "./notices.ts";
+import { type RemoteMeeting, remoteMeeting } from "./remote-meeting.ts";
 
 export type Minutes = {
   actions: Takes<keyof MinutesActions>;
@@ -22,27 +25,108 @@ export type Minutes = {
 };
 
 /** One meeting's minutes, and what can be done with them. */
-export function createMinutes({ store, screen }: WindowContext): Minutes {
+export function createMinutes(context: WindowContext): Minutes {
+  const { client, store, screen, slices } = context;
+  const { api } = client;
+  let isExporting = false;
+
   const tryLoad = (id: string) => attempt(() => store.load(id)) ?? null;
   const localIdOf = (id: string) => (tryLoad(id) ? id : (localIds(store)(id) ?? null));
+  const remoteOf = (id: string) => (screen.remote?.id === id ? screen.remote : null);
+
+  function meetingView(id: string): MeetingView | null {
+    const own = tryLoad(id);
+    const remote = own ? null : remoteOf(id);
+    const meeting = own ?? remote;
+    return meeting && minutesView(context, meeting, remote);
+  }
+
+  function serverIdOf(id: string): string {
+    if (slices.follow.isFollow(id) || remoteOf(id)) return id;
+    const local = localIdOf(id);
+    const sid = local && tryLoad(local)?.server?.id;
+    if (!sid) throw new Refused("conflict");
+    return sid;
+  }
+
+  async function exportAs(kind: MinutesExport["kind"], payload: { readonly meetingId?: unknown }) {
+    need(payload, "meetingId");
+    const meeting = meetingView(String(payload.meetingId));
+    if (!meeting) throw new Refused("not_found");
+    if (meeting.pending || !context.exportMinutes) throw new Refused("conflict");
+    // One dialog is open already.
+    if (isExporting) return { busy: true };
+    screen.notice = null;
+    isExporting = true;
+    try {
+      const lang = context.lang() === "ar" || isRtl(meeting) ? "ar" : "en";
+      return await context.exportMinutes({ kind, meeting, lang });
+    } finally {
+      isExporting = false;
+    }
+  }
+
+  async function tick(payload: Arrived<MinutesActions["todo"]>): Promise<void> {
+    need(payload, "index");
+    const id = context.meetingOf(payload);
+    const index = Math.trunc(Number(payload.index));
+    if (!id || !(index >= 0)) throw new Refused("bad_request");
+    const on = payload.on === undefined || Boolean(payload.on);
+    slices.sharing.refuseShared(id);
+    const local = localIdOf(id);
+    if (local) store.setTodo(local, index, on);
+    else {
+      await thisSession(api)(() => api.setTodo(id, index, on));
+      const remote = remoteOf(id);
+      if (remote) remote.todo = { ...remote.todo, [index]: on };
+    }
+    // Home names its meetings by the server's ids.
+    const sid = local ? tryLoad(local)?.server?.id : id;
+    const owed = slices.home.page()?.youOwe?.find((task) => task.meetingId === sid && task.index === index);
+    if (owed) owed.done = on;
+  }
+
+  /** A meeting of the account's own that is kept here: only such a one can be changed. */
+  function kept(payload: { readonly id?: unknown }): MeetingRecord {
+    need(payload, "id");
+    const id = String(payload.id);
+    slices.sharing.refuseShared(id);
+    const local = localIdOf(id);
+    const meeting = local && tryLoad(local);
+    if (!meeting) throw new Refused("conflict");
+    return meeting;
+  }
 
   return {
-    actions: unbuilt(),
-    meetingView: () => null,
+    actions: {
+      "export:md": (payload) => exportAs("md", payload),
+      "export:pdf": (payload) => exportAs("pdf", payload),
+      todo: tick,
+      consent(payload) {
+        need(payload, "org", "allow");
+        store.setCloud(String(payload.org), Boolean(payload.allow));
+      },
+      file(payload) {
+        need(payload, "org");
+        const org = String(payload.org);
+        return store.file(kept(payload).id, org, orgNameOf(context.me(), org));
+      },
+      "generate:anyway": (payload) => store.generateAnyway(kept(payload).id),
+      regen(payload) {
+        const meeting = kept(payload);
+        if (!canFinish(store, meeting)) return store.regen(meeting.id);
+        screen.notice = null;
+        return store.resume(meeting.id);
+      },
+      "open:transcript"(payload) {
+        need(payload, "id");
+        return context.openTranscript(String(payload.id));
+      },
+    },
+    meetingView,
     tryLoad,
     localIdOf,
-    serverIdOf(id) {
-      if (screen.remote?.id === id) return id;
-      const local = localIdOf(id);
-      const sid = local && tryLoad(local)?.server?.id;
-      if (!sid) throw new Refused("conflict");
-      return sid;
-    },
-    fromServer: (meeting) => ({
-      ...remoteRecord(meeting),
-      orgNameRemote: "",
-      orgIdRemote: meeting.orgId ?? null,
-      deviceId: meeting.deviceId ?? null,
-    }),
+    serverIdOf,
+    fromServer: (meeting) => remoteMeeting(context, meeting),
   };
 }

@@ -1,4 +1,4 @@
-import type { Meeting, SharedInfo } from "../client/index.ts";
+import { localIds, type Meeting, type SharedInfo, sharedOf } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { WindowContext } from "./context.ts";
 
@@ -17,8 +17,26 @@ export type RemoteMeeting = MeetingRecord & {
   /** Somebody shared it with the account. */
   shared?: SharedInfo;
   inviteesRemote?: string[];
-  decisionHistory?: NonNullable<Meeting["decisionHistory"]>;
 };
+
+const MOST_INVITEES = 60;
+
+/** A meeting as the server sends it, with its minutes. */
+export function remoteMeeting({ client, store, me }: WindowContext, meeting: Meeting): RemoteMeeting {
+  const { orgId, deviceId, context } = meeting;
+  const shared = sharedOf(meeting);
+  const invitees = (context?.attendees ?? []).flatMap((attendee) => attendee?.name || []);
+  const remote: RemoteMeeting = {
+    ...remoteRecord(meeting),
+    orgNameRemote: me()?.organisations.find(({ id }) => id === orgId)?.name ?? "",
+    orgIdRemote: orgId ?? null,
+    deviceId: deviceId ?? null,
+    ...(shared && { shared }),
+    ...(invitees.length > 0 && { inviteesRemote: invitees.slice(0, MOST_INVITEES) }),
+  };
+  client.applyMinutes(remote, meeting, localIds(store));
+  return remote;
+}
 
 /** The record of a meeting that only the server keeps. Its minutes, or what is live of it, come on top. */
 export function remoteRecord({

@@ -26,18 +26,24 @@ const keyStore = {
 /** What is said in a piece of a meeting, whoever reads it and however often. */
 export const said = (piece: number) => `Point ${piece}: we decided to launch the new website in March.`;
 
+type RunOptions = {
+  home: string;
+  makeWindow?(client: Client, run: WindowSide): AppWindow;
+  /** What is said in each piece, counted from 1. */
+  hear?(piece: number): string;
+};
 type WindowSide = { store: Meetings; account: ServerMode; recovery: Recovery };
 
 /** One run of the application against the maker's stand-in, without a desktop. The next one in `home` goes on from it. */
 export function aRun(
   t: { after(run: () => void): void },
   server: Pick<MakersServer, "url">,
-  { home, makeWindow }: { home: string; makeWindow?(client: Client, run: WindowSide): AppWindow },
+  { home, makeWindow, hear = said }: RunOptions,
 ) {
   const { store } = testStore(t, {
     home,
     clock: systemClock,
-    createLive: () => pipeline(({ file }) => said(Number(basename(file!).match(/\d+/)![0]) + 1)),
+    createLive: () => pipeline(({ file }) => hear(Number(basename(file!).match(/\d+/)![0]) + 1)),
   });
   store.exportRoot = () => join(home, "Meetings");
   const settings = join(home, "settings.json");

@@ -11,3 +11,14 @@ export async function meeting(store: Meetings): Promise<MeetingRecord> {
   await until(() => record.status === "done" && record.summary !== null, "the minutes");
   return record;
 }
+
+const SAID = [
+  "We decided to launch the new website in March.",
+  "Sarah will write the press release.",
+  "Omar will call the printer.",
+  "How much does the printer charge?",
+];
+
+/** What is said in a meeting that has a decision, two tasks and a question. */
+export const workshop = (piece: number): string =>
+  SAID[piece - 1] ?? `Point ${piece} is the budget for the coming year.`;

@@ -19,6 +19,8 @@ type Given = {
   offline?: boolean;
   /** No recording can be stopped. */
   isStuck?: boolean;
+  /** What is said in each piece, counted from 1. */
+  hear?(piece: number): string;
 } & Partial<Omit<WindowDeps, "lang">>;
 
 /**
@@ -32,6 +34,7 @@ export async function aWindow(t: Test, given: Given = {}) {
     offline = false,
     isStuck = false,
     server: theirs,
+    hear,
     ...others
   } = given;
   const server = theirs ?? (await startServer({ folder: tempFolder(t) }));
@@ -46,6 +49,7 @@ export async function aWindow(t: Test, given: Given = {}) {
 
   const run = aRun(t, server, {
     home,
+    ...(hear && { hear }),
     makeWindow(client, { account, store, recovery }) {
       deps = {
         client,

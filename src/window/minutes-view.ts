@@ -1,0 +1,163 @@
+import { attempt } from "../base/attempt.ts";
+import { isRecord } from "../base/is-record.ts";
+import { isGuest, meetingGate, orgNameOf, type SharedInfo } from "../client/index.ts";
+import { canFinish } from "../meetings/index.ts";
+import { KINDS, type MeetingRecord, piecesOf } from "../record/index.ts";
+import type { ActionItemView, FeedItem, MeetingView } from "../ui/index.ts";
+import { isKey } from "../words/speakers.ts";
+import type { WindowContext } from "./context.ts";
+import type { RemoteMeeting } from "./remote-meeting.ts";
+import { speakersView } from "./speakers-view.ts";
+
+const UNSORTED = "Unsorted";
+const INTERRUPTED =
+  "Kavo was closed while this meeting was being recorded. The recording is saved on this computer.";
+
+/** One meeting's minutes as the window shows them. `remote`: it is read from the server, and not kept here. */
+export function minutesView(
+  context: WindowContext,
+  meeting: MeetingRecord,
+  remote: RemoteMeeting | null,
+): MeetingView {
+  const { client, slices } = context;
+  const { id, title, startedAt } = meeting;
+  const serverId = meeting.server?.id ?? null;
+  const shared = remote?.shared ?? null;
+  const cards = client.minutesCards.get(serverId ?? id);
+  const speakers = speakersView(meeting, shared);
+  return {
+    id,
+    serverId,
+    remote: remote !== null,
+    title,
+    startedAt: (startedAt && attempt(() => new Date(startedAt).toISOString())) || null,
+    elapsed: meeting.elapsed || 0,
+    lang: meeting.lang || null,
+    ...contentOf(meeting),
+    ...(speakers && { speakers }),
+    ...(cards && { cards: slices.cards.cardsView(cards, serverId ?? id) }),
+    ...outcomeOf(context, meeting, remote),
+    ...(shared ? sharedPart(context, shared) : ownPart(context, meeting, remote)),
+  };
+}
+
+/** Every entry that says something. */
+const texts = (list: unknown): string[] =>
+  (Array.isArray(list) ? list : []).flatMap((text) => (typeof text === "string" && text.trim()) || []);
+
+function contentOf(meeting: MeetingRecord) {
+  const { summary, todo, followup } = meeting;
+  const decisions = texts(summary?.decisions);
+  return {
+    decisionLine: decisions[0] ?? null,
+    decisions,
+    ...saidBy(summary),
+    topic: summary?.topic?.trim() ?? "",
+    summary: summary?.summary ?? "",
+    attendees: texts(summary?.attendees),
+    topicsDiscussed: texts(summary?.topicsDiscussed),
+    tags: texts(summary?.tags),
+    risks: texts(summary?.risks),
+    topics: summary?.topics ?? [],
+    // An opened document may hold tasks that are bare texts.
+    actionItems: (summary?.actionItems ?? []).map((item: unknown, index): ActionItemView => {
+      const task = isRecord(item) ? item : { task: String(item) };
+      return { ...task, index, done: todo?.[index] === true };
+    }),
+    followups: KINDS.flatMap((kind): FeedItem[] =>
+      (followup?.[kind] ?? []).filter(isRecord).map((item) => ({ ...item, kind })),
+    ),
+  };
+}
+
+/** The speaker of each decision that is shown, where the minutes name any. */
+function saidBy(summary: MeetingRecord["summary"]): Pick<MeetingView, "decisionsBy"> {
+  const { decisions = [], decisionsBy = [] } = summary ?? {};
+  if (decisionsBy.length !== decisions.length) return {};
+  const shown = decisionsBy.filter((_, i) => texts([decisions[i]]).length > 0);
+  const keys = shown.map((key) => (isKey(key) ? key : null));
+  return keys.some(Boolean) ? { decisionsBy: keys } : {};
+}
+
+/** What came of the meeting's end, and what the person can still do about it. */
+function outcomeOf(
+  { store, me }: WindowContext,
+  meeting: MeetingRecord,
+  remote: RemoteMeeting | null,
+): Pick<
+  MeetingView,
+  "pending" | "overridable" | "error" | "errorCode" | "canRegenerate" | "interrupted" | "guestCard"
+> {
+  const { status, error, pending, errorCode } = meeting;
+  const isOwn = remote === null;
+  const isInterrupted = isOwn && status === "interrupted" && canFinish(store, meeting);
+  const isFaulty = isOwn && status === "done" && Boolean(error) && !pending && piecesOf(meeting).length > 0;
+  const held = !isOwn && pending === "context" ? "unsorted" : (pending ?? null);
+  return {
+    pending: remote?.shared ? null : held,
+    overridable: meetingGate(meeting, me()).overridable,
+    error: error || (isInterrupted ? INTERRUPTED : ""),
+    errorCode: errorCode ?? null,
+    canRegenerate: isInterrupted || isFaulty,
+    ...(isInterrupted && { interrupted: true }),
+    ...(isOwn && isGuest(me()) && { guestCard: { limit: endedByLimit(meeting) } }),
+  };
+}
+
+const endedByLimit = ({ guestStopped, detect }: MeetingRecord): boolean =>
+  guestStopped === true || detect?.endedBy === "guest_limit";
+
+/** Somebody shared it with the account: it may be read, and filed. */
+function sharedPart({ me }: WindowContext, { by, filedOrgId }: SharedInfo) {
+  const org = me()?.organisations.find(({ id }) => id === filedOrgId);
+  const inOrg = org ? { id: org.id, name: org.name, kind: org.kind } : null;
+  return {
+    orgName: "",
+    orgId: null,
+    silenceHint: null,
+    readOnly: true as const,
+    shared: { by: by.name || by.email, filedOrgId, inOrg },
+  };
+}
+
+function ownPart(context: WindowContext, meeting: MeetingRecord, remote: RemoteMeeting | null) {
+  const { slices } = context;
+  const history = slices.decisions.dmHistoryOf(meeting);
+  const stoppedNote = attempt(() => slices.live.stoppedNoteOf(meeting));
+  const canRecap = isSendable(context, meeting);
+  return {
+    ...placeOf(context, meeting, remote),
+    ...progressOf(context, meeting, remote),
+    ...(history && { decisionHistory: history }),
+    silenceHint: attempt(() => slices.live.silenceHintOf(meeting)) ?? null,
+    ...(stoppedNote && { stoppedNote }),
+    canRecap,
+    canShare: canRecap && !slices.sharing.isOff(),
+  };
+}
+
+/** The account's server has whole minutes to pass on. */
+function isSendable({ me }: WindowContext, meeting: MeetingRecord): boolean {
+  const { server, status, summary, pending, error } = meeting;
+  const isWhole = status === "done" && summary !== null && !pending && !error;
+  return me() !== null && !isGuest(me()) && Boolean(server?.id) && isWhole;
+}
+
+function placeOf({ me }: WindowContext, meeting: MeetingRecord, remote: RemoteMeeting | null) {
+  if (remote) return { orgName: remote.orgNameRemote || UNSORTED, orgId: remote.orgIdRemote };
+  const { context } = meeting;
+  const name = context && context.state !== "unsorted" ? orgNameOf(me(), context.org) : "";
+  return { orgName: name || UNSORTED, orgId: meetingGate(meeting, me()).orgId };
+}
+
+/** While the minutes are being written, here or on another device. */
+function progressOf(
+  { slices }: WindowContext,
+  { id, server, status, summary, elapsed, error }: MeetingRecord,
+  remote: RemoteMeeting | null,
+): Pick<MeetingView, "status" | "live" | "preparing"> {
+  if (summary || !(remote || status === "transcribing" || status === "summarizing")) return {};
+  const row = { id: server?.id ?? id, status, deviceId: remote?.deviceId ?? null, elapsed };
+  const live = slices.live.liveRowOf(row);
+  return live ? { status, live, preparing: live.phase === "preparing" && !error } : {};
+}
