@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { aRecording } from "../account/testing/a-recording.ts";
-import { until } from "../base/testing/until.ts";
+import { settle } from "../base/testing/moved-clock.ts";
 import { sound } from "../meetings/testing/test-store.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { MinutesExport } from "./deps.ts";
@@ -13,6 +13,7 @@ import { aWindow } from "./testing/a-window.ts";
 test("a recording that ends opens its minutes, whose tasks are ticked and whose speakers get names", async (t) => {
   const { act, state, store, signIn, shows, client } = await aWindow(t, { hear: workshop });
   await signIn();
+  await act("onboarding:finish", {});
   await act("record:start");
   await act("notice:confirm");
   const { cur } = store;
@@ -41,23 +42,26 @@ test("a recording that ends opens its minutes, whose tasks are ticked and whose 
     [false, true],
   );
   assert.match(readFileSync(join(cur!.exportDir!, "Minutes.md"), "utf8"), /- \[x\] Call the printer/);
+  await settle();
   await client.bridge.idle();
   assert.deepEqual((await client.api.getMeeting(serverId!)).todo, { 1: true });
 
   aRecording(store.dir(id), 1000);
   client.recordingReady(id);
-  await until(() => cur!.speakers?.state === "done", "the speakers");
-  await act("nav", { view: "meeting", id });
-  assert.deepEqual(minutes().speakers?.list, [{ key: "A" }, { key: "B" }]);
-  assert.ok(minutes().speakers!.quotes.A!.includes(workshop(1)));
+  await shows("the speakers", () => minutes().speakers?.quotes.A !== undefined);
+  const speakers = () => minutes().speakers!;
+  const guessed = [
+    { key: "A", name: "Sarah", auto: true },
+    { key: "B", name: "Omar", auto: true },
+  ];
+  assert.deepEqual([speakers().list, speakers().canName], [guessed, true]);
+  assert.ok(speakers().quotes.A!.includes(workshop(1)));
   assert.equal((await act("speaker:name", { key: "a", name: "Omar" })).ok, false);
-  assert.deepEqual(await act("speaker:name", { meetingId: id, key: "A", name: " Omar\n Ali " }), {
-    ok: true,
-    result: { ok: true },
-  });
-  assert.deepEqual(minutes().speakers?.list[0], { key: "A", name: "Omar Ali" });
-  await act("speaker:name", { meetingId: id, key: "A", name: "" });
-  assert.deepEqual(minutes().speakers?.list[0], { key: "A" });
+  // Saving a guess as it is confirms it.
+  const named = await act("speaker:name", { meetingId: id, key: "A", name: "Sarah" });
+  assert.deepEqual(named, { ok: true, result: { ok: true } });
+  await act("speaker:name", { meetingId: id, key: "B", name: "" });
+  assert.deepEqual(speakers().list, [{ key: "A", name: "Sarah" }, { key: "B" }]);
 });
 
 test("minutes that only the server keeps can be read, ticked and exported, one file at a time", async (t) => {
@@ -68,7 +72,6 @@ test("minutes that only the server keeps can be read, ticked and exported, one f
   let close = () => {};
   const home = await aWindow(t, {
     server: office.server,
-    lang: "en",
     exportMinutes: async (wanted) => {
       exported.push(wanted);
       await new Promise<void>((done) => {
@@ -86,7 +89,7 @@ test("minutes that only the server keeps can be read, ticked and exported, one f
   const minutes = () => home.state().meeting!;
   assert.deepEqual(
     [minutes().id, minutes().remote, minutes().orgName, minutes().actionItems.length, minutes().canRecap],
-    [meetingId, true, home.state().me!.organisations[0]!.name, 2, true],
+    [meetingId, true, "Unsorted", 2, true],
   );
   await home.act("todo", { index: 0 });
   assert.equal(minutes().actionItems[0]!.done, true);
@@ -118,14 +121,23 @@ test("the minutes say what became of a meeting, and what can be done", async (t)
   const said = await show({
     summary: { ...summary, decisions: [" One ", "", "Two"], decisionsBy: ["A", "B", "nobody"] },
   });
-  assert.deepEqual([said.decisions, said.decisionsBy], [["One", "Two"], ["A", null]]);
+  assert.deepEqual(
+    [said.decisions, said.decisionsBy],
+    [
+      ["One", "Two"],
+      ["A", null],
+    ],
+  );
   assert.ok(!("decisionsBy" in (await show({ summary: { ...summary, decisionsBy: ["A", "B"] } }))));
 
   const interrupted = await show({ status: "interrupted", lastSeg: false });
   assert.match(interrupted.error, /^Kavo was closed while/);
   assert.deepEqual([interrupted.interrupted, interrupted.canRegenerate], [true, true]);
   const failed = await show({ error: "No model answered." });
-  assert.deepEqual([failed.error, failed.canRegenerate, failed.canRecap], ["No model answered.", true, false]);
+  assert.deepEqual(
+    [failed.error, failed.canRegenerate, failed.canRecap],
+    ["No model answered.", true, false],
+  );
 
   const held = await show({ pending: "cloud", summary: null });
   assert.deepEqual([held.pending, held.canRegenerate, held.guestCard], ["cloud", false, { limit: false }]);

@@ -1,6 +1,6 @@
 import { cutText } from "../base/cut-text.ts";
 import { oneOf } from "../base/one-of.ts";
-import { createRecap as createDrafting, mailDraft, type Recap as Draft } from "../client/index.ts";
+import { createRecap as createDrafting, type Recap as Draft, mailDraft } from "../client/index.ts";
 import type { MeetingView, RecapActions, RecapPhase, RecapView, UiState } from "../ui/index.ts";
 import type { Language } from "../words/language.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
