@@ -14,10 +14,14 @@ export type MeetingFacts = {
   tasks: Task[];
   /** What was asked and stays open. */
   questions: Said[];
+  /** What is worth a second look although nobody asked. */
+  remarks: Remark[];
   tags: string[];
 };
 /** A sentence, with the time mark of its line. */
 export type Said = { text: string; at: string | null };
+/** A figure to check, an idea, or something that nobody in particular will do. */
+export type Remark = Said & { kind: "check" | "better" | "loose" };
 export type Task = { task: string; owner: string | null; due: string | null; priority: "High" | "Medium" };
 export type Topic = { title: string; at: string | null; said: string[]; decisions: string[] };
 
@@ -27,6 +31,7 @@ export function readMeeting(transcript: string, today: Date): MeetingFacts {
   const topics: Topic[] = [];
   const [decisions, questions] = [new Map<string, Said>(), new Map<string, Said>()];
   const tasks = new Map<string, Task>();
+  const remarks = new Map<string, Remark>();
   for (const { at, text } of sentencesOf(transcript)) {
     const title = topicIn(text);
     if (title || topics.length === 0) topics.push({ title: title ?? "", at, said: [], decisions: [] });
@@ -41,8 +46,10 @@ export function readMeeting(transcript: string, today: Date): MeetingFacts {
       decisions.set(said.text, decisions.get(said.text) ?? said);
       topic.decisions.push(said.text);
     } else {
-      const task = taskIn(text, today);
+      const kind = REMARKS.find(([, words]) => words.test(folded))?.[0];
+      const task = kind === "loose" ? undefined : taskIn(text, today);
       if (task) tasks.set(task.task, task);
+      else if (kind) remarks.set(said.text, { ...said, kind });
     }
   }
   const tags = tagsOf(topics);
@@ -55,6 +62,7 @@ export function readMeeting(transcript: string, today: Date): MeetingFacts {
     decisions: [...decisions.values()],
     tasks: [...tasks.values()],
     questions: [...questions.values()],
+    remarks: [...remarks.values()],
     tags,
   };
 }
@@ -65,6 +73,11 @@ const DECISION =
   /(?<!\p{L})(?:we|they|the team|everyone) (?:have |all )?(?:decided|agreed|approved|chose)(?!\p{L})|(?<!\p{L})و?(?:قررنا|اتفقنا|اعتمدنا|تقرر|تم الاتفاق)(?!\p{L})/u;
 const QUESTION =
   /\?|؟|^(?:and |so |but )?(?:how|what|who|when|where|why|which|should we|can we|do we)(?!\p{L})|^و?(?:هل|كم|متي|ماذا|لماذا|كيف|اين)(?!\p{L})/u;
+const REMARKS: [Remark["kind"], RegExp][] = [
+  ["loose", /(?<!\p{L})(?:somebody|someone|احدنا|احد منا)(?!\p{L})/u],
+  ["better", /(?<!\p{L})(?:maybe|perhaps|we could|i suggest|ربما|اقترح|يمكننا)(?!\p{L})/u],
+  ["check", /(?<!\p{L})(?:percent|dollars|hundred|thousand|million|بالمئة|ريال|دولار|الف|مليون)(?!\p{L})/u],
+];
 /** The listening engine likes to hear an article before a greeting. */
 const SMALL_TALK =
   /^(?:(?:the|a) )?(?:good (?:morning|afternoon|evening)|hello|hi|thank|thanks|see you|bye|صباح الخير|مساء الخير|مرحبا|شكرا|الي اللقاء)(?!\p{L})/u;

@@ -17,9 +17,9 @@ async function signedIn(t: { after(run: () => Promise<void>): void; name: string
   const sarah = computer(server);
   await sarah.signIn("sarah@quorvane.example");
   /** A meeting in which the lines were said. */
-  const begin = async (startedAt = "2026-11-03T09:00:00.000Z") => {
+  const begin = async (startedAt = "2026-11-03T09:00:00.000Z", lines = LINES) => {
     const { id } = await sarah.api.createMeeting(newMeeting({ startedAt }));
-    await sarah.api.putSegment(id, 0, { t0: 0, dur: 9, lines: LINES });
+    await sarah.api.putSegment(id, 0, { t0: 0, dur: 9, lines });
     return id;
   };
   const finish = async (id: string) => {
@@ -56,6 +56,42 @@ test("the cards can all be drawn, each answer counts once, and the minutes follo
   const { summary } = await finish(id);
   assert.deepEqual(summary?.decisions, ["We decided to launch the new website on the first of March."]);
   assert.equal(summary?.actionItems?.[0]?.owner, "Omar");
+});
+
+test("cards of every kind are drawn, rated, put off and linked to earlier meetings", async (t) => {
+  const { api, begin, finish } = await signedIn(t, tempFolder(t));
+  const earlier = await begin("2026-10-27T09:00:00.000Z");
+  await finish(earlier);
+  const id = await begin("2026-11-03T09:00:00.000Z", [
+    { t: 0, text: "Let us begin with the new website. The old one costs four hundred dollars a month." },
+    { t: 5, text: "Maybe a smaller server is enough. Somebody should look at the photos." },
+    { t: 9, text: "We decided to launch the new website in May. We agreed not to close the old shop." },
+  ]);
+  const cardsNow = async () => {
+    const { cards, notes } = parseCards((await api.getLive(id)).cards);
+    assert.deepEqual(notes, []);
+    return Object.fromEntries(cards.map((card) => [card.type, card]));
+  };
+  const { check, advice, sharpen, link_question: question } = await cardsNow();
+  assert.deepEqual((await api.answerCard(id, check!.id, { action: "useful" }))?.answers, [
+    { action: "useful" },
+  ]);
+  assert.equal(await api.answerCard(id, advice!.id, { action: "later" }), null);
+  assert.equal(await api.answerCard(id, sharpen!.id, { action: "not_useful", option: "too_obvious" }), null);
+  await assert.rejects(api.answerCard(id, question!.id, { action: "earlier", option: "m7" }), {
+    status: 400,
+  });
+  assert.equal(await api.answerCard(id, question!.id, { action: "earlier", option: "m0" }), null);
+  const left = await cardsNow();
+  assert.deepEqual(Object.keys(left).sort(), ["check", "decision", "earlier"]);
+  assert.equal(left.earlier!.blocks.find((block) => block.t === "source")?.meetingId, earlier);
+
+  const { decisionHistory, cards } = await finish(id);
+  assert.deepEqual(
+    decisionHistory!.map(({ status }) => status),
+    ["changed", "reversed"],
+  );
+  assert.equal(cards?.length, 4, "the minutes have them, too");
 });
 
 test("a decision remembers the earlier one until it is told otherwise", async (t) => {

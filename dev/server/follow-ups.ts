@@ -1,19 +1,27 @@
 import type { LinkRelation } from "../../src/record/index.ts";
-import { cardOf } from "./cards.ts";
+import { cardOf, LATER_SECONDS, meetingPicked } from "./cards.ts";
 import type { Changes } from "./changes.ts";
-import { factsOf, type Item, idOf, itemsOf } from "./items.ts";
+import { type Item, idOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";
+import type { Memory } from "./memory.ts";
 import { once } from "./once.ts";
 import { type PersonCall, Refusal, type Routes } from "./route.ts";
 import type { Store, StoredMeeting, Tap } from "./store.ts";
 import type { Views } from "./views.ts";
 
-type FollowUpDeps = { store: Store; access: Access; changes: Changes; views: Views; now: () => number };
+type FollowUpDeps = {
+  store: Store;
+  access: Access;
+  changes: Changes;
+  views: Views;
+  memory: Memory;
+  now: () => number;
+};
 
 /** What people answer to the items of a meeting, its links, its tasks and its speakers. */
-export function followUpRoutes({ store, access, changes, views, now }: FollowUpDeps): Routes {
+export function followUpRoutes({ store, access, changes, views, memory, now }: FollowUpDeps): Routes {
   function itemIn(meeting: StoredMeeting, id: string | undefined): Item {
-    const item = itemsOf(meeting, factsOf(meeting)).find((one) => one.id === id);
+    const item = memory.itemsOf(meeting).find((one) => one.id === id);
     if (!item) throw new Refusal(404, "not_found");
     return item;
   }
@@ -26,6 +34,12 @@ export function followUpRoutes({ store, access, changes, views, now }: FollowUpD
     meeting.held.taps[known] = held;
     changes.meetingChanged(meeting);
     return meeting;
+  }
+
+  function link(meeting: StoredMeeting, source: string, relation: LinkRelation): void {
+    if (source === "none") meeting.held.unlinked.push(source);
+    else meeting.memoryLinks = { ...meeting.memoryLinks, [source]: { relation, by: "owner", at: now() } };
+    changes.meetingChanged(meeting);
   }
 
   const tapItem = (change: (tap: Tap, body: Tap & Tap["feedback"]) => void) => (call: PersonCall) => {
@@ -53,18 +67,22 @@ export function followUpRoutes({ store, access, changes, views, now }: FollowUpD
     "POST /v1/meetings/:id/cards/:card/answer": (call) => {
       const { key, ...answer } = call.body as CardAnswer & { key?: string };
       return once(call.person, key, () => {
-        const meeting = tap(call, call.params.card, (held) => answerCard(held, answer));
+        const asked = itemIn(access.own(call), call.params.card);
+        if (asked.kind === "link_question") {
+          const source = meetingPicked(asked, answer.option);
+          if (!source) throw new Refusal(400, "bad_request", { field: "option" });
+          return link(access.own(call), source, "related");
+        }
+        const meeting = tap(call, call.params.card, (held) => answerCard(held, answer, now()));
         const item = itemIn(meeting, call.params.card);
-        return item.tap.gone || item.tap.decision ? undefined : cardOf(item);
+        const hasLeft = item.tap.gone || item.tap.decision || answer.action === "later";
+        return hasLeft ? undefined : cardOf(item);
       });
     },
 
     "POST /v1/meetings/:id/links": (call) => {
-      const meeting = access.own(call);
       const { source, relation } = call.body as { source: string; relation: LinkRelation };
-      if (source === "none") meeting.held.unlinked.push(source);
-      else meeting.memoryLinks = { ...meeting.memoryLinks, [source]: { relation, by: "owner", at: now() } };
-      changes.meetingChanged(meeting);
+      link(access.own(call), source, relation);
     },
 
     "POST /v1/meetings/:id/decision-links/unlink": (call) => {
@@ -96,12 +114,15 @@ export function followUpRoutes({ store, access, changes, views, now }: FollowUpD
   };
 }
 
-type CardAnswer = { action: string; undo?: true };
+type CardAnswer = { action: string; option?: string; undo?: true };
 
-function answerCard(tap: Tap, { action, undo }: CardAnswer): void {
+function answerCard(tap: Tap, { action, option, undo }: CardAnswer, now: number): void {
   if (action === "asked") tap.asked = !undo;
   else if (action === "expand" || action === "collapse") tap.expanded = action === "expand";
   else if (action === "confirm" || action === "reject") tap.decision = action;
-  else if (action === "not_useful") Object.assign(tap, { gone: true, feedback: { verdict: "down" } });
+  else if (action === "later") tap.until = now + LATER_SECONDS * 1000;
+  else if (action === "useful") Object.assign(tap, { feedback: undo ? undefined : { verdict: "up" } });
+  else if (action === "not_useful")
+    Object.assign(tap, { gone: true, feedback: { verdict: "down", ...(option && { reason: option }) } });
   else throw new Refusal(400, "bad_request", { field: "action" });
 }

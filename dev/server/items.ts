@@ -1,18 +1,21 @@
 import { createHash } from "node:crypto";
-import { mmss } from "../../src/record/index.ts";
+import { type FollowupKind, mmss } from "../../src/record/index.ts";
 import { type MeetingFacts, readMeeting } from "../language-model/rules.ts";
 import type { StoredMeeting, Tap } from "./store.ts";
 
-/** Something that a person can answer to: a question, a decision or a task that was heard. */
+/** Something that a person can answer to: a follow-up, a decision or task that was heard, or a question about links. */
 export type Item = {
   id: string;
-  kind: "ask" | "decision" | "task";
+  kind: FollowupKind | "decision" | "task" | "link_question";
   text: string;
   at: string;
   owner?: string | null;
   due?: string | null;
+  /** The earlier meetings that it is about. */
+  earlier?: EarlierMeeting[];
   tap: Tap;
 };
+export type EarlierMeeting = { id: string; title: string; date: string };
 
 /** Each line that was said, with its time mark. */
 export function transcriptOf({ held }: StoredMeeting): string {
@@ -34,15 +37,19 @@ export function idOf(text: string): string {
   return createHash("sha256").update(text).digest("hex").slice(0, 16);
 }
 
-export function itemsOf({ held }: StoredMeeting, { questions, decisions, tasks }: MeetingFacts): Item[] {
+export const isFollowUp = ({ kind }: Item): boolean =>
+  kind !== "decision" && kind !== "task" && kind !== "link_question";
+
+export function itemsOf({ held }: StoredMeeting, facts: MeetingFacts): Item[] {
   const item = (kind: Item["kind"], text: string, at: string | null): Item => {
     const id = idOf(text);
     return { id, kind, text, at: at ?? "", tap: held.taps[id] ?? {} };
   };
   return [
-    ...questions.map(({ text, at }) => item("ask", text, at)),
-    ...decisions.map(({ text, at }) => item("decision", text, at)),
-    ...tasks.map(({ task, owner, due }) => {
+    ...facts.questions.map(({ text, at }) => item("ask", text, at)),
+    ...facts.remarks.map(({ kind, text, at }) => item(kind, text, at)),
+    ...facts.decisions.map(({ text, at }) => item("decision", text, at)),
+    ...facts.tasks.map(({ task, owner, due }) => {
       const heard = item("task", task, null);
       return { ...heard, owner, due, ...heard.tap.edits };
     }),

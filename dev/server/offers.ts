@@ -3,6 +3,7 @@ import type { OnboardingWords, PublicConfig } from "../../src/client/index.ts";
 import { PIECE_LIMITS } from "./pieces.ts";
 import { CHUNK_BYTES } from "./recording.ts";
 import { type Call, OpenReply, Refusal, type Routes } from "./route.ts";
+import { STEP_WORDS } from "./step-words.ts";
 
 /** What the server offers to everyone. */
 export function publicRoutes({ hasSpeech }: { hasSpeech: boolean }): Routes<Call> {
@@ -28,28 +29,11 @@ export function publicRoutes({ hasSpeech }: { hasSpeech: boolean }): Routes<Call
   };
 }
 
-type Words = { question: string; helper: string };
-
-/** The steps that have words here. For the others the window has its own. */
-const WORDS: Record<string, Record<"en" | "ar", Words>> = {
-  interests: {
-    en: {
-      question: "What do you work on?",
-      helper: "Choose one or a few, and your follow-ups will lean your way.",
-    },
-    ar: { question: "ما مجال عملك؟", helper: "اختر مجالًا واحدًا أو أكثر لتخصيص المتابعات وفقًا لعملك." },
-  },
-  silenceCheck: {
-    en: { question: "Is the meeting still going?", helper: "Nobody has spoken for a while." },
-    ar: { question: "هل ما زال الاجتماع مستمرًا؟", helper: "لم يتحدث أحد منذ فترة." },
-  },
-};
-
 export const textRoutes: Routes = {
   "GET /v1/onboarding/copy": ({ query, headers }) => {
     const { step = "", platform = "desktop" } = query;
     const lang = query.lang === "ar" ? "ar" : "en";
-    const copy = WORDS[step]?.[lang];
+    const copy = STEP_WORDS[step]?.[lang];
     if (!copy) throw new Refusal(404, "not_found");
     if (headers.accept === "text/event-stream") return wordByWord(copy);
     return { step, lang, platform, source: "model", copy } satisfies OnboardingWords;
@@ -71,7 +55,7 @@ export const textRoutes: Routes = {
   },
 };
 
-function wordByWord(copy: Words): OpenReply {
+function wordByWord(copy: (typeof STEP_WORDS)[string]["en"]): OpenReply {
   return new OpenReply((response) => {
     response.writeHead(200, { "content-type": "text/event-stream" });
     const send = (event: string, data: unknown) =>

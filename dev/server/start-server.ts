@@ -58,7 +58,8 @@ export async function startServer(options: ServerOptions) {
   const sessions = createSessions(store, clock);
   const changes = createChanges({ store, clock });
   const access = createAccess({ store, people });
-  const views = createViews({ people, memory: createMemory(store) });
+  const memory = createMemory(store);
+  const views = createViews({ people, memory, now });
   const providers = createProviders({ email: "sarah@quorvane.example", name: "Sarah Haddad" });
   const hearing = speech ? createHearing(speech) : undefined;
   const commitments = createCommitments({ changes, now });
@@ -80,7 +81,7 @@ export async function startServer(options: ServerOptions) {
       ...pieceRoutes({ access, changes, hear: hearing?.hear }),
       ...minutes.routes,
       ...recapRoutes({ access, store }),
-      ...followUpRoutes({ store, access, changes, views, now }),
+      ...followUpRoutes({ store, access, changes, views, memory, now }),
       ...sharingRoutes({ store, people, access, changes, now }),
       ...commitments.routes,
       ...recordings.routes,

@@ -69,6 +69,8 @@ export type Tap = {
   expanded?: boolean;
   /** Its card was put away. */
   gone?: true;
+  /** Its card was put off until then. */
+  until?: number;
   feedback?: { verdict: "up" | "down"; reason?: string };
   decision?: string;
   edits?: { owner?: string | null; due?: string | null };

@@ -1,6 +1,8 @@
 import type { LiveState, Meeting, MeetingRow, Shared, TranscriptGroup } from "../../src/client/index.ts";
+import { type FollowupKind, KINDS } from "../../src/record/index.ts";
+import { KIND_LABEL } from "../../src/words/status.ts";
 import { cardOf } from "./cards.ts";
-import { factsOf, type Item, itemsOf, wordsOf } from "./items.ts";
+import { factsOf, type Item, isFollowUp, wordsOf } from "./items.ts";
 import type { Memory } from "./memory.ts";
 import type { People } from "./people.ts";
 import type { Call } from "./route.ts";
@@ -9,30 +11,30 @@ import type { Person, StoredMeeting } from "./store.ts";
 export type Views = ReturnType<typeof createViews>;
 
 /** What people see of a meeting: while it records, in lists, and whole. */
-export function createViews({ memory, people }: { memory: Memory; people: People }) {
+export function createViews({ memory, people, now }: { memory: Memory; people: People; now: () => number }) {
   function followUps(meeting: StoredMeeting, { headers }: Pick<Call, "headers">) {
     const facts = factsOf(meeting);
-    const items = itemsOf(meeting, facts);
-    const open = items.filter(({ kind, tap }) => kind !== "ask" && !tap.decision);
-    const asks = items.filter(({ kind }) => kind === "ask");
-    const stream = asks.map(streamItem).reverse();
-    const linkAsks = memory.linkAsksOf(
-      meeting,
-      facts.topics.map(({ title }) => title),
+    const items = memory.itemsOf(meeting, facts);
+    const open = items.filter(({ kind, tap }) => (kind === "decision" || kind === "task") && !tap.decision);
+    const followups = items.filter(isFollowUp);
+    const stream = followups.map(streamItem).reverse();
+    const linkAsks = items.flatMap(({ kind, earlier }) =>
+      kind === "link_question" && earlier ? [{ choices: earlier }] : [],
     );
-    const newest = [...asks.filter(({ tap }) => !tap.gone), ...open].reverse();
-    const cards = capsOf(headers).includes("cards1") && newest.map(cardOf);
+    const isShown = ({ tap }: Item) => !tap.gone && !tap.decision && !(tap.until && tap.until > now());
+    // Without them the client draws the lists below.
+    const cards = capsOf(headers).includes("cards1") && {
+      cardsV: 1,
+      cards: items.filter(isShown).reverse().map(cardOf),
+    };
     return {
       topics: facts.topics.filter(({ title }) => title),
       stream,
-      cards,
       shown: {
         followup: {
-          ask: asks.map(({ id, text, at }) => ({ id, q: text, why: "", at })),
-          better: [],
-          check: [],
-          link: [],
-          loose: [],
+          ...Object.fromEntries(
+            KINDS.map((kind) => [kind, followups.filter((item) => item.kind === kind).map(cardItem)]),
+          ),
           stream,
         },
         needsAction: [
@@ -49,13 +51,14 @@ export function createViews({ memory, people }: { memory: Memory; people: People
         linkAsks,
         memoryLinks: meeting.memoryLinks ?? {},
         viewAs: meeting.viewAs ?? null,
+        ...cards,
       },
     };
   }
 
   return {
     live(meeting: StoredMeeting, call: Pick<Call, "headers">): LiveState {
-      const { topics, stream, cards, shown } = followUps(meeting, call);
+      const { topics, stream, shown } = followUps(meeting, call);
       return {
         rev: meeting.rev,
         status: meeting.status,
@@ -67,8 +70,6 @@ export function createViews({ memory, people }: { memory: Memory; people: People
         topics: topics.map(({ title, at }) => ({ topic: title, at: at ?? "" })),
         feed: stream,
         ...shown,
-        // Without them the client draws the lists above.
-        ...(cards && { cardsV: 1, cards }),
       };
     },
 
@@ -130,9 +131,18 @@ function capsOf(headers: Call["headers"]): string[] {
   return String(headers["x-quorvel-caps"] ?? "").split(/,\s*/);
 }
 
-function streamItem({ id, text, at, tap }: Item) {
+/** An item's words stand under the name of its kind. */
+const WORDS = { ask: "q", better: "idea", check: "claim", link: "item", loose: "item" };
+
+function cardItem({ id, kind, text, at, earlier }: Item) {
+  const ref = earlier?.[0] && { ref: earlier[0] };
+  return { id, [WORDS[kind as FollowupKind]]: text, why: "", at, ...ref };
+}
+
+function streamItem({ id, kind, text, at, tap, earlier }: Item) {
   return {
-    ...{ id, text, at, kind: "ask", label: "Ask", tag: "everyone" },
+    ...{ id, text, at, kind, label: KIND_LABEL[kind as FollowupKind], tag: "everyone" },
+    ...(earlier?.[0] && { ref: earlier[0] }),
     asked: tap.asked === true,
     collapsed: tap.expanded === undefined ? Boolean(tap.asked || tap.feedback) : !tap.expanded,
     ...(tap.feedback && { feedback: tap.feedback }),

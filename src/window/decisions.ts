@@ -1,7 +1,12 @@
+import { isRecord } from "../base/is-record.ts";
+import { UUID } from "../base/uuid.ts";
+import { ApiError, accountHash, thisSession } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import type { DecisionActions, DecisionHistoryEntry, UiState } from "../ui/index.ts";
-import type { Shown, Takes, WindowContext } from "./context.ts";
-import { unbuilt } from "./unbuilt.ts";
+import { type DecisionActions, type DecisionHistoryEntry, dmKey, type UiState } from "../ui/index.ts";
+import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
+import { failureCode, info, need, Refused } from "./notices.ts";
+import { showRemote } from "./remote-meeting.ts";
+import { createUnlinks } from "./unlinks.ts";
 
 export type Decisions = {
   actions: Takes<keyof DecisionActions>;
@@ -15,14 +20,91 @@ export type Decisions = {
   dmRetryAll(): Promise<void>;
 };
 
+const PRIOR_KEY = /^[0-9a-f]{16}$/;
+const GONE = info("earlier_gone", "The earlier meeting is no longer available.");
+
 /** Links to earlier decisions, and "Not the same decision". */
-export function createDecisions(_context: WindowContext): Decisions {
+export function createDecisions(context: WindowContext): Decisions {
+  const { client, screen, slices } = context;
+  let known: { id: string; hash: string } | null = null;
+
+  /** Asked for every card of every state. */
+  function dmUid(): string | null {
+    const id = context.me()?.user.id;
+    if (!id) return null;
+    if (known?.id !== id) known = { id, hash: accountHash(id) };
+    return known.hash;
+  }
+
+  const unlinks = createUnlinks(context, dmUid);
+
+  function unlink(payload: Arrived<DecisionActions["decision:unlink"]>) {
+    need(payload, "meetingId", "priorMeetingId", "priorKey");
+    const [meetingId, priorMeetingId, priorKey] = [
+      payload.meetingId,
+      payload.priorMeetingId,
+      payload.priorKey,
+    ].map(String) as [string, string, string];
+    if (!PRIOR_KEY.test(priorKey) || !UUID.test(priorMeetingId)) throw new Refused("bad_request");
+    const where = payload.where === "minutes" ? "minutes" : "live";
+    return unlinks.add({ meetingId, priorMeetingId, priorKey, where });
+  }
+
+  async function open(payload: Arrived<DecisionActions["decision:open"]>): Promise<unknown> {
+    need(payload, "meetingId");
+    const id = String(payload.meetingId);
+    if (slices.minutes.localIdOf(id) || !context.me())
+      return slices.navigation.actions.nav({ view: "meeting", id });
+    try {
+      const meeting = await thisSession(client.api)(() => client.api.getMeeting(id));
+      if (meeting?.id !== id || meeting.status !== "done") {
+        screen.notice = GONE;
+        return undefined;
+      }
+      slices.follow.stopFollow();
+      slices.sharing.clearNote();
+      Object.assign(screen, { notice: null, justEnded: null });
+      showRemote(context, meeting);
+    } catch (error) {
+      const code = failureCode(error);
+      // The account that asked has left.
+      if (code === "session_changed") return undefined;
+      const isGone = error instanceof ApiError && [403, 404, 410].includes(error.status);
+      if (!isGone) throw error;
+      screen.notice = GONE;
+    }
+    return undefined;
+  }
+
   return {
-    actions: unbuilt(),
-    state: () => ({}),
-    forget() {},
-    dmHistoryOf: () => null,
-    dmUid: () => null,
-    dmRetryAll: async () => {},
+    actions: {
+      "decision:unlink": unlink,
+      "decision:unlink:undo"(payload) {
+        need(payload, "key");
+        return unlinks.undo(String(payload.key));
+      },
+      "decision:open": open,
+    },
+    state({ me }) {
+      const view = unlinks.view();
+      return me && Object.keys(view).length > 0 ? { dmUnlink: view } : {};
+    },
+    forget: unlinks.forget,
+    dmHistoryOf({ id, server, summary }) {
+      const history = client.decisionHistory.get(server?.id ?? id) ?? [];
+      // The window doesn't list empty decisions, so the places move up.
+      const places = new Map<unknown, number>();
+      for (const [place, text] of (summary?.decisions ?? []).entries())
+        if (text.trim()) places.set(place, places.size);
+      const shown = history.flatMap(({ index, status, prior }): DecisionHistoryEntry[] => {
+        const place = places.get(index);
+        if (place === undefined || !isRecord(prior)) return [];
+        if (unlinks.isDone(dmKey(id, String(prior.meetingId), String(prior.priorKey ?? "")))) return [];
+        return [{ index: place, status: typeof status === "string" ? status : null, prior }];
+      });
+      return shown.length > 0 ? shown : null;
+    },
+    dmUid,
+    dmRetryAll: unlinks.retryAll,
   };
 }

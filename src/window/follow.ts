@@ -17,6 +17,8 @@ export type Follow = {
   isFollowing(): boolean;
   /** The meeting that is followed now. */
   isFollow(id: string | null): boolean;
+  /** Its record, by its id. */
+  followed(id: string): MeetingRecord | null;
   followView(): FollowView | null;
   /** Listens to what the account's other devices do; Home calls it after each read. */
   watchAccount(): void;
@@ -164,6 +166,7 @@ export function createFollow(context: WindowContext): Follow {
     stopFollow,
     isFollowing: () => followed !== null,
     isFollow: (id) => followed !== null && followed.meeting.id === id,
+    followed: (id) => (followed?.meeting.id === id ? followed.meeting : null),
     followView,
     watchAccount: changes.watchAccount,
     scheduleChange: changes.scheduleChange,

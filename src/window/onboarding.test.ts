@@ -11,6 +11,7 @@ test("the welcome speaks the server's words, keeps the answers and ends whatever
   const words = () => state().onboarding!.copies;
   assert.equal(words()["interests|ar"]?.copy?.question, "ما مجال عملك؟");
   assert.ok(states.some(({ onboarding }) => onboarding?.copies["interests|ar"]?.status === "streaming"));
+  server.control.trouble("GET /v1/onboarding/copy", { status: 503, times: 1 });
   await act("onboarding:copy", { step: "intro1", lang: "en" });
   assert.deepEqual([words()["intro1|en"]?.status, state().notice], ["failed", null]);
 

@@ -145,9 +145,9 @@ test("a quit loses no answer, and another account neither sends nor erases it", 
   events.length = 0;
   world.account = SARA;
   const third = start();
-  assert.equal(third.restore(false), 1);
+  const shown = third.pending(MEETING, "c").length;
   await settle();
-  assert.deepEqual([events, third.pending(MEETING, "c").length], [[], 1]);
+  assert.deepEqual([shown, events], [1, []], "it shows before it goes");
   assert.equal(third.restore(), 1);
   await settle();
   assert.deepEqual([events, owed()], [["00s c ok", "00s c done"], [[OMAR, "d"]]]);
@@ -158,7 +158,7 @@ test("an account that becomes known late still gives what it owed before", async
   outbox.commit(leaving("a"));
   world.account = null;
   const later = start();
-  assert.equal(later.restore(false), 0);
+  assert.equal(later.restore(), 0);
   assert.throws(() => later.commit(answer()), { code: "unauthorized" });
   world.account = SARA;
   later.commit(answer({ cardId: "b" }));

@@ -13,10 +13,12 @@ import type { RowFile } from "./row-file.ts";
 /** How long an answer that makes its card leave can be undone. */
 const HOLD_MS = 4000;
 const RETRY_MS = [1000, 3000, 9000];
+/** After a pause the way back stays on the screen at least so long. */
+const LEAST_HOLD_MS = 300;
 const OFFLINE_RETRY_MS = 30_000;
 
 /** An owed answer in memory; "waiting": read from the file, and not to be sent yet. */
-type CardEntry = Omit<CardOutboxRow, "phase"> & {
+export type CardEntry = Omit<CardOutboxRow, "phase"> & {
   phase: CardOutboxRow["phase"] | "waiting";
   /** What the person changed on a task: names and dates, which are never written down here. */
   edits?: Record<string, unknown>;
@@ -242,7 +244,7 @@ export function createCardOutbox(deps: CardOutboxDeps) {
       const left = pausedLeft.get(entry) ?? Math.max(0, entry.holdUntil - clock.now());
       stopTimer(entry);
       if (paused) pausedLeft.set(entry, left);
-      else startHold(entry, left);
+      else startHold(entry, Math.max(LEAST_HOLD_MS, left));
       return true;
     },
     /** Sends every held answer now. */
@@ -261,14 +263,13 @@ export function createCardOutbox(deps: CardOutboxDeps) {
       }
       return woken;
     },
-    /** Brings back what the account still owes; without `send` it only shows. */
-    restore(send = true): number {
+    /** Sends what the account still owes; answers how much an earlier run had left. */
+    restore(): number {
       const who = account();
       if (!who) return 0;
-      const woken = send ? wake("waiting", who) : 0;
-      const count = woken + load(who, send ? "ready" : "waiting");
+      const count = wake("waiting", who) + load(who, "ready");
       // Also what became ready while nobody was signed in.
-      if (send) sendReady();
+      sendReady();
       if (count > 0) changed();
       return count;
     },
@@ -280,9 +281,10 @@ export function createCardOutbox(deps: CardOutboxDeps) {
       loaded.clear();
       return kept;
     },
-    /** What the signed-in account owes to one card, oldest first. */
+    /** What the signed-in account owes to one card, oldest first, also from an earlier run. */
     pending(serverMeetingId: string, cardId: string): CardEntry[] {
       const [who, meeting] = [account(), serverMeetingId.toLowerCase()];
+      if (who) load(who, "waiting");
       return entries.filter(
         (entry) => entry.account === who && entry.serverMeetingId === meeting && entry.cardId === cardId,
       );
