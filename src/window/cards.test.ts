@@ -1,7 +1,10 @@
 import assert from "node:assert/strict";
+import { join } from "node:path";
 import { test } from "node:test";
 import { systemClock } from "../base/clock.ts";
 import { settle } from "../base/testing/moved-clock.ts";
+import { until } from "../base/testing/until.ts";
+import { createOutboxStore } from "../client/index.ts";
 import { sound } from "../meetings/testing/test-store.ts";
 import type { DrawnCard } from "../ui/index.ts";
 import { workshop } from "./testing/a-meeting.ts";
@@ -90,7 +93,8 @@ test("an answer outlives a quit: its card stays away, and it goes once the windo
   await act("card:answer", { cardId, action: "reject", now: true });
   store.segment(4, null, 12, true, 12);
   await shows("the minutes", ({ meeting }) => (meeting?.decisions.length ?? 0) > 0);
-  await settle();
+  const owed = createOutboxStore(join(home, "server-card-outbox.json"));
+  await until(() => owed.read()[0]?.phase === "offline", "the answer in its file");
   account.stop();
   store.close();
   offline();
