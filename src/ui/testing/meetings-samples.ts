@@ -137,6 +137,17 @@ export const meetingsSamples: Samples = {
       stale: true,
     });
   },
+  "meetings: long names": (lang) => {
+    const say = words(lang);
+    const title = say(
+      "Weekly coordination between the regional warehouses, the customs team, the carriers and the Dammam office",
+      "التنسيق الأسبوعي بين المستودعات الإقليمية وفريق الجمارك وشركات الشحن ومكتب الدمام ومديري الورديات في الرياض",
+    );
+    const items = list(lang).items.map((row) => ({ ...row, title, decisionLine: row.decisionLine && title }));
+    const recent = home(lang).recent.map((row) => ({ ...row, title }));
+    const { state, ui } = view(lang, { items });
+    return { state: { ...state, home: { ...state.home, recent } }, ui };
+  },
   "meetings: next page failed": (lang) => view(lang, { moreFailed: true }),
   "meetings: next page loading": (lang) => view(lang, { loadingMore: true }),
   "meetings: loading": (lang) => view(lang, { ...nothing, status: "loading", total: null }),
