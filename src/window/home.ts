@@ -1,7 +1,12 @@
-import type { Home } from "../client/index.ts";
-import type { HomeActions, UiState } from "../ui/index.ts";
+import { attempt } from "../base/attempt.ts";
+import { coalesced } from "../base/coalesced.ts";
+import { cutText } from "../base/cut-text.ts";
+import { type Home, isGuest, type MeetingRow, type SharedToo, thisSession } from "../client/index.ts";
+import { type HomeActions, SHARED, type UiState } from "../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "./context.ts";
-import { unbuilt } from "./unbuilt.ts";
+import type { ChangeRow, HeldRow } from "./held-rows.ts";
+import { failureCode, need, Refused } from "./notices.ts";
+import { createSearch } from "./search.ts";
 
 export type HomeSlice = {
   actions: Takes<keyof HomeActions>;
@@ -11,28 +16,168 @@ export type HomeSlice = {
   refreshHome(quiet?: boolean): Promise<void>;
   /** Home as the server last gave it; deletions and withdrawn shares change it in place. */
   page(): Home | null;
+  /** Every meeting that Home and the search hold. */
+  rows(): HeldRow[];
+  /** Changes them, or takes away those for which it answers null. */
+  changeRows(change: ChangeRow): void;
   /** How many meetings others have shared with the account. */
   sharedTotal(): number;
   /** The organisation that the window shows, "shared", or null for everything. */
   viewOrg(): string | null;
   /** Answers whether that changed anything. */
   setViewOrg(id: string | null): Promise<boolean>;
+  /** Whose meetings a list shows, for the server. */
+  scopeOf(org: string | null): { orgId?: string; shared?: SharedToo };
 };
 
+const PAGE = 20;
+/** News comes in bursts. */
+const PACE_MS = 500;
+
 /** Home, the organisation that the window shows, and the search. */
-export function createHome(_context: WindowContext): HomeSlice {
+export function createHome(context: WindowContext): HomeSlice {
+  const { client, slices, clock, log } = context;
+  const { api } = client;
+  let home: Home | null = null;
+  let viewOrg: string | null = null;
+  /** The latest meetings of that organisation: Home's own may hold none of them. */
+  let ofOrg: { items: MeetingRow[]; total: number | null } | null = null;
+  const search = createSearch(context);
+
+  const sharedTotal = () => Math.max(0, Math.floor(Number(home?.sharedTotal)) || 0);
+
+  function scopeOf(org: string | null) {
+    if (org === SHARED) return { shared: "me" } as const;
+    return { ...(org && { orgId: org }), ...(sharedTotal() > 0 && { shared: "include" as const }) };
+  }
+
+  async function readHome(): Promise<void> {
+    const read = await thisSession(api)(() => api.getHome({ limit: PAGE, shared: "include" }));
+    home = read;
+    if (Array.isArray(read.upcoming)) attempt(() => client.ontime.merge(read.upcoming));
+    slices.follow.watchAccount();
+    if (sharedTotal() > 0) return;
+    slices.sharing.dropAllShared();
+    if (viewOrg !== SHARED) return;
+    viewOrg = null;
+    await slices.meetingsList.showOrg(null);
+  }
+
+  async function refresh(quiet = false): Promise<void> {
+    if (!context.me()) return;
+    try {
+      await readHome();
+    } catch (error) {
+      const code = failureCode(error);
+      if (code === "session_changed") return;
+      // Who is signed out sees the sign-in.
+      if (!quiet && code !== "unauthorized") context.fail(error);
+    }
+    await readOrg();
+  }
+
+  async function readOrg(): Promise<void> {
+    const org = viewOrg;
+    if (!org) ofOrg = null;
+    if (!org || !context.me()) return;
+    try {
+      const { items, total } = await thisSession(api)(() =>
+        api.listMeetings({ ...scopeOf(org), limit: PAGE }),
+      );
+      if (viewOrg !== org) return;
+      ofOrg = { items: items.filter(({ deletedAt }) => !deletedAt), total: total ?? null };
+    } catch (error) {
+      log("home-org-failed", { code: failureCode(error) });
+      if (org === SHARED) slices.sharing.noteFailure("list", error);
+    }
+  }
+
+  /** What the menu may show; it has nothing to offer to who has one organisation and no shares. */
+  function inMenu(id: string | null): string | null {
+    const me = context.me();
+    if (!me || !id) return null;
+    const hasShared = sharedTotal() > 0;
+    if (id === SHARED) return hasShared && !isGuest(me) ? id : null;
+    const isKnown = me.organisations.some((org) => org.id === id);
+    return isKnown && (me.organisations.length > 1 || hasShared) ? id : null;
+  }
+
+  async function setViewOrg(id: string | null): Promise<boolean> {
+    const org = inMenu(id);
+    if (org === viewOrg) return false;
+    viewOrg = org;
+    ofOrg = null;
+    await readOrg();
+    return true;
+  }
+
+  async function chooseOrg(wanted: unknown): Promise<void> {
+    if (!context.me()) return;
+    const id = typeof wanted === "string" && wanted ? wanted : null;
+    if (id && !inMenu(id)) throw new Refused("bad_request");
+    if (!(await setViewOrg(id))) return;
+    // Its failure shows in the search itself.
+    void search.again().catch(() => {});
+    await slices.meetingsList.showOrg(viewOrg);
+  }
+
+  async function setDefault(payload: { readonly orgId?: unknown }): Promise<void> {
+    need(payload, "orgId");
+    const me = context.me();
+    const org = me?.organisations.find(({ id }) => id === payload.orgId);
+    if (!me || !org) throw new Refused("bad_request");
+    if (me.user.onboarding?.defaultOrgId !== org.id)
+      await context.updateMe({ onboarding: { defaultOrgId: org.id } });
+  }
+
   return {
-    actions: unbuilt(),
-    state: () => ({
-      home: { youOwe: [], recent: [], total: null, liveNow: [] },
-      viewOrg: null,
-      search: null,
-    }),
-    forget() {},
-    refreshHome: async () => {},
-    page: () => null,
-    sharedTotal: () => 0,
-    viewOrg: () => null,
-    setViewOrg: async () => false,
+    actions: {
+      "org:view": ({ orgId }) => chooseOrg(orgId),
+      "org:default": setDefault,
+      search(payload) {
+        need(payload, "query");
+        const query = cutText(String(payload.query).replace(/\s+/g, " ").trim(), 200);
+        context.screen.notice = null;
+        const org = payload.orgId === undefined ? undefined : payload.orgId ? String(payload.orgId) : null;
+        return search.run(query, { org, limit: Number(payload.limit) || PAGE });
+      },
+    },
+    state({ me, view }) {
+      const upcoming = me && slices.onTime.upcomingView();
+      return {
+        home: {
+          youOwe: home?.youOwe ?? [],
+          recent: slices.live.withLiveAll(ofOrg?.items ?? home?.recent ?? []),
+          total: ofOrg?.total ?? home?.total ?? null,
+          liveNow: me ? slices.live.liveNowView() : [],
+          ...(me && sharedTotal() > 0 && { sharedTotal: sharedTotal() }),
+          ...(upcoming && { upcoming }),
+        },
+        viewOrg: me && viewOrg,
+        search: view === "home" ? search.view() : null,
+      };
+    },
+    forget() {
+      home = null;
+      viewOrg = null;
+      ofOrg = null;
+      search.forget();
+    },
+    refreshHome: coalesced(clock, PACE_MS, refresh),
+    page: () => home,
+    rows: () => [...(home?.recent ?? []), ...(ofOrg?.items ?? []), ...search.items()],
+    changeRows(change) {
+      if (home) home.recent = (home.recent ?? []).flatMap((row) => change(row) ?? []);
+      if (ofOrg) {
+        const items = ofOrg.items.flatMap((row) => change(row) ?? []);
+        const gone = ofOrg.items.length - items.length;
+        ofOrg = { items, total: ofOrg.total && Math.max(0, ofOrg.total - gone) };
+      }
+      search.changeRows(change);
+    },
+    sharedTotal,
+    viewOrg: () => viewOrg,
+    setViewOrg,
+    scopeOf,
   };
 }

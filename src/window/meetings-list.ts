@@ -1,6 +1,20 @@
-import type { BackfillView, ListRow, MeetingsActions, UiState } from "../ui/index.ts";
-import type { Shown, Takes, WindowContext } from "./context.ts";
-import { unbuilt } from "./unbuilt.ts";
+import { join } from "node:path";
+import { coalesced } from "../base/coalesced.ts";
+import { createListCache, type MeetingQuery, thisSession } from "../client/index.ts";
+import type {
+  BackfillView,
+  ListRow,
+  MeetingsActions,
+  MeetingsView,
+  OpenSeries,
+  UiState,
+} from "../ui/index.ts";
+import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
+import { createMeetingDeletion } from "./delete-meeting.ts";
+import { createEarlierMeetings } from "./earlier-meetings.ts";
+import type { ChangeRow } from "./held-rows.ts";
+import { cleanFilters, keyOf, newTo, type Part, rowsOf, timesOf, withLaterPages } from "./list-page.ts";
+import { failureCode, need, Refused } from "./notices.ts";
 
 export type MeetingsList = {
   actions: Takes<keyof MeetingsActions>;
@@ -8,23 +22,318 @@ export type MeetingsList = {
   forget(): void;
   /** Reads the first page again without a word, one read at a time. */
   mlRefresh(): Promise<void>;
-  /** Saves the list as it stands for the next start. */
-  cacheSave(): void;
+  /** Reads the list anew from its newest meetings on. */
+  reload(): Promise<void>;
   /** The rows in memory, those of opened series too. */
   rows(): ListRow[];
+  /** Changes them, or takes away those for which it answers null, from the saved lists too. */
+  changeRows(change: ChangeRow): void;
+  /** The window shows another organisation. */
+  showOrg(org: string | null): Promise<void>;
   /** Earlier meetings on their way up to the account. */
   backfill(): BackfillView | null;
 };
 
-/** The list of all meetings, and their deletion. */
-export function createMeetingsList(_context: WindowContext): MeetingsList {
+type List = Omit<MeetingsView, "now" | "orgs" | "more"> & {
+  /** Which saved copy belongs to it. */
+  key: string;
+  nextCursor: string | null;
+};
+
+const PAGE = 30;
+const MEMBERS = 100;
+const PACE_MS = 500;
+const NO_FACETS: MeetingsView["facets"] = { months: [], people: [] };
+const NOTHING: Omit<List, "key" | "filters" | "anchor"> = {
+  status: "loading",
+  items: [],
+  facets: NO_FACETS,
+  expanded: {},
+  total: null,
+  totalRows: null,
+  nextCursor: null,
+  loadingMore: false,
+  moreFailed: false,
+  refreshing: false,
+  stale: false,
+};
+
+/**
+ * The list of all meetings. Each load replaces it whole; whatever was still on its way for the former one is dropped.
+ * The saved copy shows at once, so it opens without a connection too.
+ */
+export function createMeetingsList(context: WindowContext): MeetingsList {
+  const { client, screen, slices, clock, log } = context;
+  const { api } = client;
+  const cache = createListCache({ file: join(context.folder, "server-lists.json"), clock });
+  const earlier = createEarlierMeetings(context);
+  let list: List | null = null;
+
+  const userId = () => context.me()?.user.id;
+  const read = (query: MeetingQuery) => thisSession(api)(() => api.listMeetings(query));
+
+  function queryOf({ filters, anchor }: Part): MeetingQuery {
+    const { forMe, orgId, person } = filters;
+    return {
+      limit: PAGE,
+      ...(forMe && { forMe }),
+      ...slices.home.scopeOf(orgId),
+      ...(person && { person }),
+      ...timesOf({ filters, anchor }, clock.now()),
+      timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    };
+  }
+  const pageOf = (part: Part): MeetingQuery => ({ ...queryOf(part), group: "series" });
+
+  function savedCopy(part: Part) {
+    const hasShared = slices.home.sharedTotal() > 0;
+    const saved = cache.get(userId(), keyOf(part, hasShared));
+    // Without a connection nobody knows yet whether anything is shared.
+    return saved ?? (slices.home.page() ? null : cache.get(userId(), keyOf(part, true)));
+  }
+
+  function begin(part: Part): List {
+    const saved = savedCopy(part);
+    const own: List = {
+      ...NOTHING,
+      ...part,
+      key: keyOf(part, slices.home.sharedTotal() > 0),
+      facets: list?.facets ?? NO_FACETS,
+      refreshing: true,
+    };
+    if (!saved) return own;
+    const { items, nextCursor, total, totalRows, facets, expanded } = saved as unknown as List;
+    const series = Object.entries(expanded).map(([id, { items }]) => [id, seriesOf({ items })]);
+    return {
+      ...own,
+      ...{ items, nextCursor, total, totalRows, status: "ready" },
+      ...(facets.months.length > 0 && { facets }),
+      expanded: Object.fromEntries(series),
+    };
+  }
+
+  async function load(filters: unknown, anchor: string | null = null): Promise<void> {
+    const part = { filters: cleanFilters(filters), anchor };
+    const own = begin(part);
+    list = own;
+    context.push();
+    try {
+      const facets = { facets: ["people", "months"] };
+      const page = await read({ ...pageOf(part), ...(!anchor && facets) });
+      if (list !== own) return;
+      const items = rowsOf(page.items);
+      const { months, people } = page.facets ?? {};
+      // Who was chosen must stay among the choices.
+      const keepsPeople = part.filters.person !== null && own.facets.people.length > 0;
+      const isListed = ([id]: [string, OpenSeries]) => items.some(({ series }) => series?.id === id);
+      Object.assign(own, {
+        items,
+        nextCursor: page.nextCursor ?? null,
+        total: page.total ?? null,
+        totalRows: page.totalRows ?? null,
+        facets: {
+          months: months ?? own.facets.months,
+          people: keepsPeople ? own.facets.people : (people ?? own.facets.people),
+        },
+        expanded: Object.fromEntries(Object.entries(own.expanded).filter(isListed)),
+        status: "ready",
+        refreshing: false,
+        stale: false,
+      } satisfies Partial<List>);
+      save();
+    } catch (error) {
+      if (list !== own) return;
+      own.refreshing = false;
+      if (own.items.length > 0) own.stale = true;
+      else own.status = "error";
+      log("meetings-list-failed", { code: failureCode(error) });
+    }
+  }
+
+  function save(): void {
+    if (list?.status !== "ready") return;
+    const expanded = Object.entries(list.expanded).filter(([, { status }]) => status === "ready");
+    cache.set(userId(), list.key, { ...list, expanded: Object.fromEntries(expanded) });
+  }
+
+  async function more(): Promise<void> {
+    const own = list;
+    if (!own?.nextCursor || own.loadingMore || own.status !== "ready") return;
+    own.loadingMore = true;
+    context.push();
+    try {
+      const page = await read({ ...pageOf(own), cursor: own.nextCursor });
+      if (list !== own) return;
+      own.items = [...own.items, ...newTo(own.items, rowsOf(page.items))];
+      own.nextCursor = page.nextCursor ?? null;
+      own.moreFailed = false;
+      save();
+    } catch (error) {
+      if (list !== own) return;
+      own.moreFailed = true;
+      throw error;
+    } finally {
+      own.loadingMore = false;
+    }
+  }
+
+  /** Opens a series in its place, closes it, or reads on in it. */
+  async function expand(id: string, wantsMore: boolean): Promise<void> {
+    const own = list;
+    if (!own?.items.some(({ series }) => series?.id === id)) return;
+    const held = Object.hasOwn(own.expanded, id) ? own.expanded[id] : undefined;
+    if (wantsMore && (!held?.open || !held.nextCursor || held.loadingMore)) return;
+    if (!wantsMore && held?.open) {
+      held.open = false;
+      return;
+    }
+    const series = held ?? seriesOf({ status: "loading", items: [] });
+    own.expanded[id] = series;
+    if (wantsMore) series.loadingMore = true;
+    else Object.assign(series, { open: true, status: series.items.length > 0 ? "ready" : "loading" });
+    context.push();
+    const isStill = () => list === own && own.expanded[id] === series;
+    try {
+      const cursor = wantsMore && { cursor: series.nextCursor };
+      const page = await read({ ...queryOf(own), series: id, limit: MEMBERS, ...cursor });
+      if (!isStill()) return;
+      const members = rowsOf(page.items);
+      series.items = wantsMore ? [...series.items, ...newTo(series.items, members)] : members;
+      series.nextCursor = page.nextCursor ?? null;
+      series.status = "ready";
+      save();
+    } catch (error) {
+      if (!isStill()) return;
+      series.status = series.items.length > 0 ? "ready" : "error";
+      throw error;
+    } finally {
+      series.loadingMore = false;
+    }
+  }
+
+  async function refresh(): Promise<void> {
+    const own = list;
+    if (own?.status !== "ready") return;
+    const page = await read(pageOf(own));
+    if (list !== own) return;
+    const fresh = rowsOf(page.items);
+    const whole = own.nextCursor ? withLaterPages(own.items, fresh) : null;
+    if (!whole) own.nextCursor = page.nextCursor ?? null;
+    own.items = whole ?? fresh;
+    own.total = page.total ?? own.total;
+    own.totalRows = page.totalRows ?? own.totalRows;
+    own.stale = false;
+    save();
+  }
+
+  async function open({ filters, retry }: Arrived<MeetingsActions["meetings:open"]>): Promise<void> {
+    slices.follow.stopFollow();
+    screen.view = context.me() ? "meetings" : "home";
+    if (!context.me()) return;
+    screen.notice = null;
+    const chosen = cleanFilters(filters ?? list?.filters);
+    await load({ ...chosen, orgId: slices.home.viewOrg() }, retry === true ? (list?.anchor ?? null) : null);
+  }
+
+  async function filter(payload: Arrived<MeetingsActions["meetings:filter"]>): Promise<void> {
+    if (!context.me()) return;
+    screen.view = "meetings";
+    const { orgId } = payload;
+    if (orgId !== undefined) await slices.home.setViewOrg(typeof orgId === "string" && orgId ? orgId : null);
+    const changes = Object.entries(payload).filter(([, value]) => value !== undefined);
+    await load({
+      ...list?.filters,
+      ...Object.fromEntries(changes),
+      ...(orgId !== undefined && { orgId: slices.home.viewOrg() }),
+    });
+  }
+
+  async function jump(month: string | null): Promise<void> {
+    if (!context.me()) return;
+    screen.view = "meetings";
+    await load(list?.filters, month);
+  }
+
   return {
-    actions: { ...unbuilt(), "meetings:open": () => undefined },
-    state: () => ({ meetings: null }),
-    forget() {},
-    mlRefresh: async () => {},
-    cacheSave() {},
-    rows: () => [],
-    backfill: () => null,
+    actions: {
+      "meetings:open": open,
+      "meetings:filter": filter,
+      "meetings:more": () => (screen.view === "meetings" ? more() : undefined),
+      "meetings:expand"(payload) {
+        need(payload, "seriesId");
+        return expand(String(payload.seriesId), payload.more === true);
+      },
+      "meetings:jump"(payload) {
+        need(payload, "month");
+        const month = String(payload.month);
+        if (!/^\d{4}-\d{2}$/.test(month)) throw new Refused("bad_request");
+        return jump(month);
+      },
+      "meetings:latest": () => jump(null),
+      "meeting:delete": createMeetingDeletion(context),
+      "backfill:start": earlier.start,
+    },
+    state({ me, view }) {
+      if (view !== "meetings") return { meetings: null };
+      const { withLiveAll } = slices.live;
+      const {
+        key: _,
+        nextCursor,
+        items,
+        expanded,
+        ...rest
+      } = list ?? { ...NOTHING, key: "", filters: cleanFilters(null), anchor: null };
+      const series = Object.entries(expanded).map(([id, one]) => [
+        id,
+        { ...one, items: withLiveAll(one.items) },
+      ]);
+      return {
+        meetings: {
+          ...rest,
+          now: clock.now(),
+          orgs: (me?.organisations ?? []).map(({ id, name, kind }) => ({ id, name, kind })),
+          items: withLiveAll(items),
+          expanded: Object.fromEntries(series),
+          more: nextCursor !== null,
+        },
+      };
+    },
+    forget() {
+      list = null;
+      earlier.forget();
+      cache.clear();
+    },
+    mlRefresh: coalesced(clock, PACE_MS, refresh),
+    reload: () => load(list?.filters),
+    rows: () => [
+      ...(list?.items ?? []),
+      ...Object.values(list?.expanded ?? {}).flatMap(({ items }) => items),
+    ],
+    changeRows(change) {
+      cache.changeRows(change);
+      if (!list) return;
+      const changed = (rows: ListRow[]) => rows.flatMap((row) => change(row) ?? []);
+      const items = changed(list.items);
+      const gone = list.items.length - items.length;
+      list.items = items;
+      list.total &&= Math.max(0, list.total - gone);
+      for (const series of Object.values(list.expanded)) series.items = changed(series.items);
+    },
+    async showOrg(org) {
+      if (!list || list.filters.orgId === org) return;
+      const filters = { ...list.filters, orgId: org };
+      if (screen.view === "meetings") await load(filters);
+      else list.filters = filters;
+    },
+    backfill: earlier.view,
   };
 }
+
+const seriesOf = (given: Partial<OpenSeries>): OpenSeries => ({
+  status: "ready",
+  items: [],
+  open: false,
+  nextCursor: null,
+  loadingMore: false,
+  ...given,
+});

@@ -4,7 +4,7 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import { isRecord } from "../../base/is-record.ts";
 import { readJson } from "../../base/read-json.ts";
-import { type SavedList, savedList } from "./saved-list.ts";
+import { type SavedList, type SavedRow, savedList } from "./saved-list.ts";
 
 const VERSION = 1;
 const MAX_KEYS = 8;
@@ -25,6 +25,11 @@ export function createListCache({ file, clock }: { file: string; clock: Pick<Clo
     return { uid: saved.uid, lists: new Map(Object.entries(saved.lists)) };
   }
 
+  function write({ uid, lists }: Cached): void {
+    const text = JSON.stringify({ v: VERSION, uid, lists: Object.fromEntries(lists) });
+    attempt(() => atomicWrite(file, text, { mode: 0o600, temporary: `${file}.tmp` }));
+  }
+
   return {
     /** The list of these filters; null for another account. */
     get(uid: string | null | undefined, filters: string): SavedList | null {
@@ -40,8 +45,32 @@ export function createListCache({ file, clock }: { file: string; clock: Pick<Clo
       lists.delete(filters);
       lists.set(filters, savedList({ ...list, savedAt: clock.now() }));
       if (lists.size > MAX_KEYS) lists.delete(lists.keys().next().value!);
-      const text = JSON.stringify({ v: VERSION, uid, lists: Object.fromEntries(lists) });
-      attempt(() => atomicWrite(file, text, { mode: 0o600, temporary: `${file}.tmp` }));
+      write(cached);
+    },
+    /** Changes rows in every saved list; answers null for those that must not be found there any more. */
+    changeRows(change: (row: SavedRow) => SavedRow | null): void {
+      cached ??= load();
+      let hasChanged = false;
+      const changed = (rows: SavedRow[]) =>
+        rows.flatMap((row) => {
+          const next = change(row);
+          hasChanged ||= next !== row;
+          return next ?? [];
+        });
+      for (const [filters, held] of cached.lists) {
+        if (!isRecord(held)) continue;
+        const list = savedList(held);
+        const expanded = Object.entries(list.expanded).map(([id, { items }]) => [
+          id,
+          { items: changed(items) },
+        ]);
+        cached.lists.set(filters, {
+          ...list,
+          items: changed(list.items),
+          expanded: Object.fromEntries(expanded),
+        });
+      }
+      if (hasChanged) write(cached);
     },
     clear(): void {
       cached = { uid: null, lists: new Map() };

@@ -1,0 +1,59 @@
+import { thisSession } from "../client/index.ts";
+import type { WindowContext } from "./context.ts";
+import { dropRows } from "./held-rows.ts";
+import { failureCode, info, need, Refused } from "./notices.ts";
+
+const KEPT = "The meeting could not be deleted. Try again when you are online.";
+
+/** Deletes one meeting: on the server first, so that without a connection nothing is gone anywhere. */
+export function createMeetingDeletion(context: WindowContext) {
+  const { client, store, screen, slices, log } = context;
+  const { api } = client;
+
+  async function removeEverywhere(local: string | null, sid: string | undefined): Promise<void> {
+    const inSession = thisSession(api);
+    if (sid)
+      await inSession(() => api.deleteMeeting(sid)).catch((error: unknown) => {
+        if (failureCode(error) !== "not_found") throw error;
+      });
+    if (local) await store.remove(local, context.trash);
+  }
+
+  function forget(isGone: (id: string | null) => boolean): void {
+    dropRows(context, ({ id }) => isGone(id));
+    const home = slices.home.page();
+    if (home) {
+      home.youOwe = home.youOwe?.filter(({ meetingId }) => !isGone(meetingId)) ?? [];
+      home.total = Math.max(0, home.total - 1);
+    }
+    if (isGone(screen.remote?.id ?? null)) screen.remote = null;
+    if (isGone(screen.selected)) screen.selected = null;
+    if (screen.view === "meeting" && !screen.selected) screen.view = "home";
+  }
+
+  return async (payload: { readonly meetingId?: unknown }): Promise<{ ok: boolean } | undefined> => {
+    if (!context.me()) return undefined;
+    need(payload, "meetingId");
+    const id = String(payload.meetingId);
+    slices.sharing.refuseShared(id);
+    const current = context.current();
+    if (current && (current.id === id || current.server?.id === id)) throw new Refused("conflict");
+
+    const local = slices.minutes.localIdOf(id);
+    const sid = local ? slices.minutes.tryLoad(local)?.server?.id : id;
+    try {
+      await removeEverywhere(local, sid);
+    } catch (error) {
+      log("meeting-delete-failed", { code: failureCode(error) });
+      screen.notice = { kind: "error", code: "meeting_not_deleted", text: KEPT };
+      return { ok: false };
+    }
+    const ids = new Set<string | null | undefined>([id, local, sid].filter(Boolean));
+    forget((gone) => ids.has(gone));
+    screen.notice = info("meeting_deleted", "Meeting deleted.");
+    // The person sees it gone at once; what takes its place in the lists may come later.
+    const news = [slices.home.refreshHome(true), screen.view === "meetings" && slices.meetingsList.reload()];
+    void Promise.all(news).then(context.push);
+    return { ok: true };
+  };
+}

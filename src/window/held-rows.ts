@@ -1,0 +1,17 @@
+import type { Shared } from "../client/index.ts";
+import type { WindowContext } from "./context.ts";
+
+/** What the rows of all lists have in common: Home's, the search's, the meetings list's and its series'. */
+export type HeldRow = { id: string; shared?: Shared | null };
+/** Answers the row as it is now, or null when it has gone. */
+export type ChangeRow = <Row extends HeldRow>(row: Row) => Row | null;
+
+/** Changes a meeting wherever the window holds it, and wherever a saved list names it. */
+export function changeRows({ slices }: WindowContext, change: ChangeRow): void {
+  slices.home.changeRows(change);
+  slices.meetingsList.changeRows(change);
+}
+
+/** Takes meetings out of every list. */
+export const dropRows = (context: WindowContext, isGone: (row: HeldRow) => boolean): void =>
+  changeRows(context, (row) => (isGone(row) ? null : row));

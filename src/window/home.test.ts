@@ -1,0 +1,53 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { startServer } from "../../dev/server/start-server.ts";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import { meeting } from "./testing/a-meeting.ts";
+import { aWindow } from "./testing/a-window.ts";
+
+test("Home shows the organisation that was chosen, and searches there", async (t) => {
+  const server = await startServer({
+    folder: tempFolder(t),
+    companies: [{ slug: "quorvan", name: "Quorvan", cloudPolicy: "yes" }],
+  });
+  t.after(server.stop);
+  const { act, state, shows, signIn, store } = await aWindow(t, { server });
+  await signIn();
+  await act("onboarding:finish", {});
+  const written = await meeting(store);
+  await act("nav", { view: "home" });
+  const { home } = state();
+  assert.deepEqual([home.total, home.recent[0]?.id, home.youOwe.length], [1, written.server!.id, 0]);
+
+  const company = state().me!.organisations.find(({ kind }) => kind === "company")!;
+  await act("search", { query: "  website " });
+  const found = () => state().search!;
+  assert.deepEqual([found().query, found().status, found().items.length], ["website", "done", 1]);
+  assert.match(found().items[0]!.snippet, /website/);
+  await act("org:view", { orgId: company.id });
+  assert.deepEqual([state().viewOrg, state().home.recent, state().home.total], [company.id, [], 0]);
+  await shows("the search there", ({ search }) => search?.items.length === 0 && search.status === "done");
+  for (const orgId of ["shared", "4f4c9d4a-0000-4000-8000-000000000000"])
+    assert.equal(
+      (await act("org:view", { orgId })).ok,
+      false,
+      "nothing is shared, and nobody knows the other",
+    );
+  await act("org:default", { orgId: company.id });
+  assert.equal(state().me!.user.onboarding?.defaultOrgId, company.id);
+  await act("org:view", { orgId: null });
+  assert.equal(state().home.total, 1);
+
+  // The first question is answered last.
+  const slow = server.control.trouble("POST /v1/meetings/search", { delayMs: 400, times: 1 });
+  const first = act("search", { query: "website" });
+  await act("search", { query: "dragons" });
+  await first;
+  slow();
+  assert.deepEqual([found().query, found().items], ["dragons", []]);
+  server.control.trouble("POST /v1/meetings/search", { cut: "before", times: 1 });
+  await act("search", { query: "boats" });
+  assert.deepEqual([found().status, state().notice?.code], ["error", "network"]);
+  await act("search", { query: " " });
+  assert.equal(state().search, null);
+});

@@ -1,0 +1,74 @@
+import { type FoundMeeting, sharedOf, thisSession } from "../client/index.ts";
+import type { FoundView, SearchView } from "../ui/index.ts";
+import type { WindowContext } from "./context.ts";
+import type { ChangeRow } from "./held-rows.ts";
+import { failureCode } from "./notices.ts";
+
+/** `org`: null for every organisation; undefined for the one that the window shows. */
+type Wanted = { org?: string | null | undefined; limit: number };
+
+/** Home's search through the account's minutes. The last question counts, whichever answer comes last. */
+export function createSearch(context: WindowContext) {
+  const { client, slices } = context;
+  const { api } = client;
+  let held: SearchView | null = null;
+  let limit = 0;
+  let asked = 0;
+
+  function viewOf(found: FoundMeeting): FoundView {
+    const shared = sharedOf(found);
+    const org = context.me()?.organisations.find(({ id }) => id === found.orgId);
+    return {
+      id: found.id,
+      title: typeof found.title === "string" ? found.title : "",
+      startedAt: found.startedAt ?? null,
+      orgName: org?.name ?? "",
+      ...(shared && { shared }),
+      snippet: found.snippet || found.decisionLine || "",
+    };
+  }
+
+  async function run(query: string, wanted: Wanted): Promise<void> {
+    const mine = ++asked;
+    limit = wanted.limit;
+    if (!query) {
+      held = null;
+      return;
+    }
+    held = { query, status: "loading", items: held?.query === query ? held.items : [] };
+    context.push();
+    const org = wanted.org === undefined ? slices.home.viewOrg() : wanted.org;
+    try {
+      const { items } = await thisSession(api)(() =>
+        api.searchMeetings({ query, ...slices.home.scopeOf(org), limit: wanted.limit }),
+      );
+      if (mine !== asked) return;
+      const found = items.filter(({ id, deletedAt }) => id && !deletedAt);
+      held = { query, status: "done", items: found.map(viewOf) };
+    } catch (error) {
+      if (mine !== asked) return;
+      const isLeft = failureCode(error) === "session_changed";
+      held = isLeft ? null : { query, status: "error", items: [] };
+      if (!isLeft) throw error;
+    }
+  }
+
+  return {
+    run,
+    /** The same question, for the organisation that the window shows now. */
+    again: async () => {
+      if (!held) return;
+      await run(held.query, { limit });
+      context.push();
+    },
+    view: () => held && { ...held },
+    items: () => held?.items ?? [],
+    changeRows(change: ChangeRow): void {
+      if (held) held = { ...held, items: held.items.flatMap((row) => change(row) ?? []) };
+    },
+    forget(): void {
+      asked++;
+      held = null;
+    },
+  };
+}
