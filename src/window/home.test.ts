@@ -11,10 +11,12 @@ test("Home shows the organisation that was chosen, and searches there", async (t
     companies: [{ slug: "quorvan", name: "Quorvan", cloudPolicy: "yes" }],
   });
   t.after(server.stop);
-  const { act, state, shows, signIn, store } = await aWindow(t, { server });
+  const { act, state, shows, signIn, store, controller } = await aWindow(t, { server });
   await signIn();
   await act("onboarding:finish", {});
   const written = await meeting(store);
+  // Its minutes open by themselves first.
+  controller.push();
   await act("nav", { view: "home" });
   const { home } = state();
   assert.deepEqual([home.total, home.recent[0]?.id, home.youOwe.length], [1, written.server!.id, 0]);
