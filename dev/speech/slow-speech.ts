@@ -31,7 +31,8 @@ export function slowSpeech(folder: string, settings: SlowSpeech) {
   const change = (next: SlowSpeech) => writeFileSync(file, JSON.stringify(next));
   change(settings);
   const program = fileURLToPath(new URL("slow-server.mjs", import.meta.url));
-  const paths: EnginePaths = { bin: program, model: file, vad: "" };
+  // Any file will do for voice detection; for a missing one the application would look elsewhere.
+  const paths: EnginePaths = { bin: program, model: file, vad: file };
   return {
     paths,
     change,
