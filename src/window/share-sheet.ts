@@ -128,7 +128,8 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   }
 
   async function start(meetingId: unknown): Promise<void> {
-    const meeting = context.me() && slices.minutes.meetingView(String(meetingId));
+    const id = String(meetingId);
+    const meeting = context.me() && slices.minutes.meetingView(slices.minutes.localIdOf(id) ?? id);
     if (!meeting?.canShare || !meeting.serverId) return;
     close();
     const sheet = sheetFor(meeting);
