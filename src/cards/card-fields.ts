@@ -1,3 +1,4 @@
+import { oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
 import { UUID } from "../base/uuid.ts";
 import type { CardText, Pair } from "./card-shape.ts";
@@ -39,19 +40,14 @@ export function actionId(value: unknown): string | undefined {
   return id && !RESERVED.includes(id) ? id : undefined;
 }
 
-/** A text in one line; empty for what is none. */
-export function line(value: unknown, most: number): string {
-  return typeof value === "string" ? value.replace(/\s+/g, " ").trim().slice(0, most) : "";
-}
-
 export function pair(value: unknown, most: number): Pair | undefined {
   if (!isRecord(value)) return undefined;
-  const [ar, en] = [line(value.ar, most), line(value.en, most)];
+  const [ar, en] = [oneLine(value.ar, most), oneLine(value.en, most)];
   return ar || en ? { ar: ar || en, en: en || ar } : undefined;
 }
 
 export function text(value: unknown, most: number): CardText | undefined {
-  return line(value, most) || pair(value, most);
+  return oneLine(value, most) || pair(value, most);
 }
 
 /** The first entries of a list; those after them are ignored even when these are of no use. */

@@ -7,9 +7,9 @@ export function pick(text: CardText | null | undefined, lang?: Language): string
   return (lang === "ar" && text?.ar) || text?.en || text?.ar || "";
 }
 
-/** What Copy puts on the clipboard: the card's own words, without its labels and buttons. */
-export function plain(card: Pick<ServerCard, "blocks">, lang?: Language): string {
-  return card.blocks
+/** What Copy puts on the clipboard: the card's own words, without its labels and buttons. Empty for what is no card. */
+export function plain(card: Partial<Pick<ServerCard, "blocks">> | null | undefined, lang?: Language): string {
+  return (card?.blocks ?? [])
     .flatMap((block) => linesOf(block, lang))
     .filter(Boolean)
     .join("\n");

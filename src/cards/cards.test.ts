@@ -90,6 +90,8 @@ test("a whole card comes through as it is, its texts in one line", () => {
   ] as const)
     assert.equal(leaveSide(card, action), side, action);
   assert.equal(leaveSide(card, "no", true), null);
+  for (const none of [null, undefined, {}])
+    assert.deepEqual([plain(none), leaveSide(none, "ok")], ["", null]);
 });
 
 test("a fault costs the smallest part, and is noted once for each card", () => {

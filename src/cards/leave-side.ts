@@ -4,11 +4,12 @@ import type { ServerCard } from "./card-shape.ts";
 export type LeaveSide = "t" | "l" | null;
 
 export function leaveSide(
-  { swipe, actions, blocks }: Pick<ServerCard, "swipe" | "actions" | "blocks">,
+  card: Partial<Pick<ServerCard, "swipe" | "actions" | "blocks">> | null | undefined,
   actionId: string,
   undo = false,
 ): LeaveSide {
-  if (undo) return null;
+  if (undo || !card) return null;
+  const { swipe, actions = [], blocks = [] } = card;
   if (swipe?.negative.action === actionId) return "l";
   if (swipe?.positive.action === actionId) return "t";
   const action = actions.find(({ id }) => id === actionId);

@@ -1,6 +1,7 @@
+import { oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
 import { oneOf } from "../base/one-of.ts";
-import { first, ID, line, MARK, MAX, matching, pair, TYPE } from "./card-fields.ts";
+import { first, ID, MARK, MAX, matching, pair, TYPE } from "./card-fields.ts";
 import {
   CARD_ICONS,
   type CardAction,
@@ -71,7 +72,7 @@ export function parseCard(entry: unknown): ParsedCard {
     taken.add(action.id);
     return [action];
   });
-  const to = line(given.to, MAX.to);
+  const to = oneLine(given.to, MAX.to);
   const swipe = parseSwipe(given.swipe, actions);
   const card: ServerCard = {
     v: VERSION,

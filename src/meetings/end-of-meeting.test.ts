@@ -139,6 +139,20 @@ test("a failed regeneration keeps the earlier minutes, and none begins while the
   assert.equal(meeting.status, "recording");
 });
 
+test("new minutes are written once, however often they are asked for, and past the gate if once was", async (t) => {
+  let asked = 0;
+  const { store } = testStore(t, { summarizer: async () => minutesOf(`Launch ${++asked}`) });
+  const meeting = saved(store, { status: "done" }, SENTENCE);
+  for (let n = 0; n < 3; n++) await store.regen(meeting.id);
+  store.generateAnyway(meeting.id);
+  store.localGate = () => "cloud";
+  await ended(store);
+  assert.deepEqual([asked, meeting.summary?.title], [1, "Launch 1"]);
+  store.generateAnyway(meeting.id);
+  await ended(store);
+  assert.equal(asked, 2);
+});
+
 test("a tick stays with its task when new minutes put the tasks in another order", async (t) => {
   let tasks = ["Pay", "Call Omar", "Send", "Send"];
   const { store } = testStore(t, {

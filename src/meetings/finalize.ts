@@ -8,10 +8,7 @@ import {
   wordCount,
 } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
-import { failedPieces } from "./unheard.ts";
-
-/** Fewer words than this, time marks included, make no minutes. */
-const ENOUGH_WORDS = 12;
+import { ENOUGH_WORDS, failedPieces } from "./unheard.ts";
 
 /** End was pressed; the last piece is still on its way. */
 export function stopping(store: Meetings): void {

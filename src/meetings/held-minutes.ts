@@ -1,7 +1,7 @@
 import { orgKey } from "../minutes/index.ts";
 import {
   type GateVerdict,
-  isAtWork,
+  isOpen,
   type MeetingListRow,
   type MeetingRecord,
   piecesOf,
@@ -77,9 +77,15 @@ function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): vo
 
 function queueMinutes(store: Meetings, meeting: MeetingRecord, options: { override: boolean }): void {
   delete meeting.pending;
-  // It may have been taken up again while it stood in the queue; its own end then writes the minutes.
-  queueEndWork(store, () => (isOpen(meeting) ? undefined : store.summarize(meeting, options)));
+  const queued = store.queuedMinutes.get(meeting);
+  store.queuedMinutes.set(meeting, { override: options.override || queued?.override === true });
+  // Pressed again, it would only hold up the other meetings.
+  if (queued) return;
+  queueEndWork(store, () => {
+    const wanted = store.queuedMinutes.get(meeting)!;
+    store.queuedMinutes.delete(meeting);
+    // It may have been taken up again while it stood in the queue: new minutes now would end a recording under its
+    // open microphone, or a meeting whose sound still waits. Its own end writes them.
+    return isOpen(meeting) ? undefined : store.summarize(meeting, wanted);
+  });
 }
-
-/** New minutes now would end a recording under its open microphone, or a meeting whose sound still waits. */
-const isOpen = ({ status }: MeetingRecord) => isAtWork(status) || status === "waiting";

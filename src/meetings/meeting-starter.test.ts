@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { test } from "node:test";
 import { seconds, settle } from "../base/testing/moved-clock.ts";
 import { unsortedContext } from "../record/index.ts";
@@ -108,6 +108,15 @@ test("capture that doesn't begin leaves nothing behind and is told once", async 
     assert.deepEqual(readdirSync(store.options.root), [], kind);
     assert.equal(store.cur, null);
   }
+});
+
+test("a meeting whose folder can't be made is told like any other failed start", async (t) => {
+  const { store, starter, events } = starterOver(t);
+  rmSync(store.options.root, { recursive: true });
+  writeFileSync(store.options.root, "");
+  assert.equal((await starter.start({ via: "tray" })).ok, false);
+  assert.deepEqual(events, ["requested tray", "told start_error -", "refused tray error"]);
+  assert.equal(store.cur, null);
 });
 
 test("a recorder page that loads too late never begins capture", async (t) => {

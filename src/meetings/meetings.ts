@@ -76,6 +76,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   readonly shortcuts = new Map<string, minutes.Shortcuts>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
+  /** The meetings whose minutes stand in that chain to be written anew. */
+  readonly queuedMinutes = new Map<MeetingRecord, { override: boolean }>();
   /** Meetings deleted in this run: work that still holds their record passes them by. */
   readonly removed = new WeakSet<MeetingRecord>();
 

@@ -7,7 +7,7 @@ import { band, LOW_FOR_RECORDING, MB } from "./free-space.ts";
 import type { Meetings } from "./meetings.ts";
 import { keepOwedPieces } from "./owed-pieces.ts";
 import { pieceFile } from "./piece-intake.ts";
-import { failedPieces, saidText, wordsOf } from "./unheard.ts";
+import { ENOUGH_WORDS, failedPieces, saidText, wordsOf } from "./unheard.ts";
 
 export type StorageGuardDeps = {
   freeBytes(folder: string): number | null;
@@ -17,7 +17,6 @@ export type StorageGuardDeps = {
 };
 
 const REPORT_EVERY_MS = 60_000;
-const ENOUGH_WORDS = 12;
 
 /**
  * Speech is never lost without a word: not to a full disk, not to pieces that no engine could read. A guard never

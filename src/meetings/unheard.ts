@@ -3,6 +3,12 @@ import { unreadText } from "../words/speech-engine.ts";
 
 const QUIET_SECONDS = 600;
 
+/**
+ * Fewer words make no minutes. The end of a meeting counts them as its record does, each line's time mark included;
+ * the server is asked to read failed pieces by the bare words, since a mark says nothing of how much was understood.
+ */
+export const ENOUGH_WORDS = 12;
+
 /** Pieces whose words nobody knows yet. */
 export function unheardPieces(meeting: MeetingRecord): number {
   return audioPieces(meeting).filter((piece) => piece.status !== "done").length;

@@ -1,4 +1,4 @@
-import { cutText } from "../base/cut-text.ts";
+import { oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
 import {
   blankCard,
@@ -45,7 +45,7 @@ export type EarlierMeeting = {
 export const count = (card: FollowupCard | null | undefined): number =>
   KINDS.reduce((sum, kind) => sum + (card?.[kind]?.length ?? 0), 0);
 
-const cut = (value: unknown, n: number) => cutText(textOf(value).replace(/\s+/g, " ").trim(), n);
+const cut = (value: unknown, n: number) => oneLine(textOf(value), n);
 
 /** Two wordings are the same when their letters and digits are. */
 const key = (text: string) =>

@@ -1,3 +1,4 @@
+import { oneLine } from "../base/cut-text.ts";
 import { oneOf } from "../base/one-of.ts";
 import { type Me, type MePatch, orgGate, thisSession } from "../client/index.ts";
 import {
@@ -134,9 +135,6 @@ function profileOf({
 /** Only what was answered: a skipped question takes away nothing that another device has saved. */
 const answered = (profile: object): object =>
   Object.fromEntries(Object.entries(profile).filter(([, value]) => value?.length > 0));
-
-const oneLine = (value: unknown, most: number): string =>
-  typeof value === "string" ? value.replace(/\s+/g, " ").trim().slice(0, most) : "";
 
 /** The known words of a list, each once, in its order. */
 function eachOf<Word extends string>(words: readonly Word[], list: unknown): Word[] {

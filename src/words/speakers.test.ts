@@ -41,5 +41,6 @@ test("keys, letters and typed names", () => {
     ["S007", "S00", "E"].map((key) => letter(key, "ar")),
     ["7", "S00", "هـ"],
   );
+  assert.equal(cleanName(`${"x".repeat(59)}🎉`), "x".repeat(59), "half a sign can be neither saved nor sent");
   assert.equal(cleanName(`\u202eNora\t\t${"x".repeat(70)}`), `Nora ${"x".repeat(55)}`);
 });

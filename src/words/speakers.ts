@@ -1,3 +1,4 @@
+import { oneLine } from "../base/cut-text.ts";
 import { fill, inLanguage, type Language } from "./language.ts";
 
 const COPY = {
@@ -69,11 +70,7 @@ export const saidBy = (name: string | null | undefined, lang?: Language): string
 /** A typed name as one short line, without the marks that could turn the text around it. */
 export function cleanName(value: unknown): string {
   if (typeof value !== "string") return "";
-  return value
-    .replace(/[\u0000-\u001f\u007f\u202a-\u202e\u2066-\u2069]/g, " ")
-    .replace(/\s+/g, " ")
-    .trim()
-    .slice(0, NAME_MAX);
+  return oneLine(value.replace(/[\u0000-\u001f\u007f\u202a-\u202e\u2066-\u2069]/g, " "), NAME_MAX);
 }
 
 /** The meeting's speakers in the order in which they first spoke. The list comes from the server: it may hold anything. */

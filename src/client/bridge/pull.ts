@@ -8,7 +8,7 @@ import type { LogEvent } from "../../base/log.ts";
 import { readJson } from "../../base/read-json.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import { deferIndexes } from "../../minutes/index.ts";
-import { isAtWork, type MeetingRecord } from "../../record/index.ts";
+import { isOpen, type MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError, codeOf } from "../api/api-error.ts";
@@ -190,6 +190,3 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
 }
 
 const noMatter = () => undefined;
-
-/** Its minutes are still to come from here. */
-const isOpen = ({ status }: MeetingRecord) => isAtWork(status) || status === "waiting";
