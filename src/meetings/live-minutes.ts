@@ -13,8 +13,10 @@ export function liveExport(store: Meetings, meeting: MeetingRecord): void {
     const base = store.exportRoot();
     if (!base) return;
     const folder = freeFolderFor(store, base, meeting);
-    mkdirSync(folder, { recursive: true });
     meeting.exportDir = meeting.liveDir = folder;
+    // First the record: a folder that none names would say "recording" for ever.
+    store.save(meeting, false);
+    mkdirSync(folder, { recursive: true });
     store.writeLive(meeting);
   } catch (error) {
     store.options.log({ ev: "live-export-failed", id: meeting.id, error: faultOf(error, 120) });

@@ -4,6 +4,7 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
+  readdirSync,
   renameSync,
   rmdirSync,
   rmSync,
@@ -58,6 +59,7 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   store.writeDoc(meeting);
   atomicWrite(join(target, "Transcript.md"), transcriptMd(meeting, transcriptLines(meeting)));
   const spare = placeAudio(meeting, target);
+  tidyUnfinished(target);
   syncVault(store, meeting);
   delete meeting.exportDue;
   delete meeting.liveDir;
@@ -66,6 +68,14 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   if (store.save(meeting, false) && spare && isInside(store.dir(meeting.id), spare))
     rmSync(spare, { force: true });
   store.reindex([rootOf(target), ourRootOf(store, old)]);
+}
+
+/** What a run that ended while it wrote one of these files has left beside them. */
+const UNFINISHED = /^(?:Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting)\.\d+\.tmp$/;
+
+function tidyUnfinished(folder: string): void {
+  for (const name of readdirSync(folder))
+    if (UNFINISHED.test(name)) rmSync(join(folder, name), { force: true });
 }
 
 /** Where somebody opened a document, the surroundings are the person's: only our own bases are indexed and tidied. */
