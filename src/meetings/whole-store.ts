@@ -7,6 +7,7 @@ import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 import { takeUpSound } from "./sound-on-disk.ts";
+import { writeCopies } from "./write-minutes.ts";
 
 type Row = Readonly<MeetingListRow>;
 
@@ -54,8 +55,8 @@ export async function ensureDocs(store: Meetings): Promise<void> {
   const isDue = (row: Row) => isAtRest(row) && row.exportDue;
   await inTurn(store.list().filter(isDue), ({ id }) => {
     const meeting = store.load(id);
-    // Somebody may have asked for its minutes meanwhile.
-    if (isDue(meeting)) store.persist(meeting);
+    // Somebody may have asked for its minutes meanwhile. Nobody is told of minutes that may be old.
+    if (isDue(meeting)) writeCopies(store, meeting);
   });
   if (isMoving) await moveAll(store, ({ exportDir }) => !isInside(base, exportDir!));
   await inTurn(store.list(), ({ id, status, exportDir }) => {
