@@ -25,3 +25,15 @@ test("a burst is answered at once, and once more when it is over", async () => {
   await settle();
   assert.deepEqual(runs, ["0 a", "500 b", "1800 c"]);
 });
+
+test("a clock that is set back holds nothing up", async () => {
+  const clock = movedClock(0);
+  let setBackMs = 0;
+  let runs = 0;
+  const read = coalesced({ ...clock, now: () => clock.now() - setBackMs }, 500, async () => void runs++);
+  await read();
+  setBackMs = 3_600_000;
+  void read();
+  await clock.advance(500);
+  assert.equal(runs, 2);
+});

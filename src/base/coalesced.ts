@@ -15,7 +15,8 @@ export function coalesced<Args extends unknown[]>(
   let running: Promise<void> | undefined;
   let next: Promise<void> | undefined;
 
-  const left = () => startedAt + gapMs - clock.now();
+  /** Never longer than the gap: a computer's clock is sometimes set back by years. */
+  const left = () => Math.min(gapMs, startedAt + gapMs - clock.now());
 
   function begin(): Promise<void> {
     startedAt = clock.now();

@@ -1,16 +1,17 @@
 import type { Client } from "../client/index.ts";
-import { createAppWindow, createWindowLife, type WindowDeps } from "../window/index.ts";
+import { createAppWindow, createWindowLife } from "../window/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
-import { windowDeps } from "./window-deps.ts";
+import { type Neighbours, windowDeps } from "./window-deps.ts";
 
 /** The maker's server joins in, where the application runs with an account, and with it the app window. */
-export function addAccount(run: Run, parts: Parts, restart: WindowDeps["restart"]) {
+export function addAccount(run: Run, parts: Parts, neighbours: Neighbours) {
   const { account, desktop, platform, brand, lang, words, say } = run;
   const { store, recovery, recording, speech, pill, pages } = parts;
-  const makeWindow = (client: Client) =>
-    createWindowLife({
-      ...windowDeps(run, parts, restart),
+  const makeWindow = (client: Client) => {
+    neighbours.reminders.attach(client.ontime);
+    return createWindowLife({
+      ...windowDeps(run, parts, neighbours),
       client,
       app: desktop.app,
       makeWindow: () =>
@@ -26,6 +27,7 @@ export function addAccount(run: Run, parts: Parts, restart: WindowDeps["restart"
       // The tray offers what the window doesn't show.
       onSight: () => run.rebuildTray(),
     });
+  };
   const needs = {
     store,
     recovery,

@@ -9,6 +9,7 @@ import type { TrayWords } from "../words/tray.ts";
 import { addAccount } from "./account.ts";
 import { addCalls } from "./calls.ts";
 import type { Recording } from "./recording.ts";
+import { addReminders } from "./reminders.ts";
 import type { Run } from "./run.ts";
 import { addScreenRestart } from "./screen-restart.ts";
 import type { Speech } from "./speech.ts";
@@ -45,10 +46,13 @@ export type Parts = {
 /** Each under the name that its start is reported by, in the order in which they start. */
 function capabilitiesOf(run: Run, parts: Parts) {
   const screen = addScreenRestart(run, parts);
+  const reminders = addReminders(run, parts);
   return {
+    // Before anybody's tasks arrive: what was planned last is read first.
+    reminders,
     calldetect: addCalls(run, parts),
     engine: addSpeechPackage(run, parts),
-    window: addAccount(run, parts, screen.restart),
+    window: addAccount(run, parts, { restart: screen.restart, reminders }),
     screen,
   };
 }

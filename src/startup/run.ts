@@ -61,6 +61,8 @@ export type Run = {
   permissions: Permissions;
   firstRun: ReturnType<typeof createFirstRun>;
   notes: NotesStore;
+  /** A file of the application's data folder; undefined where there is none. */
+  inDataDir(name: string): string | undefined;
   /** The folder of all meetings. */
   meetingsRoot: string;
   guard: CompanionGuard;
@@ -171,6 +173,7 @@ export function openRun({
     permissions,
     firstRun: createFirstRun({ store: firstRunFlags(cfg, saveCfg), emit: diag.emit }),
     notes,
+    inDataDir,
     meetingsRoot,
     guard,
     marker,

@@ -5,12 +5,16 @@ import { isMailDraft, LINKS } from "../client/index.ts";
 import { END_UNDO_MS } from "../recorder/index.ts";
 import { createExporter, type WindowDeps } from "../window/index.ts";
 import type { Parts } from "./capabilities.ts";
+import type { RemindersPart } from "./reminders.ts";
 import type { Run } from "./run.ts";
 
 type Asked = Omit<WindowDeps, "client" | "send" | "isShown">;
 
+/** The capabilities that the window leads to. */
+export type Neighbours = { restart: WindowDeps["restart"]; reminders: RemindersPart };
+
 /** What the app window asks of the rest of the application. */
-export function windowDeps(run: Run, parts: Parts, restart: WindowDeps["restart"]): Asked {
+export function windowDeps(run: Run, parts: Parts, { restart, reminders }: Neighbours): Asked {
   const { desktop, platform, clock, cfg, saveCfg, log, diag, account } = run;
   const { store, recovery, engine, pill, notifications, pages } = parts;
   const { files, clipboard, app } = desktop;
@@ -38,6 +42,7 @@ export function windowDeps(run: Run, parts: Parts, restart: WindowDeps["restart"
     recovery,
     permissions: run.permissions,
     restart,
+    reminders,
     engine,
     language: {
       view: () => language.view(app, cfg),

@@ -86,7 +86,8 @@ function nextWorkday(now: number, { workDays }: RemindersConfig): number {
   return startOfDay(now, 1);
 }
 
-function clockTimeOn(ms: number, daysLater: number, minute: number): number {
+/** A minute of a day, counted from the day of a moment. */
+export function clockTimeOn(ms: number, daysLater: number, minute: number): number {
   const day = new Date(ms);
   return new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysLater, 0, minute).getTime();
 }

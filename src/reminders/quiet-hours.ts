@@ -1,0 +1,27 @@
+import { clockTimeOn, hhmm, type RemindersConfig } from "../client/index.ts";
+
+type QuietHours = Pick<RemindersConfig, "quietStart" | "quietEnd">;
+
+const START = 22 * 60;
+const END = 7 * 60;
+
+/** The hours in which only what has an exact time reminds; none when both ends are the same. */
+export function inQuiet(ms: number, { quietStart, quietEnd }: QuietHours): boolean {
+  const minute = minuteOf(ms);
+  const [start, end] = [hhmm(quietStart, START), hhmm(quietEnd, END)];
+  if (start <= end) return minute >= start && minute < end;
+  return minute >= start || minute < end;
+}
+
+/** When the quiet hours of a moment are over. */
+export function quietEndAfter(ms: number, { quietEnd }: Pick<QuietHours, "quietEnd">): number {
+  const end = hhmm(quietEnd, END);
+  const today = clockTimeOn(ms, 0, end);
+  return today > ms ? today : clockTimeOn(ms, 1, end);
+}
+
+/** The minute of the local day. */
+export function minuteOf(ms: number): number {
+  const date = new Date(ms);
+  return date.getHours() * 60 + date.getMinutes();
+}

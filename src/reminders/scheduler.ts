@@ -1,0 +1,278 @@
+import { attempt } from "../base/attempt.ts";
+import type { Timer } from "../base/clock.ts";
+import { coalesced } from "../base/coalesced.ts";
+import { faultOf } from "../base/error-message.ts";
+import { localDay } from "../base/local-time.ts";
+import { type Device, type OnTime, shortCode } from "../client/index.ts";
+import { digestCount, dueItems, isHandled, turnOf, verdictOn } from "./due.ts";
+import { createNotes, type NotesDeps } from "./notes.ts";
+import { createPhones } from "./phones.ts";
+import { planTable, settle } from "./plan.ts";
+import { inQuiet, quietEndAfter } from "./quiet-hours.ts";
+import { contentOf, emptyTable, type ReminderItem, readTable, writeTable } from "./table.ts";
+
+type RemindersDeps = NotesDeps & {
+  /** Where the plan outlives a run; without it, it doesn't. */
+  file?: string | undefined;
+  isRecording(): boolean;
+  /** The account's devices. */
+  devices(): Promise<Pick<Device, "platform">[]>;
+};
+
+type Tasks = Pick<
+  OnTime,
+  "list" | "effective" | "refresh" | "onChange" | "idMoves" | "act" | "fired" | "account"
+>;
+
+export type Reminders = ReturnType<typeof createReminders>;
+
+/** A change of the clock or of the time zone is noticed within this time. */
+const MAX_SLEEP_MS = 60_000;
+const MIN_SLEEP_MS = 250;
+const HOLD_MS = 5 * 60_000;
+/** What was added here for so soon is wanted here. */
+const NEAR_MS = 60 * 60_000;
+
+/**
+ * Reminds the person of the account's tasks at their times. The plan lies on this computer: reminders come without a
+ * connection, without a window, and before anybody knows who is signed in.
+ */
+export function createReminders(deps: RemindersDeps) {
+  const { file, clock, log, report } = deps;
+  let table = emptyTable();
+  let written = "";
+  let store: Tasks | undefined;
+  let letGo = () => {};
+  let timer: Timer | undefined;
+  let isStarted = false;
+  let isStopped = false;
+  /** The plan was lost, and nobody has made it anew. */
+  let isLost = false;
+  let wasRecording = false;
+
+  const notes = createNotes(deps, () => store);
+  const phones = createPhones({
+    clock,
+    devices: deps.devices,
+    last: () => table.hasPhone,
+    learned(hasPhone) {
+      table.hasPhone = hasPhone;
+      save();
+    },
+  });
+  const isRecording = () => attempt(deps.isRecording) === true;
+
+  function save(): void {
+    const content = contentOf(table);
+    if (!file || content === written) return;
+    try {
+      writeTable(file, content);
+      written = content;
+    } catch (error) {
+      log("reminders-save-failed", { code: shortCode(error) });
+    }
+  }
+
+  function arm(): void {
+    clock.clearTimeout(timer);
+    if (isStopped || !isStarted) return;
+    const now = clock.now();
+    const turns = [...table.items.values()]
+      .filter((item) => !isHandled(table, item))
+      .map((item) => turnOf(table, item));
+    const next = turns.reduce((first, turn) => Math.min(first, turn), now + MAX_SLEEP_MS);
+    timer = clock.setTimeout(() => void check(), Math.max(MIN_SLEEP_MS, next - now));
+  }
+
+  function plan(reason: "sync" | "rebuild"): void {
+    if (!store) return;
+    const now = clock.now();
+    const { cfg: before, singlesOn: wasOn, items } = table;
+    const hadItems = items.size > 0;
+    const cfg = store.effective();
+    const { passedOver, cancelled } = planTable(table, {
+      list: store.list(),
+      cfg,
+      idMoves: store.idMoves,
+      now,
+    });
+    save();
+    arm();
+    const coming = [...table.items.values()].filter((item) => !isHandled(table, item));
+    const planned = { platform: deps.platformId, pending: coming.length };
+    if (!cfg.enabled) {
+      if (hadItems) report("reminder.planned", { ...planned, capped: false, reason: "disabled" });
+      return;
+    }
+    const { singles, digest } = cfg;
+    const settings = ["singles", "digest", "quietStart", "quietEnd"] as const;
+    if (settings.some((name) => cfg[name] !== before[name]))
+      report("reminder.settings_applied", { enabled: singles, digest, cancelled, planned: coming.length });
+    if (passedOver > 0)
+      log("reminders-past-skipped", { count: passedOver, why: wasOn ? "unmuted" : "switched_on" });
+    const next = Math.min(...coming.map(({ at }) => at));
+    report("reminder.planned", {
+      ...planned,
+      capped: table.count >= cfg.maxPerDay,
+      nextInS: coming.length > 0 ? Math.max(0, Math.round((next - now) / 1000)) : -1,
+      reason,
+    });
+  }
+
+  function storeChanged(): void {
+    // Planned now, the marks of the last run would be lost.
+    if (!isStarted) return;
+    try {
+      if (store?.account() === undefined) {
+        phones.forget();
+        table.hasPhone = null;
+      }
+      plan("sync");
+    } catch (error) {
+      log("reminders-plan-failed", { code: shortCode(error) });
+    }
+    void check();
+  }
+
+  /** What is held of the tasks counts at once; the server's list follows as a change. */
+  function rebuild(): void {
+    if (!store || !isLost) return;
+    isLost = false;
+    attempt(() => plan("rebuild"));
+    store.refresh().catch((error: unknown) => {
+      isLost = true;
+      log("reminders-rebuild-failed", { code: shortCode(error) });
+    });
+  }
+
+  const check = coalesced(clock, 0, async () => {
+    if (!isStarted) return;
+    try {
+      await remind();
+    } catch (error) {
+      log("reminders-check-failed", { code: shortCode(error), msg: faultOf(error, 80) });
+    }
+    arm();
+  });
+
+  async function remind(): Promise<void> {
+    const isOff = () => isStopped || !table.cfg.enabled;
+    if (isOff()) return;
+    const [soon, today] = [clock.now(), localDay(clock.now())];
+    const willTell = dueItems(table, soon).length > 0 || (digestCount(table, soon, today) ?? 0) > 0;
+    // Nothing waits after this: what the person does meanwhile counts.
+    const hasPhone = willTell ? await phones.known() : table.hasPhone;
+    if (!isOff()) tellDue(hasPhone);
+  }
+
+  function tellDue(hasPhone: boolean | null): void {
+    const now = clock.now();
+    const today = localDay(now);
+    if (table.day !== today) Object.assign(table, { day: today, count: 0, overflow: new Set() });
+    const missed = dueItems(table, now)
+      .map((item) => deal(item, now, hasPhone))
+      .filter((verdict) => verdict === "missed");
+    if (!isRecording()) {
+      const isSounding = hasPhone !== true;
+      if (missed.length > 0 && table.missedShown !== today) {
+        table.missedShown = today;
+        notes.summary("missed", missed.length, isSounding);
+      }
+      if (table.overflow.size > 0 && table.overflowShown !== today && !inQuiet(now, table.cfg)) {
+        table.overflowShown = today;
+        notes.summary("overflow", table.overflow.size, isSounding);
+      }
+      const count = digestCount(table, now, today);
+      if (count !== undefined) table.digestDay = today;
+      if (count) notes.summary("digest", count, isSounding);
+    }
+    save();
+  }
+
+  /** Deals with one reminder whose turn has come; answers how. */
+  function deal(item: ReminderItem, now: number, hasPhone: boolean | null) {
+    const { id, at, windowType } = item;
+    const verdict = verdictOn(table, item, { now, isRecording: isRecording() });
+    const tell = (event: string, fields: object, level?: "warn") =>
+      report(event, { commitmentId: id, ...fields }, level);
+    switch (verdict) {
+      case "missed":
+        settle(table, item);
+        tell(
+          "reminder.missed",
+          { reason: "device_off", lateS: Math.round((now - at) / 1000), windowType },
+          "warn",
+        );
+        break;
+      case "held":
+        if (!table.held.has(id)) tell("reminder.deferred", { reason: "in_meeting" });
+        table.held.add(id);
+        table.deferred.set(id, now + HOLD_MS);
+        break;
+      case "quiet": {
+        const until = quietEndAfter(now, table.cfg);
+        table.deferred.set(id, until);
+        tell("reminder.deferred", { reason: "quiet_hours", afterS: Math.round((until - now) / 1000) });
+        break;
+      }
+      case "capped":
+        settle(table, item);
+        table.overflow.add(id);
+        tell("reminder.missed", { reason: "cap" });
+        break;
+      case "shown": {
+        settle(table, item);
+        table.count++;
+        const isNear = at - (table.created.get(id) ?? Number.NEGATIVE_INFINITY) <= NEAR_MS;
+        notes.show(item, { isSounding: hasPhone !== true || isNear });
+      }
+    }
+    return verdict;
+  }
+
+  return {
+    /** Once, when notifications can be shown. */
+    start(): void {
+      if (isStarted || isStopped) return;
+      isStarted = true;
+      const left = file ? readTable(file, clock.now()) : undefined;
+      if (left) table = left.table;
+      if (left?.isBroken) {
+        isLost = true;
+        report("reminder.table_rebuilt", { reason: "unreadable" }, "warn");
+        rebuild();
+      }
+      arm();
+      void check();
+    },
+    stop(): void {
+      isStopped = true;
+      clock.clearTimeout(timer);
+      letGo();
+    },
+    /** The tasks of whoever is signed in. What is planned stays until they change. */
+    attach(tasks: Tasks): void {
+      letGo();
+      store = tasks;
+      letGo = tasks.onChange(storeChanged);
+      rebuild();
+    },
+    /** The computer may have slept through a reminder. */
+    wake: (): void => void check(),
+    /** Called after any change of a meeting: what a recording held up comes at its end. */
+    recordingChanged(): void {
+      const isOn = isRecording();
+      if (!isOn && isStarted && (wasRecording || table.held.size > 0)) {
+        for (const id of table.held) table.deferred.set(id, 0);
+        table.held.clear();
+        void check();
+      }
+      wasRecording = isOn;
+    },
+    /** The person added a task with a time on this computer. */
+    createdHere(id: string): void {
+      table.created.set(id, clock.now());
+      save();
+    },
+  };
+}

@@ -1,0 +1,132 @@
+import { readFileSync, renameSync } from "node:fs";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { isRecord } from "../base/is-record.ts";
+import { type Commitment, configOf, type RemindersConfig } from "../client/index.ts";
+
+/** One planned reminder. Times are in milliseconds. */
+export type ReminderItem = {
+  id: string;
+  at: number;
+  kind: Commitment["kind"];
+  text: string;
+  /** Nobody may read it on a locked screen. */
+  hide: boolean;
+  meetingStartedAt: string | null;
+  windowType: Commitment["window"]["type"];
+  windowEnd: number | null;
+};
+
+/** All that the reminders of this computer know. */
+export type ReminderTable = {
+  items: Map<string, ReminderItem>;
+  /** The person's own open tasks, whether or not they remind. */
+  open: { id: string; due: number | null }[];
+  /** The reminder time that an item has been dealt with for: shown, or passed over. */
+  fired: Map<string, number>;
+  /** Not before this moment; 0 for what a recording held up until it ended. */
+  deferred: Map<string, number>;
+  /** Waiting for the end of a recording. */
+  held: Set<string>;
+  /** When an item was added on this computer. */
+  created: Map<string, number>;
+  /** The person stopped their reminders. */
+  muted: Set<string>;
+  /** Whether single tasks reminded at the last plan. */
+  singlesOn: boolean;
+  /** The day that `count` and `overflow` belong to. */
+  day: string;
+  count: number;
+  /** What fell due after the day had its full number. */
+  overflow: Set<string>;
+  /** The last day with each summary. */
+  overflowShown: string;
+  missedShown: string;
+  digestDay: string;
+  /** Null: not known. */
+  hasPhone: boolean | null;
+  cfg: RemindersConfig;
+};
+
+export const emptyTable = (): ReminderTable => ({
+  items: new Map(),
+  open: [],
+  fired: new Map(),
+  deferred: new Map(),
+  held: new Set(),
+  created: new Map(),
+  muted: new Set(),
+  singlesOn: true,
+  day: "",
+  count: 0,
+  overflow: new Set(),
+  overflowShown: "",
+  missedShown: "",
+  digestDay: "",
+  hasPhone: null,
+  cfg: configOf(undefined),
+});
+
+/** What the last run left. One that can't be read is set aside, and `isBroken` says so. */
+export function readTable(file: string, now: number): { table: ReminderTable; isBroken: boolean } {
+  try {
+    const saved: unknown = JSON.parse(readFileSync(file, "utf8"));
+    if (isRecord(saved) && saved.v === 1 && isRecord(saved.items))
+      return { table: tableOf(saved), isBroken: false };
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return { table: emptyTable(), isBroken: false };
+  }
+  attempt(() => renameSync(file, `${file}.corrupt-${now}`));
+  return { table: emptyTable(), isBroken: true };
+}
+
+export function writeTable(file: string, content: string): void {
+  atomicWrite(file, content, { mode: 0o600 });
+}
+
+export function contentOf({ items, open, overflow, held, muted, ...table }: ReminderTable): string {
+  const names = (set: Set<string>) => Object.fromEntries([...set].map((id) => [id, true]));
+  return JSON.stringify({
+    v: 1,
+    ...table,
+    items: Object.fromEntries(items),
+    open,
+    fired: Object.fromEntries(table.fired),
+    deferred: Object.fromEntries(table.deferred),
+    created: Object.fromEntries(table.created),
+    held: names(held),
+    muted: names(muted),
+    overflow: [...overflow],
+  });
+}
+
+function tableOf(saved: Record<string, unknown>): ReminderTable {
+  const fresh = emptyTable();
+  const entries = (value: unknown) => Object.entries(isRecord(value) ? value : {});
+  const times = (value: unknown) =>
+    new Map(entries(value).filter((entry): entry is [string, number] => Number.isFinite(entry[1])));
+  const names = (value: unknown) => new Set(entries(value).map(([id]) => id));
+  const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+  const day = (value: unknown) => (typeof value === "string" ? value : "");
+  return {
+    items: new Map(entries(saved.items).flatMap(([id, item]) => (isItem(item) ? [[id, item]] : []))),
+    open: list(saved.open).filter((task) => isRecord(task)) as ReminderTable["open"],
+    fired: times(saved.fired),
+    deferred: times(saved.deferred),
+    held: names(saved.held),
+    created: times(saved.created),
+    muted: names(saved.muted),
+    singlesOn: saved.singlesOn !== false,
+    day: day(saved.day),
+    count: Number.isFinite(saved.count) ? (saved.count as number) : fresh.count,
+    overflow: new Set(list(saved.overflow).filter((id) => typeof id === "string")),
+    overflowShown: day(saved.overflowShown),
+    missedShown: day(saved.missedShown),
+    digestDay: day(saved.digestDay),
+    hasPhone: typeof saved.hasPhone === "boolean" ? saved.hasPhone : null,
+    cfg: configOf({ reminders: saved.cfg }),
+  };
+}
+
+const isItem = (value: unknown): value is ReminderItem =>
+  isRecord(value) && Number.isFinite(value.at) && typeof value.text === "string";
