@@ -91,7 +91,11 @@ test("cards of every kind are drawn, rated, put off and linked to earlier meetin
     decisionHistory!.map(({ status }) => status),
     ["changed", "reversed"],
   );
-  assert.equal(cards?.length, 4, "the minutes have them, too");
+  assert.deepEqual(
+    parseCards(cards).cards.map(({ type }) => type),
+    ["check", "earlier"],
+    "decisions stand in the minutes themselves",
+  );
 });
 
 test("a decision remembers the earlier one until it is told otherwise", async (t) => {

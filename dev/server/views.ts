@@ -21,7 +21,10 @@ export function createViews({ memory, people, now }: { memory: Memory; people: P
     const linkAsks = items.flatMap(({ kind, earlier }) =>
       kind === "link_question" && earlier ? [{ choices: earlier }] : [],
     );
-    const isShown = ({ tap }: Item) => !tap.gone && !tap.decision && !(tap.until && tap.until > now());
+    // What the minutes hold needs no word any more.
+    const isShown = ({ kind, tap }: Item) =>
+      !(meeting.summary && (kind === "decision" || kind === "task")) &&
+      !(tap.gone || tap.decision || (tap.until && tap.until > now()));
     // Without them the client draws the lists below.
     const cards = capsOf(headers).includes("cards1") && {
       cardsV: 1,

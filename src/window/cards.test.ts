@@ -88,9 +88,9 @@ test("a refused change to a task brings its card back", async (t) => {
 test("an answer outlives a quit: its card stays away, and it goes once the window has shown itself", async (t) => {
   const { act, shows, cards, server, store, home, account } = await recording(t);
   const offline = server.control.trouble(ROUTE, { cut: "before" });
-  const { id: cardId } = cards().get("decision")!;
+  const { id: cardId } = cards().get("question")!;
   const meetingId = store.cur!.server!.id!;
-  await act("card:answer", { cardId, action: "reject", now: true });
+  await act("card:answer", { cardId, action: "not_useful", now: true });
   store.segment(4, null, 12, true, 12);
   await shows("the minutes", ({ meeting }) => (meeting?.decisions.length ?? 0) > 0);
   const owed = createOutboxStore(join(home, "server-card-outbox.json"));

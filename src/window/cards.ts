@@ -135,7 +135,12 @@ export function createCards(context: WindowContext): Cards {
     const side = isFold ? null : leaveSide(card, action, undo);
     const isEdited = card.type === "task" && action === "confirm" && !undo && !slices.follow.isFollow(id);
     const { entry, duplicate } = outbox.commit({
-      ...{ serverMeetingId: sid, cardId, type: card.type, action, undo, leaves: side !== null },
+      serverMeetingId: sid,
+      cardId,
+      type: card.type,
+      action,
+      undo,
+      leaves: side !== null,
       option: typeof payload.option === "string" ? payload.option : undefined,
       seconds: button?.do === "snooze" ? button.seconds : undefined,
       key: typeof payload.key === "string" ? payload.key : undefined,

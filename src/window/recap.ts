@@ -77,8 +77,14 @@ export function createRecap(context: WindowContext): Recap {
     if (!minutes?.canRecap) return undefined;
     if (sheet?.meetingId !== minutes.id)
       sheet = {
-        ...{ meetingId: minutes.id, lang: recapGuess(minutes, context.lang()), phase: "failed", drafts: {} },
-        ...{ isChosen: false, standard: null, copied: false, wanted: null },
+        meetingId: minutes.id,
+        lang: recapGuess(minutes, context.lang()),
+        phase: "failed",
+        drafts: {},
+        isChosen: false,
+        standard: null,
+        copied: false,
+        wanted: null,
       };
     screen.notice = null;
     if (sheet.phase === "drafting") return undefined;
@@ -113,7 +119,10 @@ export function createRecap(context: WindowContext): Recap {
     const title = minutes.title.trim();
     const standard = title && SUBJECT[lang] + title;
     return {
-      ...{ meetingId, lang, phase, copied },
+      meetingId,
+      lang,
+      phase,
+      copied,
       text: shown?.text ?? "",
       subject: shown ? (shown.subject ?? standard) : "",
     };
