@@ -43,6 +43,7 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
       say(`${clock(notice.at)}    “${notice.title}” ${notice.body}`);
     });
   writeFileSync(join(home, "silence.wav"), wavOf(new Uint8Array(32_000)));
+  happens("start", "the application starts");
   let application = await start();
   let lastNumber = 0;
 

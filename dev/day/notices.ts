@@ -3,6 +3,7 @@ import type { Notice } from "./application.ts";
 export type Moment = {
   at: number;
   what:
+    | "start"
     | "record"
     | "stop"
     | "pause"
@@ -22,8 +23,10 @@ const SOON_MS = 20_000;
 
 /** What makes each notice true: one of these moments shortly before it, or at any time before it. */
 const TRUE_AFTER: [RegExp, { soon?: Moment["what"][]; ever?: Moment["what"][] }][] = [
+  [/^Kavo notifications/, { soon: ["start"] }],
+  [/^Meeting saved\b(?!: (short|no speech))/, { soon: ["stop"] }],
   [/^Meeting ended/, { soon: ["stop"] }],
-  [/^Minutes ready|minutes are ready/i, { ever: ["stop"] }],
+  [/minutes are ready/i, { ever: ["stop"] }],
   [/^Paused|meeting is paused/i, { soon: ["pause"] }],
   [/^Recording resumed/, { soon: ["resume", "wake", "continue"] }],
   [/out of storage|could not be saved/, { soon: ["full"] }],
@@ -32,7 +35,7 @@ const TRUE_AFTER: [RegExp, { soon?: Moment["what"][]; ever?: Moment["what"][] }]
 /** The notices of which nothing that happened makes a truth. */
 export function checkNotices(notices: Notice[], moments: Moment[]): { at: number; why: string }[] {
   return notices.flatMap(({ at, title, body }) => {
-    const rule = TRUE_AFTER.find(([pattern]) => pattern.test(title));
+    const rule = TRUE_AFTER.find(([pattern]) => pattern.test(`${title} ${body}`));
     const isAfter = (what: Moment["what"], ms: number) =>
       moments.some((moment) => moment.what === what && moment.at <= at + 1000 && at - moment.at < ms);
     const { soon = [], ever = [] } = rule?.[1] ?? {};

@@ -10,4 +10,4 @@ export { createRecovery, type Recovery } from "./recovery.ts";
 export type { Remote } from "./remote.ts";
 export { storageGuards } from "./storage-guards.ts";
 export { canFinish, finishAll } from "./unfinished.ts";
-export { silentStopDue, unheardPieces, unreadNote } from "./unheard.ts";
+export { ENOUGH_WORDS, silentStopDue, unheardPieces, unreadNote } from "./unheard.ts";

@@ -1,4 +1,4 @@
-import { unreadNote } from "../meetings/index.ts";
+import { ENOUGH_WORDS, unreadNote } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
@@ -29,7 +29,11 @@ export function createFinishedNotice({ words, lang, say, meetingNote }: Finished
     const said = words();
     if (pending === "local") note(said.holdTitle, said.holdBody(title, minutes));
     else if (pending) note(said.decideTitle, said.decideBody(title, minutes));
-    else if (error) note(said.shortTitle(meeting.words), said.shortBody(title, minutes, say(error)));
-    else note(said.savedTitle, said.savedBody(title, minutes));
+    else if (error) {
+      // Minutes that could not be written are no sign of a short meeting.
+      const isShort = meeting.words < ENOUGH_WORDS;
+      const body = said.shortBody(title, minutes, say(error));
+      note(isShort ? said.shortTitle(meeting.words) : said.savedTitle, body);
+    } else note(said.savedTitle, said.savedBody(title, minutes));
   };
 }
