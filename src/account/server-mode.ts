@@ -2,6 +2,7 @@ import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import { coalesced } from "../base/coalesced.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
+import { soon } from "../base/soon.ts";
 import { within } from "../base/within.ts";
 import { type Client, codeOf, guestLeft, isGuest, type Me } from "../client/index.ts";
 import type { NotesStore } from "../context/index.ts";
@@ -19,7 +20,6 @@ import { serverRecord } from "./server-settings.ts";
 import { isServerOn } from "./server-target.ts";
 import type { Provider } from "./sign-in.ts";
 import { signInFailure } from "./sign-in-failures.ts";
-import { soon } from "./soon.ts";
 import { accountLines, type TrayLines, topLines } from "./tray-lines.ts";
 import { organisationsOf, writeContexts } from "./work-contexts.ts";
 

@@ -15,7 +15,7 @@ export { guestLeft, isGuest } from "./mapping/guest-quota.ts";
 export { applyLive } from "./mapping/live-state.ts";
 export type { MinutesMapping } from "./mapping/minutes.ts";
 export { filing } from "./mapping/to-server.ts";
-export { clean, DRAFT_KINDS, OPEN } from "./ontime/commitment.ts";
+export { clean, DISMISS_REASONS, DRAFT_KINDS, OPEN } from "./ontime/commitment.ts";
 export { shortCode } from "./ontime/failure-code.ts";
 export { groupUpcoming } from "./ontime/groups.ts";
 export { createOnTime, type OnTime } from "./ontime/ontime.ts";

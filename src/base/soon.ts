@@ -1,4 +1,4 @@
-import type { Clock, Timer } from "../base/clock.ts";
+import type { Clock, Timer } from "./clock.ts";
 
 /** One run for a burst of calls, so long after the first of them. */
 export function soon(clock: Clock, ms: number, run: () => void) {

@@ -1,0 +1,215 @@
+import assert from "node:assert/strict";
+import { join } from "node:path";
+import { test } from "node:test";
+import { startServer } from "../../dev/server/start-server.ts";
+import { movedClock } from "../base/testing/moved-clock.ts";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
+import { createReminders, type ReminderNote } from "../reminders/index.ts";
+import { meeting } from "./testing/a-meeting.ts";
+import { aWindow } from "./testing/a-window.ts";
+
+const HOUR = 3_600_000;
+/** The last one is no task of Sarah's. */
+const PROMISES = [
+  "Sarah will write the press release by Friday.",
+  "Sarah will call the bank by Monday.",
+  "Omar will call the printer by Friday.",
+];
+const hear = (piece: number) => PROMISES[piece - 1] ?? `Point ${piece} is the budget for the coming year.`;
+
+/** The window of somebody who has just promised two things in a meeting. */
+async function afterMeeting(t: Parameters<typeof aWindow>[0], given: Parameters<typeof aWindow>[1] = {}) {
+  const window = await aWindow(t, { hear, ...given });
+  await window.signIn();
+  await window.act("onboarding:finish", {});
+  const { id } = await meeting(window.store);
+  await window.client.ontime.refresh();
+  await window.act("nav", { view: "meeting", id });
+  await window.shows("the suggested reminders", (state) => state.meeting?.reminders?.items.length === 2);
+  return { ...window, items: () => window.state().meeting?.reminders?.items ?? [] };
+}
+
+test("a confirmed reminder comes without the server, and its Done gets there later, once", async (t) => {
+  const home = tempFolder(t);
+  const asked: string[] = [];
+  const server = await startServer({
+    folder: tempFolder(t),
+    log({ method, path, status, body }) {
+      const done = method === "PATCH" && path.includes("/commitments/") && /"op":"done"/.test(String(body));
+      if (done) asked.push(`done ${status}`);
+    },
+  });
+  t.after(server.stop);
+
+  function remind({ client }: { client: Awaited<ReturnType<typeof aWindow>>["client"] }, now: number) {
+    const clock = movedClock(now);
+    const notes: ReminderNote[] = [];
+    const reminders = createReminders({
+      ...{ clock, file: join(home, "reminders.json"), platformId: "darwin", lang: () => "ar" as const },
+      notify(note) {
+        notes.push(note);
+        return { close() {} };
+      },
+      open() {},
+      isRecording: () => false,
+      devices: () => client.api.listDevices(),
+      deviceId: () => "",
+      log() {},
+      report() {},
+    });
+    t.after(reminders.stop);
+    reminders.start();
+    reminders.attach(client.ontime);
+    return {
+      clock,
+      stop: reminders.stop,
+      async told(text: string): Promise<ReminderNote> {
+        await until(() => notes.some(({ title }) => title === text), text);
+        return notes.find(({ title }) => title === text)!;
+      },
+    };
+  }
+
+  const first = await afterMeeting(t, { home, server, lang: "ar" });
+  const morning = remind(first, Date.now());
+  const [report, bank] = first.items();
+  const nine = Date.parse(first.state().meeting!.reminders!.quick!.tomorrowMorning);
+  await first.act("commit:time", { id: report!.id, remindAt: new Date(nine).toISOString() });
+  await first.act("commit:time", { id: bank!.id, remindAt: new Date(nine + HOUR).toISOString() });
+  assert.deepEqual(await first.act("commit:confirm"), { ok: true, result: { confirmed: 2 } });
+  assert.deepEqual(first.items(), []);
+  assert.equal(await first.client.ontime.flush(), true);
+
+  let backOnline = server.control.trouble("*", { cut: "before" });
+  await morning.clock.advance(nine - morning.clock.now());
+  const note = await morning.told(report!.text);
+  assert.match(note.body, /^مستحق الآن · من اجتماع /);
+  assert.deepEqual(
+    note.buttons.map(({ text }) => text),
+    ["تم", "تأجيل", "إيقاف التذكير"],
+  );
+  note.buttons[0]!.press();
+  assert.equal(first.client.ontime.get(report!.id)?.status, "done");
+  assert.equal(await first.client.ontime.flush(), false);
+  assert.deepEqual(asked, []);
+  backOnline();
+  await until(() => asked.length > 0, "the task that was done");
+  morning.stop();
+  first.account.stop();
+
+  // The next start finds no connection, and nobody has read the account.
+  backOnline = server.control.trouble("*", { cut: "before" });
+  const second = await aWindow(t, { home, server, lang: "ar", offline: true });
+  const later = remind(second, nine + HOUR / 2);
+  await later.clock.advance(HOUR / 2);
+  const { buttons } = await later.told(bank!.text);
+  // A click leads to the task as soon as there is somebody to show it to.
+  await second.act("commit:focus", { id: bank!.id });
+  backOnline();
+  await second.shows(
+    "the task",
+    ({ view, home: { upcoming } }) => view === "home" && upcoming?.focus === bank!.id,
+  );
+  buttons[0]!.press();
+  await until(() => asked.length > 1, "the second task");
+  assert.equal(await second.client.ontime.flush(), true);
+  assert.deepEqual(asked, ["done 200", "done 200"]);
+});
+
+test("under the minutes only what has a time ahead is ticked, and what the person chose counts", async (t) => {
+  const reported: object[] = [];
+  const { act, items, state, client } = await afterMeeting(t, {
+    report: (event, fields) => void (event === "reminder.confirmed" && reported.push(fields!)),
+  });
+  const [first, second] = items();
+  assert.deepEqual([first!.checked, second!.checked], [true, true]);
+  await act("commit:check", { id: first!.id, on: false });
+  assert.deepEqual(
+    items().map(({ checked }) => checked),
+    [false, true],
+  );
+  // What stands in the page's fields counts, too.
+  const typed = "2030-03-01T09:00";
+  await act("commit:confirm", { times: { [second!.id]: typed } });
+  const { status, remindAt } = client.ontime.get(second!.id)!;
+  assert.deepEqual([status, remindAt], ["scheduled", new Date(typed).toISOString()]);
+  assert.deepEqual(
+    items().map(({ id }) => id),
+    [first!.id],
+  );
+  assert.deepEqual(reported, [
+    { commitmentId: second!.id, via: "strip", edited: true, windowType: "deadline" },
+  ]);
+
+  // The medicine's form stands in Home's list.
+  await act("commit:add:open", { kind: "health" });
+  assert.deepEqual([state().view, state().home.upcoming?.adding], ["home", "health"]);
+});
+
+test("Home's list does what its rows offer, and nothing of it stays for the next person", async (t) => {
+  const added: string[] = [];
+  const { act, state, client, signIn, shows, server, told } = await aWindow(t, {
+    reminders: { notifications: () => "denied", createdHere: (id) => void added.push(id) },
+    openTranscript: async () => "no such file",
+  });
+  assert.equal(state().home.upcoming, undefined, "a guest has no reminders");
+  await signIn();
+  await act("onboarding:finish", {});
+  await client.ontime.refresh();
+  const list = () => state().home.upcoming!;
+  const rows = () => list().groups.flatMap(({ items }) => items);
+
+  assert.deepEqual(await act("commit:add", { text: " \n " }), { ok: true, result: { ok: false } });
+  await act("commit:add", { text: "Call  the bank" });
+  await act("commit:add", { text: "Write the report", when: "2030-03-01T09:00" });
+  assert.deepEqual([rows().length, added.length, list().notif], [2, 1, "denied"]);
+
+  // The server's ids arrive while a form is open.
+  const id = rows().find(({ text }) => text === "Call the bank")!.id;
+  await act("commit:resched:open", { id });
+  await shows("the server's ids", () => rows().every((row) => !row.id.startsWith("local-")));
+  const bank = () => rows().find(({ text }) => text === "Call the bank")!;
+  assert.equal(list().resched, bank().id);
+  assert.deepEqual(await act("commit:reschedule", { id }), { ok: false, error: "bad_request" });
+  await act("commit:reschedule", { id, when: "2030-03-01T10:00" });
+  assert.deepEqual(
+    [bank().status, bank().bell, bank().at, list().resched],
+    ["scheduled", "on", new Date("2030-03-01T10:00").toISOString(), null],
+  );
+
+  await act("commit:mute", { id });
+  assert.deepEqual([bank().bell, list().toast], ["stopped", { kind: "stopped", id: bank().id }]);
+  await act("commit:toast:undo");
+  assert.deepEqual([bank().bell, list().toast], ["on", null]);
+
+  await act("nav", { view: "settings" });
+  await act("commit:focus", { id });
+  assert.deepEqual([state().view, list().focus, list().seq], ["home", bank().id, 1]);
+  await act("commit:done", { id });
+  assert.deepEqual([bank().status, list().focus], ["done", null]);
+  await act("commit:focus", { id: "gone" });
+  assert.equal(state().notice?.text, "This reminder no longer exists.");
+  assert.deepEqual(await act("commit:done", { id: "gone" }), { ok: false, error: "not_found" });
+
+  server.control.trouble("PATCH /v1/me/settings", { status: 503, times: 1 });
+  assert.deepEqual(await act("settings:ontime", { enabled: false }), { ok: true, result: { ok: false } });
+  assert.deepEqual([list().off, list().offFailed], [false, true]);
+  await act("settings:ontime", { quietStart: "21:00" });
+  const { quietStart, failed } = state().settings.ontime!;
+  assert.deepEqual([quietStart, failed], ["21:00", null]);
+
+  // A mail for something that was promised.
+  client.ontime.merge([{ id: "mail", text: "Send the offer", kind: "send", status: "proposed" }]);
+  server.control.trouble("POST /v1/commitments/:id/draft", { status: 503, times: 1 });
+  await act("commit:draft", { id: "mail" });
+  assert.equal(state().otDraft?.status, "error");
+  await act("signout");
+  await signIn("omar@quorvane.example", "Omar Said");
+  await client.ontime.refresh();
+  await shows("his own list", ({ home }) => home.upcoming !== undefined);
+  assert.deepEqual(
+    [state().otDraft, rows(), list().focus, told.includes("copy")],
+    [undefined, [], null, false],
+  );
+});
