@@ -20,6 +20,8 @@ test("the window opens by itself, and a page that dies in a meeting comes back w
   await window.run(`ui.send("notice:confirm")`);
   await recorded(3);
   await shows(window, "End");
+  const microphone = "navigator.mediaDevices.getUserMedia({ audio: true })";
+  await assert.rejects(window.run(microphone), /Permission denied/, "only the recorder hears");
   const isBack = new Promise<void>((done) => window.on("loaded", done));
   hand.crash(windows("window")[0]!.window);
   await isBack;

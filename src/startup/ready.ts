@@ -41,7 +41,10 @@ export function onReady(needs: Needs): () => void {
   speech.rules.setEngine(cfg.sttEngine ?? "cohere");
   speech.rules.setLang(cfg.sttLang ?? "auto");
 
-  media.setPermissionRule((_page, permission) => MEDIA.includes(permission));
+  // The recorder hears; the app window only shows, whatever a script in it may ask for.
+  media.setPermissionRule(
+    (page, permission) => MEDIA.includes(permission) && page !== run.account.window()?.page,
+  );
   media.answerDisplayCapture(() => true);
 
   // The queue of the last run is read first, so that its crash joins what it had not sent.

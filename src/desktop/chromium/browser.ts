@@ -38,6 +38,8 @@ const FLAGS = [
   "--disable-search-engine-choice-screen",
   // The last three keep hidden pages of the browser's own, which cost more than all of ours.
   "--disable-features=Translate,MediaRouter,WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess",
+  // Time fields speak the page's language, and so count 24 hours, whatever this computer's language is.
+  "--enable-blink-features=LangAttributeAwareFormControlUI",
   "--disable-popup-blocking",
   "--password-store=basic",
   "--use-mock-keychain",

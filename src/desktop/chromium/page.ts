@@ -227,14 +227,16 @@ export function createPage(deps: PageDeps) {
     send: (channel, ...args) => onceLoaded(() => post("message", channel, ...args)),
     onMessage: (run) => void hear.push(run),
     run: evaluate,
+    // The page's own content policy has no say in what the application puts into it.
     async insertStyle(css) {
       const key = randomBytes(8).toString("hex");
-      await evaluate(`{ const sheet = document.createElement("style"); sheet.id = "${key}";
-        sheet.textContent = ${JSON.stringify(css)}; document.head.append(sheet); }`);
+      await evaluate(`{ const sheet = Object.assign(new CSSStyleSheet(), { key: "${key}" });
+        sheet.replaceSync(${JSON.stringify(css)}); document.adoptedStyleSheets.push(sheet); }`);
       return key;
     },
     async removeStyle(key) {
-      await evaluate(`document.getElementById("${key}")?.remove()`);
+      await evaluate(`document.adoptedStyleSheets =
+        document.adoptedStyleSheets.filter((sheet) => sheet.key !== "${key}")`);
     },
     reload() {
       // A page whose process has died gets a new one.

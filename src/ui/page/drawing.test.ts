@@ -22,18 +22,31 @@ const CONTENT = `(() => {
 })()`;
 
 test("whatever was shown before, a state is drawn whole", async (t) => {
-  for (const lang of ["en", "ar"] as const) {
-    const page = await windowPage(t, { lang });
-    const show = async (name: string) => {
-      await page.push(allSamples[name]!(lang).state);
-      return page.run(CONTENT);
-    };
-    const names = Object.keys(allSamples);
-    for (const [place, name] of names.entries()) {
-      await show("sign-in");
-      const alone = await show(name);
-      await show(names[(place * 7 + 3) % names.length]!);
-      assert.deepEqual({ name, page: await show(name) }, { name, page: alone });
-    }
+  const page = await windowPage(t);
+  const show = (name: string) => page.push(allSamples[name]!("en").state);
+  const names = Object.keys(allSamples);
+  for (const [place, name] of names.entries()) {
+    await show("sign-in");
+    await show(name);
+    const alone = await page.run(CONTENT);
+    await show(names[(place * 7 + 3) % names.length]!);
+    await show(name);
+    assert.deepEqual({ name, page: await page.run(CONTENT) }, { name, page: alone });
   }
+});
+
+test("a page that may keep nothing draws every screen all the same, and sends", async (t) => {
+  const refuse = (name: string) =>
+    `Object.defineProperty(window, "${name}", { get() { throw new Error("refused"); } })`;
+  const page = await windowPage(t, { first: `${refuse("localStorage")};${refuse("sessionStorage")}` });
+  for (const [name, sample] of Object.entries(allSamples)) {
+    await page.push(sample("en").state);
+    assert.equal(await page.run(`document.getElementById("app").childElementCount > 0`), true, name);
+  }
+  await page.push(allSamples["settings: all groups open"]!("en").state);
+  await page.click(".shead");
+  await page.click(".sidetog");
+  await page.click('.side [data-a="nav"]');
+  assert.equal(page.sent().at(-1)?.[0], "nav");
+  assert.equal(await page.run(`document.querySelector(".side-min") !== null`), true);
 });

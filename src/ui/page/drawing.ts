@@ -147,7 +147,7 @@ const isOwn = (node: Node): boolean => node instanceof Element && node.classList
  * These are replaced as soon as anything in them changes: effects draw into their own element, a list's choice can't
  * be told from its markup, and the words of the onboarding and its stage move to one common clock.
  */
-const WHOLE = "[data-fx], select, svg, .obbody, .istage";
+const WHOLE = "[data-fx], select, .obbody, .istage";
 const isWhole = (element: Element): boolean => element.matches(WHOLE);
 
 function signature(node: Node): string {
@@ -174,7 +174,7 @@ function patchAttributes(live: Element, before: Element, now: Element): void {
     if (name !== "class" && !now.hasAttribute(name)) live.removeAttribute(name);
   for (const { name, value } of now.attributes)
     if (name !== "class" && before.getAttribute(name) !== value) live.setAttribute(name, value);
-  if (before.className === now.className) return;
+  if (before.getAttribute("class") === now.getAttribute("class")) return;
   // The page has added classes of its own, which stay.
   for (const name of before.classList) if (!now.classList.contains(name)) live.classList.remove(name);
   for (const name of now.classList) if (!before.classList.contains(name)) live.classList.add(name);

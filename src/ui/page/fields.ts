@@ -14,7 +14,7 @@ export type Fields = ReturnType<typeof createFields>;
 
 /** What typing does beside filling the field: each form keeps its words where a drawing finds them. */
 export function createFields(page: Page, search: HomeSearch) {
-  const { root, ui, timers, send, state } = page;
+  const { root, ui, clock, timers, send, state } = page;
   /** A time field reports a change at each digit; the time counts once the person has left it. */
   let pending: HTMLInputElement | null = null;
 
@@ -96,8 +96,12 @@ export function createFields(page: Page, search: HomeSearch) {
         const field = target as HTMLInputElement;
         if (!field.matches("[data-change][data-f]") || !root.contains(field) || field.closest("[inert]"))
           return;
-        if (field.type === "time" && document.activeElement === field) pending = field;
-        else report(field);
+        if (field.type !== "time") report(field);
+        else {
+          pending = field;
+          // Between hours and minutes nothing has the keyboard for a moment.
+          clock.setTimeout(() => document.activeElement !== pending && settle(), 0);
+        }
       });
       document.addEventListener("focusout", ({ target }) => {
         // A field that a drawing takes away was not left.

@@ -47,5 +47,57 @@ test("the keyboard alone leads through an Arabic window", async (t) => {
   await page.key(" ");
   assert.equal(await page.run(`document.querySelectorAll(".mprev.show").length`), 0);
 
-  await page.run(`document.querySelector("[data-del] .mrow").focus()`);
+  const look = async (script: string) => String(await page.run(`[${script}].join(" ")`));
+  const inDialog = `document.activeElement.closest(".dcard") !== null`;
+  await page.run(`document.querySelector('[data-a="meeting:delete:ask"]').focus()`);
+  const row = await look(`document.activeElement.closest("[data-del]").dataset.del`);
+  await page.key("Enter");
+  for (let press = 0; press < 5; press++) {
+    assert.equal(await look(inDialog), "true");
+    await page.key("Tab", ...(press % 2 ? (["shift"] as const) : []));
+  }
+  await page.key("Escape");
+  assert.equal(await look(`document.querySelector(".dcard")`), "");
+  assert.equal(await look(`document.activeElement.closest("[data-del]").dataset.del`), row);
+
+  await page.keyAt("Comma", "و", "control");
+  assert.deepEqual(page.sent().at(-1), ["nav", { view: "settings" }]);
+  await show("settings");
+  await page.run(`document.querySelector(".shead").focus()`);
+  await page.key("ArrowDown");
+  const group = `document.activeElement === document.querySelectorAll(".shead")[1],
+    document.activeElement.getAttribute("aria-expanded")`;
+  const [isSecond, wasOpen] = (await look(group)).split(" ");
+  await page.key("Enter");
+  assert.deepEqual(
+    [isSecond, (await look(group)).split(" ")],
+    ["true", ["true", wasOpen === "true" ? "false" : "true"]],
+  );
+
+  await page.keyAt("Backslash", "\\", "control");
+  assert.equal(
+    await look(`document.activeElement.className, document.querySelector(".side-min") !== null`),
+    "sidetog true",
+  );
+});
+
+test("a time counts once its field is left, and Enter confirms it", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["settings: all groups open"]!("en");
+  await page.push(state);
+  const quiet = '[data-change="settings:ontime"]';
+  await page.run(`document.querySelector('${quiet}').closest("[data-group]").dataset.open === "true" ||
+    document.querySelector('${quiet}').closest("[data-group]").querySelector(".shead").click()`);
+  await page.wait(350);
+  await page.run(`document.querySelector('${quiet}').focus()`);
+  for (const digit of "1130") {
+    await page.key(digit);
+    await page.push({ ...state, viewOrg: digit });
+  }
+  const changes = () => page.sent().filter(([name]) => name === "settings:ontime");
+  assert.deepEqual(changes(), []);
+  await page.key("Enter");
+  assert.deepEqual(changes(), [["settings:ontime", { quietStart: "11:30" }]]);
+  await page.run("document.activeElement.blur()");
+  assert.equal(changes().length, 1);
 });

@@ -52,13 +52,14 @@ export function createSilenceCard({ root, state, say, sinceState }: Needs) {
         was = null;
         return;
       }
-      const { scMs, scEl, scLeft } = card.dataset;
       card.classList.toggle("seen", was?.phase === "asking");
-      startOnce(card.querySelector(".arc"), {
+      const ring = card.querySelector<SVGElement>(".arc");
+      const { scMs, scEl } = ring?.dataset ?? {};
+      startOnce(ring, {
         "--sc-dur": `${Number(scMs) || 60_000}ms`,
         "--sc-t0": `${-Math.round((Number(scEl) || 0) + sinceState())}ms`,
       });
-      const left = Number(scLeft) || 0;
+      const left = Number(card.dataset.scLeft) || 0;
       if (was?.phase !== "asking") {
         say(silence.announceStart);
         focusOn(card.querySelector('[data-a="silence:keep"]'));

@@ -5,7 +5,7 @@ import type { PageProperty } from "../names.ts";
  * itself, and another start would make it jump.
  */
 export function startOnce(element: Element | null, values: Partial<Record<PageProperty, string>>): void {
-  if (!(element instanceof HTMLElement)) return;
+  if (!(element instanceof HTMLElement || element instanceof SVGElement)) return;
   for (const [name, value] of Object.entries(values))
     if (!element.style.getPropertyValue(name)) element.style.setProperty(name, value);
 }

@@ -1,4 +1,7 @@
 import assert from "node:assert/strict";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { tempFolder } from "../../../base/testing/temp-folder.ts";
 import { page as built, testDesktop } from "../../../desktop/testing/test-desktop.ts";
 import { createAppWindow } from "../../../window/make-window.ts";
 import type { Language } from "../../../words/language.ts";
@@ -21,18 +24,23 @@ const KEYS: Record<string, { code?: string; text?: string; windowsVirtualKeyCode
 const MODIFIERS = { alt: 1, control: 2, command: 4, shift: 8 };
 type Modifier = keyof typeof MODIFIERS;
 
+/** `first`: a script that runs before the page's own. */
+type Options = { lang?: Language; first?: string };
+
 /** The app window with its real page, driven by real keys and a real pointer, and with a test in the application's place. */
-export async function windowPage(t: Test, { lang = "en" }: { lang?: Language } = {}) {
+export async function windowPage(t: Test, { lang = "en", first = "" }: Options = {}) {
   const faults: string[] = [];
   t.after(() => assert.deepEqual(faults, []));
   const desktop = testDesktop(t, {
     languages: [lang === "ar" ? "ar-SA" : "en-GB"],
     complain: (fault) => faults.push(fault),
   });
+  const bridge = join(tempFolder(t), "bridge.js");
+  writeFileSync(bridge, `${first};${readFileSync(built("ui/window-bridge.js"), "utf8")}`);
   const window = createAppWindow({
     windows: desktop.windows,
     title: "Kavo",
-    bridge: built("ui/window-bridge.js"),
+    bridge,
     htmlPath: built("ui/window.html"),
     platform: "linux",
     lang,

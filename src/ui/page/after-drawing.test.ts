@@ -1,0 +1,80 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { SilenceView, UiState } from "../state/index.ts";
+import { allSamples } from "../testing/all-samples.ts";
+import { windowPage } from "./testing/window-page.ts";
+
+test("the silence card asks once, counts aloud now and then, and keeps the keyboard on the answer", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["live: silence"]!("en");
+  const asking = state.live!.silence as Extract<SilenceView, { phase: "asking" }>;
+  const at = (seconds: number): UiState => ({
+    ...state,
+    live: {
+      ...state.live!,
+      silence: {
+        ...asking,
+        secondsLeft: seconds,
+        elapsedMs: (60 - seconds) * 1000,
+        announceStart: "Still meeting?",
+        announce: `${seconds} left`,
+      } as SilenceView,
+    },
+  });
+  await page.run(`{
+    globalThis.spoken = [];
+    new MutationObserver(([{ target }]) => target.textContent && spoken.push(target.textContent))
+      .observe(document.getElementById("sc-say"), { childList: true });
+  }`);
+  const focused = () => page.run("document.activeElement.dataset.a");
+  const ring = () =>
+    page.run(`document.querySelector(".silcard .arc")?.getAnimations()[0]?.currentTime > 0 &&
+      (globalThis.arc ??= document.querySelector(".silcard .arc")) === document.querySelector(".silcard .arc")`);
+  for (const seconds of [33, 32, 31, 30, 30, 29, 10, 9, 5, 4]) {
+    await page.push(at(seconds));
+    await page.wait(60);
+    if (seconds === 33) assert.equal(await focused(), "silence:keep");
+    if (seconds === 32) await page.key("Tab", "shift");
+    assert.equal(await ring(), true, "the ring runs on");
+  }
+  assert.equal(await focused(), "silence:end");
+  assert.deepEqual(await page.run("spoken"), ["Still meeting?", "30 left", "10 left", "5 left", "4 left"]);
+});
+
+test("onboarding words are asked for once, and a step doesn't wait for them in vain", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["onboarding 1: intro"]!("en");
+  const copies = (entry: object) => ({
+    ...state,
+    onboarding: { ...state.onboarding!, copies: { "intro2|en": entry } },
+  });
+  const mode = () => page.run(`document.querySelector(".obbody").dataset.mode`);
+  const asked = () => page.sent().filter(([name]) => name === "onboarding:copy");
+  await page.push({ ...state, onboarding: { ...state.onboarding!, copies: {} } });
+  assert.deepEqual(asked(), [], "the first words are the application's own");
+  await page.click(".obnext");
+  assert.equal(await mode(), "think");
+  assert.equal(await page.run("document.activeElement.classList.contains('obnext')"), true);
+  const words = {
+    question: "Ask while",
+    helper: "",
+    qNew: 4,
+    hNew: 0,
+    streamed: true,
+    copy: null,
+    source: null,
+  };
+  await page.push(copies({ ...words, status: "streaming" }) as UiState);
+  await page.wait(800);
+  await page.push(copies({ ...words, question: "Ask while you", status: "streaming" }) as UiState);
+  await page.wait(900);
+  assert.equal(await mode(), "stream", "a new piece begins the wait anew");
+  await page.wait(900);
+  assert.notEqual(await mode(), "stream");
+  assert.deepEqual(asked(), [["onboarding:copy", { step: "intro2", lang: "en" }]]);
+
+  await page.click(".obnext");
+  assert.equal(await mode(), "think");
+  await page.wait(4200);
+  assert.equal(await mode(), "type", "without the server the step types its own");
+});
