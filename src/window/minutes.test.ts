@@ -36,15 +36,20 @@ test("a recording that ends opens its minutes, whose tasks are ticked and whose 
 
   // Home names the meeting by the server's id.
   const { id, serverId } = minutes();
-  assert.deepEqual(await act("todo", { meetingId: serverId!, index: 1 }), { ok: true });
+  await act("nav", { view: "home" });
+  const owed = () => state().home.youOwe.map(({ task, done }) => [task, done === true]);
+  assert.deepEqual(owed(), [["Write the press release", false]]);
+  assert.deepEqual(await act("todo", { meetingId: serverId!, index: 0 }), { ok: true });
+  assert.deepEqual(owed(), [["Write the press release", true]]);
+  assert.match(readFileSync(join(cur!.exportDir!, "Minutes.md"), "utf8"), /- \[x\] Write the press release/);
+  await act("nav", { view: "meeting", id });
   assert.deepEqual(
     minutes().actionItems.map(({ done }) => done),
-    [false, true],
+    [true, false],
   );
-  assert.match(readFileSync(join(cur!.exportDir!, "Minutes.md"), "utf8"), /- \[x\] Call the printer/);
   await settle();
   await client.bridge.idle();
-  assert.deepEqual((await client.api.getMeeting(serverId!)).todo, { 1: true });
+  assert.deepEqual((await client.api.getMeeting(serverId!)).todo, { 0: true });
 
   aRecording(store.dir(id), 1000);
   client.recordingReady(id);
