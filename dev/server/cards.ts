@@ -84,6 +84,8 @@ function heardCard({ kind, text, owner, due }: Item) {
   const isTask = kind === "task";
   const confirm = isTask ? { en: "Add to minutes", ar: "أضف إلى المحضر" } : { en: "Confirm", ar: "تأكيد" };
   const reject = isTask ? { en: "Ignore", ar: "تجاهل" } : { en: "Not decided", ar: "لم يُقرر" };
+  const confirmed = isTask ? { en: "Added", ar: "أُضيفت" } : { en: "Confirmed", ar: "تم التأكيد" };
+  const rejected = isTask ? { en: "Ignored", ar: "تم التجاهل" } : { en: "Removed", ar: "أُزيل" };
   const rows = [
     { k: { en: "Owner", ar: "المسؤول" }, v: owner },
     { k: { en: "Due", ar: "الموعد" }, v: due },
@@ -98,8 +100,8 @@ function heardCard({ kind, text, owner, due }: Item) {
       { id: "reject", do: "answer", label: reject },
     ],
     swipe: {
-      positive: { action: "confirm", done: confirm },
-      negative: { action: "reject", done: reject },
+      positive: { action: "confirm", done: confirmed },
+      negative: { action: "reject", done: rejected },
     },
   };
 }
