@@ -8,7 +8,9 @@ export function addSpeechPackage({ env, log, say, account }: Run, { engine, stor
     start() {
       if (env.KELOAPP_NOHELPER) return undefined;
       engine.whenReady(() => log.log("engine.ready", { resumed: store.engineReady() }));
-      return env.QUORVEL_ENGINE_DOWNLOAD === "0" ? undefined : engine.start();
+      // Where nothing may be downloaded, a whole package is still found.
+      const isWhole = engine.ready() && engine.plan().todo.length === 0;
+      return isWhole || env.QUORVEL_ENGINE_DOWNLOAD !== "0" ? engine.start() : undefined;
     },
     stop: engine.stop,
     tray: {
