@@ -1,4 +1,6 @@
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { attempt } from "../../src/base/attempt.ts";
 import type { Desktop } from "../../src/desktop/index.ts";
 import type { startApplication } from "../../src/startup/index.ts";
 import { startServer } from "../server/start-server.ts";
@@ -7,10 +9,19 @@ type Application = NonNullable<ReturnType<typeof startApplication>>;
 
 /**
  * The maker's server on this machine, for one run of the application: start that with these variables and this
- * desktop, then have it sign in. The server's data lies in the folder, so that the next run finds its account again.
+ * desktop, then have it sign in. The server's data lies in the folder, so that the next run finds its account again;
+ * and it comes back under its old address, because a session belongs to one.
  */
 export async function makersServer(folder: string, desktop: Desktop, port = 0) {
-  const server = await startServer({ folder: join(folder, "makers-server"), port });
+  const address = join(folder, "makers-server.port");
+  const last = port || Number(attempt(() => readFileSync(address, "utf8"))) || 0;
+  const start = (wanted: number) => startServer({ folder: join(folder, "makers-server"), port: wanted });
+  const server = await start(last).catch((error: unknown) => {
+    if (port) throw error;
+    // Another program has taken it meanwhile.
+    return start(0);
+  });
+  writeFileSync(address, new URL(server.url).port);
   return {
     ...server,
     variables: variablesOf(server),

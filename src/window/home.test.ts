@@ -5,6 +5,19 @@ import { tempFolder } from "../base/testing/temp-folder.ts";
 import { meeting } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
+test("Home comes by itself when the account is known only after the window has opened", async (t) => {
+  const { home, server, act, signIn, store, account } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  await meeting(store);
+  account.stop();
+
+  server.control.trouble("GET /v1/me", { delayMs: 2500, times: 1 });
+  const next = await aWindow(t, { home, server, offline: true });
+  assert.equal(next.state().view, "signin");
+  await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
+});
+
 test("Home shows the organisation that was chosen, and searches there", async (t) => {
   const server = await startServer({
     folder: tempFolder(t),

@@ -1,7 +1,14 @@
 import { attempt } from "../base/attempt.ts";
 import { coalesced } from "../base/coalesced.ts";
 import { cutText } from "../base/cut-text.ts";
-import { type Home, isGuest, type MeetingRow, type SharedToo, thisSession } from "../client/index.ts";
+import {
+  type Home,
+  isGuest,
+  type Me,
+  type MeetingRow,
+  type SharedToo,
+  thisSession,
+} from "../client/index.ts";
 import { type HomeActions, SHARED, type UiState } from "../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "./context.ts";
 import type { ChangeRow, HeldRow } from "./held-rows.ts";
@@ -12,6 +19,8 @@ export type HomeSlice = {
   actions: Takes<keyof HomeActions>;
   state(shown: Shown): Pick<UiState, "home" | "viewOrg" | "search">;
   forget(): void;
+  /** Who is here may become known long after the window has opened: Home is then read by itself. */
+  settle(me: Me | null): void;
   /** Reads Home again, one read at a time. A quiet one shows no failure. */
   refreshHome(quiet?: boolean): Promise<void>;
   /** Home as the server last gave it; deletions and withdrawn shares change it in place. */
@@ -33,6 +42,7 @@ export type HomeSlice = {
 const PAGE = 20;
 /** News comes in bursts. */
 const PACE_MS = 500;
+const RETRY_MS = 60_000;
 
 /** Home, the organisation that the window shows, and the search. */
 export function createHome(context: WindowContext): HomeSlice {
@@ -43,6 +53,7 @@ export function createHome(context: WindowContext): HomeSlice {
   /** The latest meetings of that organisation: Home's own may hold none of them. */
   let ofOrg: { items: MeetingRow[]; total: number | null } | null = null;
   const search = createSearch(context);
+  let askedAt = Number.NEGATIVE_INFINITY;
 
   const sharedTotal = () => Math.max(0, Math.floor(Number(home?.sharedTotal)) || 0);
 
@@ -65,6 +76,7 @@ export function createHome(context: WindowContext): HomeSlice {
 
   async function refresh(quiet = false): Promise<void> {
     if (!context.me()) return;
+    askedAt = clock.now();
     try {
       await readHome();
     } catch (error) {
@@ -130,6 +142,8 @@ export function createHome(context: WindowContext): HomeSlice {
       await context.updateMe({ onboarding: { defaultOrgId: org.id } });
   }
 
+  const refreshHome = coalesced(clock, PACE_MS, refresh);
+
   return {
     actions: {
       "org:view": ({ orgId }) => chooseOrg(orgId),
@@ -157,13 +171,19 @@ export function createHome(context: WindowContext): HomeSlice {
         search: view === "home" ? search.view() : null,
       };
     },
+    settle(me) {
+      if (!me || home || clock.now() < askedAt + RETRY_MS) return;
+      askedAt = clock.now();
+      void refreshHome(true).then(context.push);
+    },
     forget() {
       home = null;
+      askedAt = Number.NEGATIVE_INFINITY;
       viewOrg = null;
       ofOrg = null;
       search.forget();
     },
-    refreshHome: coalesced(clock, PACE_MS, refresh),
+    refreshHome,
     page: () => home,
     rows: () => [...(home?.recent ?? []), ...(ofOrg?.items ?? []), ...search.items()],
     changeRows(change) {

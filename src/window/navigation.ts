@@ -39,6 +39,7 @@ export function createNavigation(context: WindowContext): Navigation {
     if (me && !current) slices.sharing.notifyHeldBack();
     noteEnd(me, current);
     slices.signIn.settle(me);
+    slices.home.settle(me);
     if (current) slices.follow.stopFollow();
 
     const { selected } = screen;
