@@ -70,7 +70,7 @@ function itemOf(item: Commitment, at: number): ReminderItem {
 }
 
 function renameItem(table: ReminderTable, from: string, to: string): void {
-  const { items, fired, deferred, created, held, muted, overflow } = table;
+  const { items, fired, deferred, created, held, muted, overflow, missed } = table;
   const item = items.get(from);
   if (item) items.set(to, { ...item, id: to });
   items.delete(from);
@@ -79,7 +79,7 @@ function renameItem(table: ReminderTable, from: string, to: string): void {
     if (at !== undefined) marks.set(to, at);
     marks.delete(from);
   }
-  for (const marks of [held, muted, overflow]) if (marks.delete(from)) marks.add(to);
+  for (const marks of [held, muted, overflow, missed]) if (marks.delete(from)) marks.add(to);
 }
 
 function forgetMarks(

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { readdirSync, writeFileSync } from "node:fs";
 import { test } from "node:test";
+import { settle } from "../base/testing/moved-clock.ts";
 import { aComputer, at, task } from "./testing/a-computer.ts";
 
 type Computer = Awaited<ReturnType<typeof aComputer>>;
@@ -49,6 +50,15 @@ const DAYS: Day[] = [
       await until("20:00");
     },
     told: ["17:00 report", `17:00 ${MISSED} 2`],
+  },
+  {
+    name: "what was missed is not told at night",
+    tasks: [task("bank", "10:00")],
+    async goes({ sleepUntil, until }) {
+      await sleepUntil("23:00");
+      await until("08:00", 4);
+    },
+    told: [`07:00 ${MISSED} 1`],
   },
   {
     name: "a recording holds them until it ends, even past the end of their window",
@@ -108,6 +118,23 @@ for (const { name, goes, told, ...given } of DAYS)
     assert.deepEqual(computer.told, told);
   });
 
+test("a line that has stalled holds up no reminder", async (t) => {
+  const { told, until } = await aComputer(t, { tasks: [task("bank", "10:00")], devices: null });
+  await until("10:01");
+  assert.deepEqual(told, ["10:00 bank"]);
+});
+
+test("whoever signs in is not reminded before it is known whether they want it", async (t) => {
+  const { server, store, told } = await aComputer(t, { isAway: true });
+  const tasks = [task("bank", "07:00")];
+  store.merge(tasks);
+  await settle();
+  Object.assign(server, { isAway: false, tasks, settings: { enabled: false } });
+  await store.refresh();
+  await settle();
+  assert.deepEqual(told, []);
+});
+
 test("a new time reminds anew; a time that has been dealt with never does", async (t) => {
   const { server, store, told, until } = await aComputer(t, {
     tasks: [task("bank", "10:00"), task("call", "11:00")],
@@ -152,12 +179,7 @@ test("a task added offline reminds once, on this computer too, and its Done reac
   notes.at(-1)!.buttons[0]!.press();
   await until("10:00");
   // The phone rings for what was added long before.
-  assert.deepEqual(told, [
-    "08:00 Today's tasks: 2 (silent)",
-    "08:20 Call the bank",
-    "closed Call the bank",
-    "09:30 Write the report (silent)",
-  ]);
+  assert.deepEqual(told, ["08:20 Call the bank", "closed Call the bank", "09:30 Write the report (silent)"]);
   assert.deepEqual(server.sent, [
     "add Call the bank",
     "add Write the report",

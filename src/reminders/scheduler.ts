@@ -21,7 +21,7 @@ type RemindersDeps = NotesDeps & {
 
 type Tasks = Pick<
   OnTime,
-  "list" | "effective" | "refresh" | "onChange" | "idMoves" | "act" | "fired" | "account"
+  "list" | "effective" | "hasSettings" | "refresh" | "onChange" | "idMoves" | "act" | "fired" | "account"
 >;
 
 export type Reminders = ReturnType<typeof createReminders>;
@@ -121,17 +121,25 @@ export function createReminders(deps: RemindersDeps) {
 
   function storeChanged(): void {
     // Planned now, the marks of the last run would be lost.
-    if (!isStarted) return;
+    if (!isStarted || !store) return;
+    const hasTasks = store.list().length > 0;
+    // Somebody has just signed in: what they have switched off, and their quiet hours, come with the first read.
+    if (hasTasks && !store.hasSettings()) return;
     try {
-      if (store?.account() === undefined) {
-        phones.forget();
-        table.hasPhone = null;
-      }
+      if (!hasTasks && store.account() === undefined) forgetPerson();
       plan("sync");
     } catch (error) {
       log("reminders-plan-failed", { code: shortCode(error) });
     }
     void check();
+  }
+
+  /** The next person has other devices, and missed nothing. */
+  function forgetPerson(): void {
+    phones.forget();
+    table.hasPhone = null;
+    table.missed.clear();
+    table.overflow.clear();
   }
 
   /** What is held of the tasks counts at once; the server's list follows as a change. */
@@ -169,16 +177,17 @@ export function createReminders(deps: RemindersDeps) {
     const now = clock.now();
     const today = localDay(now);
     if (table.day !== today) Object.assign(table, { day: today, count: 0, overflow: new Set() });
-    const missed = dueItems(table, now)
-      .map((item) => deal(item, now, hasPhone))
-      .filter((verdict) => verdict === "missed");
+    for (const item of dueItems(table, now)) deal(item, now, hasPhone);
+    if (table.missedShown === today) table.missed.clear();
     if (!isRecording()) {
       const isSounding = hasPhone !== true;
-      if (missed.length > 0 && table.missedShown !== today) {
+      const isQuiet = inQuiet(now, table.cfg);
+      if (table.missed.size > 0 && !isQuiet) {
         table.missedShown = today;
-        notes.summary("missed", missed.length, isSounding);
+        notes.summary("missed", table.missed.size, isSounding);
+        table.missed.clear();
       }
-      if (table.overflow.size > 0 && table.overflowShown !== today && !inQuiet(now, table.cfg)) {
+      if (table.overflow.size > 0 && table.overflowShown !== today && !isQuiet) {
         table.overflowShown = today;
         notes.summary("overflow", table.overflow.size, isSounding);
       }
@@ -189,15 +198,15 @@ export function createReminders(deps: RemindersDeps) {
     save();
   }
 
-  /** Deals with one reminder whose turn has come; answers how. */
-  function deal(item: ReminderItem, now: number, hasPhone: boolean | null) {
+  /** Deals with one reminder whose turn has come. */
+  function deal(item: ReminderItem, now: number, hasPhone: boolean | null): void {
     const { id, at, windowType } = item;
-    const verdict = verdictOn(table, item, { now, isRecording: isRecording() });
     const tell = (event: string, fields: object, level?: "warn") =>
       report(event, { commitmentId: id, ...fields }, level);
-    switch (verdict) {
+    switch (verdictOn(table, item, { now, isRecording: isRecording() })) {
       case "missed":
         settle(table, item);
+        table.missed.add(id);
         tell(
           "reminder.missed",
           { reason: "device_off", lateS: Math.round((now - at) / 1000), windowType },
@@ -227,7 +236,6 @@ export function createReminders(deps: RemindersDeps) {
         notes.show(item, { isSounding: hasPhone !== true || isNear });
       }
     }
-    return verdict;
   }
 
   return {

@@ -39,6 +39,8 @@ export type ReminderTable = {
   count: number;
   /** What fell due after the day had its full number. */
   overflow: Set<string>;
+  /** What was missed, and not told yet. */
+  missed: Set<string>;
   /** The last day with each summary. */
   overflowShown: string;
   missedShown: string;
@@ -60,6 +62,7 @@ export const emptyTable = (): ReminderTable => ({
   day: "",
   count: 0,
   overflow: new Set(),
+  missed: new Set(),
   overflowShown: "",
   missedShown: "",
   digestDay: "",
@@ -97,6 +100,7 @@ export function contentOf({ items, open, overflow, held, muted, ...table }: Remi
     held: names(held),
     muted: names(muted),
     overflow: [...overflow],
+    missed: [...table.missed],
   });
 }
 
@@ -107,6 +111,7 @@ function tableOf(saved: Record<string, unknown>): ReminderTable {
     new Map(entries(value).filter((entry): entry is [string, number] => Number.isFinite(entry[1])));
   const names = (value: unknown) => new Set(entries(value).map(([id]) => id));
   const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+  const ids = (value: unknown) => new Set(list(value).filter((id) => typeof id === "string"));
   const day = (value: unknown) => (typeof value === "string" ? value : "");
   return {
     items: new Map(entries(saved.items).flatMap(([id, item]) => (isItem(item) ? [[id, item]] : []))),
@@ -119,7 +124,8 @@ function tableOf(saved: Record<string, unknown>): ReminderTable {
     singlesOn: saved.singlesOn !== false,
     day: day(saved.day),
     count: Number.isFinite(saved.count) ? (saved.count as number) : fresh.count,
-    overflow: new Set(list(saved.overflow).filter((id) => typeof id === "string")),
+    overflow: ids(saved.overflow),
+    missed: ids(saved.missed),
     overflowShown: day(saved.overflowShown),
     missedShown: day(saved.missedShown),
     digestDay: day(saved.digestDay),

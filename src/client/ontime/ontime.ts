@@ -54,6 +54,8 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
   let isLoaded = false;
   let account: string | undefined;
   let config = DEFAULT_CFG;
+  /** The person's own settings have been read. */
+  let hasSettings = false;
   /** Undefined until known; false for a server from before On Time. */
   let supported: boolean | undefined;
   let rev = 0;
@@ -95,7 +97,9 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
     owed.restore(saved.queue ?? []);
     config = saved.cfg ?? config;
     rev = saved.rev ?? rev;
-    if (saved.settings) settings.restore(saved.settings);
+    if (!saved.settings) return;
+    settings.restore(saved.settings);
+    hasSettings = true;
   }
 
   function save(): void {
@@ -133,6 +137,7 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
     items.replaceAll(list.items, asked);
     rev = Number.isFinite(list.rev) ? list.rev! : rev;
     if (list.settings) settings.take(list.settings);
+    hasSettings = true;
     changed();
     owed.flushSoon();
     return { enabled: true, count: items.all().length };
@@ -145,6 +150,7 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
     owed.clear();
     settings.clear();
     supported = undefined;
+    hasSettings = false;
     changed();
   }
 
@@ -270,6 +276,7 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
       return settings.set(change);
     },
     settings: settings.shown,
+    hasSettings: () => hasSettings,
     effective: () => effectiveOf(config, settings.shown()),
     config: () => config,
     enabled: () => config.enabled,

@@ -10,7 +10,8 @@ type Given = {
   rules?: object;
   lang?: "en" | "ar";
   platformId?: string;
-  devices?: string[];
+  /** Absent: the server can't be asked; null: it never answers. */
+  devices?: string[] | null;
   /** Where a run before this one left its files. */
   folder?: string;
   isAway?: boolean;
@@ -41,7 +42,7 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
   const told: string[] = [];
   const notes: ReminderNote[] = [];
   const events: string[] = [];
-  const server = { isAway, tasks, sent: [] as string[], isRecording: false };
+  const server = { isAway, tasks, sent: [] as string[], isRecording: false, settings: {} };
   const answer = async <Answer>(value: Answer) => {
     if (server.isAway) throw new ApiError("network");
     return value;
@@ -55,7 +56,7 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
   const api = {
     ...{ generation: 1, signedIn: true },
     getConfig: () => answer({ reminders: { digest: false, ...rules } }),
-    listCommitments: () => answer({ items: server.tasks }),
+    listCommitments: () => answer({ items: server.tasks, settings: server.settings }),
     patchSettings: (reminders: object) => answer({ reminders }),
     createCommitment: async ({ text, remindAt }: Partial<Commitment>) => {
       const item = { text, remindAt, status: "scheduled", rev: 1 };
@@ -88,7 +89,8 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
     },
     open: (id, what) => void told.push(`open ${id} ${what}`),
     isRecording: () => server.isRecording,
-    devices: async () => {
+    async devices() {
+      if (devices === null) await new Promise(() => {});
       if (!devices) throw new ApiError("network");
       return devices.map((platform) => ({ platform }));
     },
@@ -101,7 +103,7 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
   t.after(reminders.stop);
   reminders.start();
   reminders.attach(store);
-  if (tasks.length > 0) await store.refresh();
+  if (!isAway) await store.refresh();
   await settle();
 
   return {
