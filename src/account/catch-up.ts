@@ -3,6 +3,13 @@ import { type Client, codeOf, isGuest, T } from "../client/index.ts";
 import { type Meetings, meetingsWhere, type Recovery } from "../meetings/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
+export type WritingSide = {
+  /** Takes the account's style over where this computer has none. */
+  adoptStyle(): Promise<unknown>;
+  /** Sends what has changed here. */
+  syncWriting(): Promise<unknown>;
+};
+
 type CatchUpDeps = {
   client: Pick<Client, "bridge" | "speakers" | "getMe">;
   store: Meetings;
@@ -13,6 +20,7 @@ type CatchUpDeps = {
   finishInterrupted(): unknown;
   claimMeetings(): Promise<void>;
   autoAiConsent(): Promise<unknown>;
+  writing?: WritingSide;
   log: LogEvent;
 };
 
@@ -96,6 +104,8 @@ export function createCatchUp(deps: CatchUpDeps) {
       await step("waiting-minutes", writeWaitingMinutes);
       await step("speakers", speakers.refresh);
       kickRecordings();
+      await step("adopt-style", () => deps.writing?.adoptStyle());
+      await step("sync-writing", () => deps.writing?.syncWriting());
       await pull();
       retryFinishes();
       void backfillOnce();

@@ -37,6 +37,7 @@ type ServerModeDeps = PartsDeps & {
 type StartNeeds = MeetingsSide & {
   /** Lets the server read pieces for the speech pipeline. */
   setServerHook(hook: Client["bridge"]["serverHook"]): void;
+  rewriteClipboard?(): unknown;
   /** Shows a line at the top of the screen: what a window would say while there is none. */
   say?(text: string): void;
 };
@@ -67,6 +68,7 @@ export function createServerMode(deps: ServerModeDeps) {
   let lastMe: Me | null = null;
   let isTicking = false;
   let say = (_text: string) => {};
+  let rewriteClipboard: StartNeeds["rewriteClipboard"];
   let stopTimers = () => {};
 
   const me = () => parts?.client.getMe() ?? null;
@@ -198,6 +200,8 @@ export function createServerMode(deps: ServerModeDeps) {
       signIn: askToSignIn,
       signOut: () => void (window() === noWindow ? signOut() : window().act("signout")),
       isBusy: () => store?.busy() === true,
+      rewriteClipboard:
+        deps.platform.id === "win32" && deps.cfg.win?.shiftHelper !== true ? rewriteClipboard : undefined,
     };
   }
 
@@ -241,6 +245,7 @@ export function createServerMode(deps: ServerModeDeps) {
     isStarted = true;
     store = needs.store;
     say = needs.say ?? say;
+    rewriteClipboard = needs.rewriteClipboard;
     deps.guard.start("window", () => join(needs));
   }
 

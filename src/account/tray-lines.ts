@@ -11,15 +11,19 @@ export type TrayLines = {
   signIn(): void;
   signOut(): void;
   isBusy(): boolean;
+  /** Where no companion hears the keyboard: rewrites the text that was copied. */
+  rewriteClipboard?: (() => unknown) | undefined;
 };
 
 /** Who is signed in, and the ways to the window, at the top of the menu. */
-export function topLines(T: TrayWords, { hasWindow, account, open, signIn }: TrayLines): MenuItem[] {
+export function topLines(T: TrayWords, lines: TrayLines): MenuItem[] {
+  const { hasWindow, account, open, signIn, rewriteClipboard } = lines;
   return [
     ...(hasWindow ? [{ label: T.open, click: () => open("home") }] : []),
     account === undefined
       ? { label: T.signIn, click: signIn }
       : { label: T.signedInAs(account.slice(0, 60)), enabled: false },
+    ...(rewriteClipboard ? [{ label: T.rewriteClipboard, click: () => void rewriteClipboard() }] : []),
   ];
 }
 

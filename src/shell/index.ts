@@ -9,7 +9,7 @@ export { type PageFiles, pageFilesIn } from "./page-files.ts";
 export { createPermissions, type Permissions } from "./permissions.ts";
 export { createRecorderWindow, type RecorderWindow } from "./recorder-window.ts";
 export { createRecordingLimits } from "./recording-limits.ts";
-export { noLocalModel } from "./release-guard.ts";
+export { localRewriteAllowed, noLocalModel } from "./release-guard.ts";
 export { createScreenRestart } from "./screen-restart.ts";
 export { createStartContext } from "./start-context.ts";
 export { createStartFailure } from "./start-failure.ts";

@@ -35,6 +35,8 @@ export function addAccount(run: Run, parts: Parts, neighbours: Neighbours) {
     setServerHook: speech.hooks.setServerHook,
     say: (text: string) => pill.flash(say(text), 6000),
     makeWindow,
+    writing: neighbours.rewrite,
+    rewriteClipboard: neighbours.rewrite.rewriteClipboard,
   };
   return {
     start: () => (account.isOn() ? account.start(needs) : undefined),

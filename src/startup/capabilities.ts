@@ -4,12 +4,14 @@ import type { MenuItem } from "../desktop/index.ts";
 import type { Meetings, Recovery } from "../meetings/index.ts";
 import type { Summarizer } from "../minutes/index.ts";
 import type { Engine } from "../platform/index.ts";
+import type { RewriteDeps } from "../rewrite/index.ts";
 import type { MeetingWindow, NoticePill, PageFiles, ShellNotifications } from "../shell/index.ts";
 import type { TrayWords } from "../words/tray.ts";
 import { addAccount } from "./account.ts";
 import { addCalls } from "./calls.ts";
 import type { Recording } from "./recording.ts";
 import { addReminders } from "./reminders.ts";
+import { addRewrite } from "./rewrite.ts";
 import type { Run } from "./run.ts";
 import { addScreenRestart } from "./screen-restart.ts";
 import type { Speech } from "./speech.ts";
@@ -36,6 +38,7 @@ export type Parts = {
   speech: Speech;
   engine: Engine;
   summarizer: Summarizer;
+  rewriting: Pick<RewriteDeps, "model" | "hosts">;
   pill: NoticePill;
   notifications: ShellNotifications;
   meetingWindow: MeetingWindow;
@@ -45,14 +48,20 @@ export type Parts = {
 
 /** Each under the name that its start is reported by, in the order in which they start. */
 function capabilitiesOf(run: Run, parts: Parts) {
+  const shiftkey = addRewrite(run, parts);
   const screen = addScreenRestart(run, parts);
   const reminders = addReminders(run, parts);
   return {
+    shiftkey,
     // Before anybody's tasks arrive: what was planned last is read first.
     reminders,
     calldetect: addCalls(run, parts),
     engine: addSpeechPackage(run, parts),
-    window: addAccount(run, parts, { restart: screen.restart, reminders }),
+    window: addAccount(run, parts, {
+      restart: screen.restart,
+      reminders,
+      rewrite: shiftkey,
+    }),
     screen,
   };
 }

@@ -7,6 +7,7 @@ import { createPi, toMarkdown } from "../minutes/index.ts";
 import { appFolder, createEngine, createPiEnv } from "../platform/index.ts";
 import { audioPieces, trayLine } from "../record/index.ts";
 import { menuItem } from "../recorder/index.ts";
+import { ENGINE_HOSTS, type EngineHosts } from "../rewrite/index.ts";
 import {
   createEngineLine,
   createMeetingWindow,
@@ -32,13 +33,16 @@ export type ApplicationOptions = RunOptions & {
   pages: string;
   /** The language model of the owner's computer: a program and its first arguments. */
   languageModel?: readonly [command: string, ...args: string[]];
+  /** The programs and services that may rewrite a draft in the owner's setup. */
+  rewriteHosts?: EngineHosts;
 };
 
 /**
  * Makes every long-lived part in order, hands each what it needs, and opens nothing: that comes when the desktop is
  * ready. Answers null in a second instance, which leaves everything to the first.
  */
-export function startApplication({ pages: pagesFolder, languageModel, ...options }: ApplicationOptions) {
+export function startApplication(given: ApplicationOptions) {
+  const { pages: pagesFolder, languageModel, rewriteHosts = ENGINE_HOSTS, ...options } = given;
   const run = openRun(options);
   if (!run) return null;
   const { desktop, platform, env, clock, brand, cfg, log, diag, account, lang, words } = run;
@@ -127,6 +131,7 @@ export function startApplication({ pages: pagesFolder, languageModel, ...options
     speech,
     engine,
     summarizer,
+    rewriting: { model: { program, environment }, hosts: rewriteHosts },
     pill,
     notifications,
     meetingWindow,

@@ -3,6 +3,7 @@ import { language } from "../app/index.ts";
 import type { LogEvent } from "../base/log.ts";
 import { isMailDraft, LINKS } from "../client/index.ts";
 import { END_UNDO_MS } from "../recorder/index.ts";
+import type { Rewrite } from "../rewrite/index.ts";
 import { createExporter, type WindowDeps } from "../window/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { RemindersPart } from "./reminders.ts";
@@ -11,10 +12,10 @@ import type { Run } from "./run.ts";
 type Asked = Omit<WindowDeps, "client" | "send" | "isShown">;
 
 /** The capabilities that the window leads to. */
-export type Neighbours = { restart: WindowDeps["restart"]; reminders: RemindersPart };
+export type Neighbours = { restart: WindowDeps["restart"]; reminders: RemindersPart; rewrite: Rewrite };
 
 /** What the app window asks of the rest of the application. */
-export function windowDeps(run: Run, parts: Parts, { restart, reminders }: Neighbours): Asked {
+export function windowDeps(run: Run, parts: Parts, { restart, reminders, rewrite }: Neighbours): Asked {
   const { desktop, platform, clock, cfg, saveCfg, log, diag, account } = run;
   const { store, recovery, engine, pill, notifications, pages } = parts;
   const { files, clipboard, app } = desktop;
@@ -61,6 +62,7 @@ export function windowDeps(run: Run, parts: Parts, { restart, reminders }: Neigh
     },
     firstRun: run.firstRun,
     copyText: clipboard.writeText,
+    keepTone: rewrite.keepTone,
     async openAddress(address) {
       const isOwn = Object.values<string>(LINKS).includes(address) || isMailDraft(address);
       if (isOwn) await files.openAddress(address);

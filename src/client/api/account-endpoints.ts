@@ -44,8 +44,8 @@ export function accountEndpoints({ send, record }: Requests) {
       record<AccountSettings>({ method: "PATCH", path: "/v1/me/settings", body: { reminders } }),
 
     getWriting: () => record<Writing>({ method: "GET", path: "/v1/me/writing" }),
-    /** Either the tone from Settings, or the owner's own instruction and style. */
-    putWriting: (writing: { tone: string } | { instruction: string; style: string }) =>
+    /** Either the tone from Settings, or the person's own instruction and style, as far as there are any. */
+    putWriting: (writing: { tone: string } | { instruction?: string; style?: string }) =>
       record<Writing>({
         method: "PUT",
         path: "/v1/me/writing",
@@ -53,8 +53,8 @@ export function accountEndpoints({ send, record }: Requests) {
           "tone" in writing
             ? { tone: writing.tone }
             : {
-                instruction: writing.instruction.trim().slice(0, 8000),
-                style: writing.style.slice(0, 60_000),
+                instruction: writing.instruction?.trim().slice(0, 8000),
+                style: writing.style?.slice(0, 60_000),
               },
       }),
     rewrite: ({ text, app, selection }: { text: string; app?: string; selection?: boolean }) =>

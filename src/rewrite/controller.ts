@@ -1,0 +1,118 @@
+import { attempt } from "../base/attempt.ts";
+import type { Clock } from "../base/clock.ts";
+import { faultOf } from "../base/error-message.ts";
+import type { LogEvent } from "../base/log.ts";
+import type { Line } from "./companion-lines.ts";
+import type { CompanionRequests } from "./companion-requests.ts";
+import { createDetector } from "./double-tap.ts";
+import { type FixMeta, fix, type RunModel } from "./fix.ts";
+import { type Said, sayUnwritten, sayWhy, UNCHANGED } from "./say.ts";
+
+export type NoticeKind = "work" | "done" | "fail";
+export type Cue = "start" | "done" | "fail";
+
+export type ToneFixHooks = {
+  io: CompanionRequests;
+  run: RunModel;
+  clock: Clock;
+  /** 0: until the next one. */
+  show?(kind: NoticeKind, label: string, ms: number): void;
+  /** A line that is shown once in place of the usual one; empty: none. */
+  note?(kind: "work" | "done", meta: FixMeta): string;
+  cue?(kind: Cue): void;
+  log?: LogEvent;
+  enabled?(): boolean;
+  /** Puts a text on the clipboard; may throw. */
+  copy?(text: string): void;
+};
+
+/** A field that ignored a write shows its old text again by then. */
+const SETTLED_MS = 200;
+
+/**
+ * Turns double taps into rewrites, one at a time: reads the focused field, has its text rewritten and writes that back.
+ * Neither text gets into the log or onto the screen. Whatever fails, the field keeps what was typed.
+ */
+export function createToneFix(hooks: ToneFixHooks) {
+  const { io, run, clock, copy } = hooks;
+  const show = hooks.show ?? (() => {});
+  const note = hooks.note ?? (() => "");
+  const cue = hooks.cue ?? (() => {});
+  const log = (fields: object) => hooks.log?.("tonefix.run", { ...fields });
+  const isTapped = createDetector();
+  let working = false;
+
+  const fail = ([words, ms]: Said) => show("fail", words, ms);
+
+  async function rewrite(): Promise<void> {
+    const read = await io.read();
+    const app = String(read.bundle ?? "").slice(0, 80);
+    if (read.ok !== true) {
+      const why = String(read.why || "none");
+      log({ outcome: "skipped", why, app });
+      return fail(sayWhy(why));
+    }
+    const draft = String(read.text ?? "");
+    const isSelection = read.sel === true;
+    const field = { app, chars: draft.length, selection: isSelection };
+    cue("start");
+    show("work", note("work", {}) || "Rewriting…", 0);
+
+    const result = await fix(draft, run, { bundle: app }, clock);
+    const { engine = "", model = "", ms = 0, cut = false } = result.meta;
+    const meta = { engine, model, ms, cut };
+    if (!result.ok) {
+      const { why } = result;
+      const outcome = why === "rejected" ? why : why === "empty" || why === "too_long" ? "skipped" : "failed";
+      cue("fail");
+      log({ outcome, why, ...field, ...meta });
+      return fail(sayWhy(why));
+    }
+    if (result.same) {
+      log({ outcome: "same", ...field, ...meta });
+      return show("done", "Already good", 1800);
+    }
+
+    const { text } = result;
+    const wrote = await io.write(text);
+    const why = wrote.ok !== true ? String(wrote.via || wrote.why || "refused") : "";
+    const isRefused = why !== "" || (!isSelection && (await stillHolds(draft)));
+    if (isRefused) {
+      const reason = why || "unchanged";
+      const copied = copy !== undefined && attempt(() => [copy(text)]) !== undefined;
+      cue("fail");
+      log({ outcome: "write_failed", why: reason, copied, ...field, out: text.length, ...meta });
+      return fail(sayUnwritten(reason, copied));
+    }
+    log({ outcome: "replaced", via: String(wrote.via ?? ""), ...field, out: text.length, ...meta });
+    cue("done");
+    show("done", note("done", meta) || "Replaced. ⌘Z to undo", 2500);
+  }
+
+  /** Some fields of web pages accept a write and keep their text. */
+  async function stillHolds(draft: string): Promise<boolean> {
+    await new Promise<void>((done) => clock.setTimeout(done, SETTLED_MS));
+    const { ok, sel, text } = await io.read();
+    return ok === true && sel !== true && text === draft;
+  }
+
+  async function onDoubleTap(): Promise<void> {
+    if (working || hooks.enabled?.() === false) return;
+    working = true;
+    try {
+      await rewrite();
+    } catch (error) {
+      attempt(() => log({ outcome: "failed", why: "error", message: faultOf(error, 100) }));
+      attempt(() => fail(UNCHANGED));
+    } finally {
+      working = false;
+    }
+  }
+
+  return {
+    /** Takes every line of the companion that nobody waits for. */
+    onLine(line: Line): void {
+      if (isTapped(line)) void onDoubleTap();
+    },
+  };
+}

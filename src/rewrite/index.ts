@@ -1,0 +1,2 @@
+export { ENGINE_HOSTS, type EngineHosts } from "./engines.ts";
+export { createRewrite, type Rewrite, type RewriteDeps } from "./rewrite.ts";

@@ -1,0 +1,188 @@
+import type { ServerRecord } from "../account/index.ts";
+import type { CompanionGuard } from "../app/index.ts";
+import { attempt } from "../base/attempt.ts";
+import type { Clock } from "../base/clock.ts";
+import type { AppLog, LogEvent } from "../base/log.ts";
+import type { Api } from "../client/index.ts";
+import type { Desktop } from "../desktop/index.ts";
+import { type EmitDiag, writingEvent } from "../diagnostics/index.ts";
+import { createPi } from "../minutes/index.ts";
+import type { PiEnv, Platform } from "../platform/index.ts";
+import type { NoticePill } from "../shell/index.ts";
+import { copy } from "../words/desktop.ts";
+import type { Language } from "../words/language.ts";
+import type { TrayWords } from "../words/tray.ts";
+import { TONE_MAX } from "../words/writing.ts";
+import { createClipboardRewrite } from "./clipboard.ts";
+import { COMPANION, createCompanion } from "./companion.ts";
+import type { EngineHosts } from "./engines.ts";
+import { writingMenu } from "./menu.ts";
+import { createModelCall } from "./model-call.ts";
+import { createServerRewrite } from "./server-rewrite.ts";
+import { type EngineName, loadSettings, saveSettings } from "./settings.ts";
+import { createShowWriting } from "./show-writing.ts";
+import { createStyleSync } from "./style-sync.ts";
+import { report } from "./usage.ts";
+import {
+  makeInstruction,
+  makeMissing,
+  resetInstruction,
+  STYLE_TEMPLATE,
+  writingFilesIn,
+} from "./writing-files.ts";
+
+type Switches = {
+  toneFix?: boolean;
+  toneEngine?: string;
+  win?: { shiftHelper?: boolean };
+};
+
+export type RewriteDeps = {
+  desktop: Pick<Desktop, "app" | "clipboard" | "dialogs" | "files">;
+  platform: Pick<Platform, "id" | "dataDir" | "packaged" | "release" | "spawnShiftHelper" | "cue">;
+  env: NodeJS.ProcessEnv;
+  clock: Clock;
+  brand: { name: string; display: string };
+  cfg: Switches;
+  saveCfg(): void;
+  log: AppLog;
+  report: EmitDiag;
+  guard: CompanionGuard;
+  pill: Pick<NoticePill, "setView" | "showOverlay" | "hideOverlay">;
+  lang(): Language;
+  say(sentence: string): string;
+  /** Null without the maker's server or without a session. */
+  api(): Api | null;
+  hasServer(): boolean;
+  record: ServerRecord;
+  openSettings(): void;
+  rebuildTray(): void;
+  /** The language model of this computer, with the environment that holds the person's key. */
+  model: { program: readonly [command: string, ...args: string[]]; environment(): PiEnv };
+  hosts: EngineHosts;
+};
+
+/** Two taps of Right Shift rewrite the text being typed, in any application. */
+export function createRewrite(deps: RewriteDeps) {
+  const { desktop, platform, env, clock, cfg, log, guard, record, api, model, hosts } = deps;
+  const release = platform.release();
+  const files = writingFilesIn(platform.dataDir());
+  const settings = () => loadSettings(files.settings, cfg.toneEngine);
+  const words = () => copy(deps.lang());
+  const show = createShowWriting({ ...deps, platformId: platform.id });
+  const logged: LogEvent = (event, fields) => log.log(`server.${event}`, fields);
+
+  const server = createServerRewrite({
+    api,
+    packaged: platform.packaged(),
+    record,
+    settingsFile: files.settings,
+    words,
+  });
+  const { syncWriting, adoptStyle } = createStyleSync({ api, files, record, log: logged });
+  const { run, note } = createModelCall({
+    files,
+    settings,
+    server,
+    syncWriting,
+    release,
+    tone: () => String(record.get().tone ?? "").slice(0, TONE_MAX),
+    environment: model.environment,
+    local: createPi({ program: model.program, environment: () => keyless(model.environment()), clock }),
+    hosts,
+    env,
+    clock,
+  });
+
+  const makeFiles = () => {
+    makeMissing(files.style, STYLE_TEMPLATE);
+    makeInstruction(files.instruction);
+    const { isUnreadable: _, ...usual } = settings();
+    makeMissing(files.settings, `${JSON.stringify(usual, null, 2)}\n`);
+  };
+
+  const companion = createCompanion({
+    spawn: () => {
+      makeFiles();
+      return platform.spawnShiftHelper(cfg);
+    },
+    guard,
+    clock,
+    warn: log.warn,
+    onChange: deps.rebuildTray,
+    hooks: {
+      run,
+      note,
+      show,
+      copy: desktop.clipboard.writeText,
+      cue: platform.cue,
+      enabled: () => cfg.toneFix !== false,
+      log(event, fields) {
+        log.log(event, fields);
+        const told = event === "tonefix.run" && attempt(() => writingEvent(fields));
+        if (told) attempt(() => deps.report(told.ev, told.fields, told.level));
+      },
+    },
+  });
+
+  function chooseEngine(engine: EngineName): void {
+    saveSettings(files.settings, { ...settings(), engine });
+    log.log("tonefix.engine", { engine });
+    deps.rebuildTray();
+  }
+
+  function onResetInstruction(): void {
+    try {
+      const isKept = resetInstruction(files.instruction);
+      const kept = isKept ? ". Your old one is kept as writing-instruction.md.before-reset" : "";
+      show("done", `Instruction reset${kept}`, 5000);
+    } catch {
+      show("fail", "Could not reset the instruction", 2500);
+    }
+  }
+
+  return {
+    start: () => (env.KELOAPP_NOHELPER || env.KELOAPP_NOSHIFT ? undefined : companion.start()),
+    stop: companion.stop,
+    menu: (T: TrayWords) =>
+      writingMenu(
+        {
+          ...{ desktop, files, makeFiles, release, platformId: platform.id, settings, chooseEngine },
+          hasShift: () => platform.id !== "win32" || cfg.win?.shiftHelper === true,
+          isEnabled: () => cfg.toneFix !== false,
+          setEnabled(on) {
+            cfg.toneFix = on;
+            deps.saveCfg();
+          },
+          isUnavailable: () => guard.unavailable(COMPANION) !== undefined,
+          hasServer: deps.hasServer,
+          openSettings: deps.openSettings,
+          isServerEngine: server.takes,
+          resetInstruction: onResetInstruction,
+          usage: () => report(platform.dataDir(), clock.now()),
+        },
+        T,
+      ),
+    /** For Windows without the companion: rewrites the text that was copied. */
+    rewriteClipboard: createClipboardRewrite({
+      ...{ server, syncWriting, settings, words, show, clock },
+      hasSession: () => api() !== null,
+      clipboard: desktop.clipboard,
+      log: logged,
+    }),
+    syncWriting,
+    adoptStyle,
+    /** The account's words for the tone; empty once it has left. */
+    keepTone: (tone: string) => {
+      const kept = tone.slice(0, TONE_MAX);
+      if (kept !== (record.get().tone ?? "")) record.set("tone", kept);
+    },
+  };
+}
+
+export type Rewrite = ReturnType<typeof createRewrite>;
+
+/** The menu says that nothing leaves this computer: with the key the model's program would ask a larger one elsewhere. */
+function keyless({ env: { DEEPSEEK_API_KEY: _, ...env } }: PiEnv): PiEnv {
+  return { env: { ...env, PI_OFFLINE: "1" }, cloud: false };
+}

@@ -1,0 +1,62 @@
+import type { ServerRecord } from "../account/index.ts";
+import type { Api } from "../client/index.ts";
+import { codeOf } from "../client/index.ts";
+import type { DesktopWords } from "../words/desktop.ts";
+import { type EngineAnswer, noModel, type RewriteContext, timedOut } from "./fix.ts";
+import { ENGINES, type LoadedSettings, saveSettings } from "./settings.ts";
+
+export type ServerRewriteDeps = {
+  /** Null without a server or without a session. */
+  api(): Api | null;
+  /** The application runs as the packaged one, the owner's copy included. */
+  packaged: boolean;
+  record: ServerRecord;
+  settingsFile: string;
+  words(): DesktopWords;
+};
+
+export type ServerRewrite = ReturnType<typeof createServerRewrite>;
+
+const SERVER = "server";
+
+/** The maker's server as the one that rewrites. */
+export function createServerRewrite({ api, packaged, record, settingsFile, words }: ServerRewriteDeps) {
+  return {
+    /** Whether a rewrite is the server's. Only a copy that isn't packaged keeps one on this computer. */
+    takes: ({ engine }: Pick<LoadedSettings, "engine">): boolean =>
+      api() !== null && (packaged || ENGINES[engine].cloud),
+
+    /** Says once where the draft goes; empty from then on. */
+    notice(settings: LoadedSettings): string {
+      if (record.get().noticedServer === true) return "";
+      // A file that nobody can read stays for its writer to mend; the mark below is enough.
+      if (!settings.isUnreadable) saveSettings(settingsFile, { ...settings, noticedServer: true });
+      record.set("noticedServer", true);
+      return words().rewriteNotice;
+    },
+
+    async rewrite(text: string, { bundle, selection }: RewriteContext): Promise<EngineAnswer> {
+      const server = api();
+      if (!server) throw noModel();
+      const answer = await server
+        .rewrite({
+          text,
+          ...(bundle && { app: bundle }),
+          ...(typeof selection === "boolean" && { selection }),
+        })
+        .catch((error: unknown) => {
+          const isLate = ["timeout", "rate_limited"].includes(codeOf(error));
+          throw isLate || (error as { status?: unknown }).status === 429 ? timedOut() : noModel();
+        });
+      if (answer.ok) {
+        const marks = { engine: SERVER, model: "", cut: answer.styleCut === true };
+        if (answer.same) return { text, ...marks };
+        if (answer.text) return { text: answer.text, ...marks };
+      } else if (answer.why !== "rejected") {
+        // "limit" counts as late, too: what is said of a usage limit names a provider.
+        throw answer.why === "timeout" || answer.why === "limit" ? timedOut() : noModel();
+      }
+      return { text: "", engine: SERVER };
+    },
+  };
+}
