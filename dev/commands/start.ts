@@ -9,7 +9,9 @@ import { createChromiumDesktop } from "../../src/desktop/index.ts";
 import { platform } from "../../src/platform/index.ts";
 import { startApplication } from "../../src/startup/index.ts";
 import { buildPages } from "../build/pages.ts";
-import { languageModel } from "../language-model/program.ts";
+import { startChatService } from "../language-model/chat-service.ts";
+import { codex, languageModel } from "../language-model/program.ts";
+import { keyboardCompanion } from "../start/keyboard.ts";
 import { makersServer } from "../start/makers-server.ts";
 import { asHeard, recordFile, secondsOf } from "../start/record-file.ts";
 import { settleSpeechEngine } from "../start/speech-engine.ts";
@@ -54,13 +56,22 @@ if (!desktop.app.lockSingleInstance()) {
 const ready = new Promise<void>((done) => desktop.app.on("ready", done));
 const server = await makersServer(platform.dataDir(), desktop);
 Object.assign(process.env, server.variables);
-const application = startApplication({ desktop: server.desktop, pages, languageModel: languageModel() });
+const chat = await startChatService();
+const application = startApplication({
+  desktop: server.desktop,
+  pages,
+  languageModel: languageModel(),
+  rewriteHosts: { codex: codex(), chatUrl: chat.url },
+  platform: hear ? platform : { ...platform, ...keyboardCompanion(platform.dataDir()) },
+});
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => desktop.app.quit());
 
 if (!application) throw new Error("The application did not start.");
 await ready;
-if (!hear || !heard) console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
-else {
+if (!hear || !heard) {
+  console.log("Kavo is open: its icon and menu stand on the page named Desktop.");
+  console.log("The keyboard companion: a small window with two text fields hears the right Shift key.");
+} else {
   await server.signIn(application);
   console.log(`Recording ${hear}, ${Math.round(secondsOf(heard))} seconds …`);
   try {

@@ -1,7 +1,10 @@
+import { draftIn, tidied } from "./plain-rules.ts";
 import { type MeetingFacts, readMeeting } from "./rules.ts";
 
 /** Answers as the language model would, by what the system text asks for. */
 export function answerTo(system: string, prompt: string): string {
+  const draft = draftIn(prompt);
+  if (draft !== undefined) return tidied(draft);
   const asks = (key: string) => system.includes(`"${key}"`);
   if (asks("scores")) return JSON.stringify({ scores: scoresFor(prompt) });
   if (!asks("loose") && !asks("actionItems")) return /json/i.test(system) ? "{}" : prompt;

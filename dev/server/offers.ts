@@ -1,5 +1,6 @@
 import packageJson from "../../package.json" with { type: "json" };
 import type { OnboardingWords, PublicConfig } from "../../src/client/index.ts";
+import { tidied } from "../language-model/plain-rules.ts";
 import { PIECE_LIMITS } from "./pieces.ts";
 import { CHUNK_BYTES } from "./recording.ts";
 import { type Call, OpenReply, Refusal, type Routes } from "./route.ts";
@@ -39,11 +40,9 @@ export const textRoutes: Routes = {
     return { step, lang, platform, source: "model", copy } satisfies OnboardingWords;
   },
 
-  /** As a model would: the same text, put in order. */
   "POST /v1/rewrite": ({ body }) => {
     const given = (body as { text: string }).text;
-    const trimmed = given.replace(/\s+/g, " ").trim();
-    const text = trimmed.charAt(0).toUpperCase() + trimmed.slice(1).replace(/([\p{L}\p{N}])$/u, "$1.");
+    const text = tidied(given);
     return text === given ? { ok: true, same: true } : { ok: true, text };
   },
 

@@ -1,0 +1,72 @@
+// Stands in for the keyboard companion: two text fields in a small window take the place of every other application.
+import { readFileSync } from "node:fs";
+import { createServer, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { createInterface } from "node:readline";
+import { text } from "node:stream/consumers";
+import { fileURLToPath } from "node:url";
+import { build } from "esbuild";
+import { launchBrowser } from "../../src/desktop/chromium/browser.ts";
+import { written } from "./fields.ts";
+
+const [profile = ""] = process.argv.slice(2);
+const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url));
+const { outputFiles } = await build({ entryPoints: [beside("page.ts")], bundle: true, write: false });
+const files: Record<string, [type: string, content: string]> = {
+  "/": ["text/html", readFileSync(beside("page.html"), "utf8")],
+  "/page.js": ["text/javascript", outputFiles[0]!.text],
+};
+
+let page: ServerResponse | undefined;
+const tell = (event: string, data: unknown = "") =>
+  page?.write(`event: ${event}\ndata: ${JSON.stringify(data)}\n\n`);
+const say = (line: string) => process.stdout.write(`${line}\n`);
+
+const server = createServer(async (request, response) => {
+  const { url = "/", method } = request;
+  if (url === "/front") {
+    void browser.protocol.send("Page.bringToFront", {}, sessionId);
+    response.end();
+  } else if (method === "POST") {
+    say(await text(request));
+    response.end();
+  } else if (url === "/asked") {
+    response.writeHead(200, { "content-type": "text/event-stream" });
+    page = response;
+    response.flushHeaders();
+    response.on("close", () => {
+      if (page === response) page = undefined;
+    });
+  } else {
+    const [type, content] = files[url] ?? ["text/plain", ""];
+    response.writeHead(content ? 200 : 404, { "content-type": `${type}; charset=utf-8` });
+    response.end(content);
+  }
+});
+await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+
+createInterface(process.stdin).on("line", (command) => {
+  const isRead = command === "read";
+  if (!page) say(JSON.stringify({ t: isRead ? "text" : "wrote", ok: false }));
+  else if (isRead) tell("read");
+  else tell("write", written(command));
+});
+process.on("message", (cue) => tell("cue", cue));
+// The application has gone.
+process.stdin.on("end", () => process.exit());
+
+const browser = launchBrowser({ profile, display: true });
+const { port } = server.address() as AddressInfo;
+type Targets = { targetInfos: { type: string; targetId: string }[] };
+const { targetInfos } = (await browser.protocol.send("Target.getTargets")) as Targets;
+const { targetId } = targetInfos.find(({ type }) => type === "page")!;
+const { sessionId } = (await browser.protocol.send("Target.attachToTarget", { targetId, flatten: true })) as {
+  sessionId: string;
+};
+const { windowId } = (await browser.protocol.send("Browser.getWindowForTarget", { targetId })) as {
+  windowId: number;
+};
+const bounds = { left: 40, top: 420, width: 620, height: 440 };
+await browser.protocol.send("Browser.setWindowBounds", { windowId, bounds });
+await browser.protocol.send("Page.navigate", { url: `http://127.0.0.1:${port}/` }, sessionId);
+browser.use();

@@ -1,0 +1,58 @@
+import type { CompanionLine } from "../../src/rewrite/companion-lines.ts";
+import { createFields, type Field, written } from "./fields.ts";
+
+/** How a companion, or the field that it reaches, misbehaves. */
+export type Trouble = {
+  /** Its answer takes so long. */
+  lateMs?: number;
+  /** It answers that it can't. */
+  why?: string;
+  /** The field takes the write and keeps its text. */
+  ignores?: boolean;
+  dies?: boolean;
+};
+export type Troubles = { read?: Trouble; write?: Trouble };
+
+type ScriptedDeps = {
+  focused(): Field | null;
+  say(line: CompanionLine): void;
+  die(): void;
+  later(run: () => void, ms: number): void;
+  /** The companion's own clock. */
+  seconds(): number;
+};
+
+/** A companion that does as a test says. */
+export function createScripted({ focused, say, die, later, seconds }: ScriptedDeps) {
+  const fields = createFields(focused, "com.example.mail");
+  let troubles: Troubles = {};
+
+  function write(text: string, { why, ignores }: Trouble): CompanionLine {
+    if (why) return { t: "wrote", ok: false, why };
+    return ignores ? { t: "wrote", ok: true, via: "value" } : fields.write(text);
+  }
+  function read({ why }: Trouble): CompanionLine {
+    return why ? { t: "text", ok: false, why } : fields.read();
+  }
+
+  return {
+    misbehave(how: Troubles): void {
+      troubles = how;
+    },
+    command(line: string): void {
+      const isRead = line === "read";
+      const trouble = troubles[isRead ? "read" : "write"] ?? {};
+      if (trouble.dies) {
+        die();
+        return;
+      }
+      const answer = isRead ? read(trouble) : write(written(line), trouble);
+      if (trouble.lateMs) later(() => say(answer), trouble.lateMs);
+      else say(answer);
+    },
+    doubleTap(): void {
+      const at = seconds();
+      for (const [i, t] of (["sd", "su", "sd", "su"] as const).entries()) say({ t, ts: at + i * 0.1 });
+    },
+  };
+}
