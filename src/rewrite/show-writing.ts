@@ -19,9 +19,11 @@ const LONGEST_MS = 32_000;
 export function createShowWriting({ pill, lang, say, brand, platformId }: ShowWritingDeps) {
   return (kind: NoticeKind | string, label: string, ms = 0): void => {
     // A failure names no model or provider. The one notice that does is no failure: it says who gets the draft.
-    const told = say(kind === "fail" ? neutralWriting(label, lang()) : label)
-      .replaceAll("Quorvane", brand.display || brand.name)
-      .replace(/⌘(?=[A-Z])/g, platformId === "darwin" ? "⌘" : "Ctrl+");
+    const said = kind === "fail" ? neutralWriting(label, lang()) : label;
+    const told = say(said.replaceAll("Quorvane", brand.display || brand.name)).replace(
+      /⌘(?=[A-Z])/g,
+      platformId === "darwin" ? "⌘" : "Ctrl+",
+    );
     pill.setView({
       state: "session",
       kind: kind === "done" || kind === "fail" ? kind : "work",

@@ -448,7 +448,7 @@ export const AR: Readonly<Record<string, string>> = {
   "Nothing to rewrite": "لا يوجد نص لإعادة صياغته",
   "Too long. Select a part": "النص طويل جدًا. يُرجى تحديد جزء منه",
   "Not in a password field": "لا تُعاد الصياغة في حقول كلمات المرور",
-  "Allow Accessibility for Quorvane to rewrite your text":
+  "Allow Accessibility for Kavo to rewrite your text":
     "يُرجى السماح لـ«كافو» في إعدادات «تسهيلات الاستخدام» حتى يعيد صياغة نصك",
   "Couldn't rewrite that. Your text is unchanged": "تعذّرت إعادة الصياغة. لم يتغير النص",
   "Couldn't put it back. Nothing changed": "تعذّر إدراج الصياغة الجديدة. لم يتغير شيء",
