@@ -42,8 +42,8 @@ export function createEffects({ root, reduce }: EffectsNeeds) {
     wave: (place) => {
       if (!isNews(place, place.dataset.trigger)) return;
       const rtl = getComputedStyle(place).direction === "rtl";
-      const sides = { bottom: "100% 0 0", start: rtl ? "0 0 0 100%" : "0 100% 0 0" };
-      const from = place.dataset.type === "vertical" ? sides.bottom : sides.start;
+      const start = rtl ? "0 0 0 100%" : "0 100% 0 0";
+      const from = { vertical: "100% 0 0", center: "50%" }[place.dataset.type ?? ""] ?? start;
       passing(place, [
         { clipPath: `inset(${from})`, opacity: 1 },
         { clipPath: "inset(0)", opacity: 1, offset: 0.6 },
