@@ -78,3 +78,37 @@ test("onboarding words are asked for once, and a step doesn't wait for them in v
   await page.wait(4200);
   assert.equal(await mode(), "type", "without the server the step types its own");
 });
+
+test("minutes open on their title, and a new language turns the whole page", async (t) => {
+  const page = await windowPage(t);
+  const look = () =>
+    page.run(
+      `[document.activeElement.id, document.getElementById("app").dir, document.getElementById("app").lang].join()`,
+    );
+  await page.push(allSamples["home: own tasks"]!("en").state);
+  await page.run(`document.querySelector('.side .sub').focus()`);
+  const { state } = allSamples.minutes!("en");
+  await page.push(state);
+  assert.equal(await look(), "mtitle,ltr,en");
+  await page.run(`document.querySelector('[data-a="share:open"]').focus()`);
+  await page.push({ ...state, viewOrg: "o2" });
+  assert.equal(await look(), ",ltr,en", "a later state leaves the keyboard alone");
+  const { meeting } = state;
+  await page.push({ ...allSamples.minutes!("ar").state, meeting });
+  await page.wait(400);
+  assert.equal(await look(), ",rtl,ar");
+  assert.equal(await page.run(`document.activeElement.dataset.a`), "share:open");
+});
+
+test("a follow-up marked as asked stays open for a moment, then folds to its line", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["live: follow-ups and answers wanted"]!("en");
+  await page.push(state);
+  const fold = () => page.run(`document.querySelector('[data-item="f5"]').dataset.fold`);
+  await page.click('[data-item="f5"] [data-a="asked"]', 2);
+  assert.equal(page.sent().filter(([name]) => name === "asked").length, 1);
+  await page.push(state);
+  assert.equal(await fold(), "e");
+  await page.wait(1400);
+  assert.equal(await fold(), "c");
+});

@@ -1,26 +1,18 @@
 import { attempt } from "../../base/attempt.ts";
-import type { Clock, Timer } from "../../base/clock.ts";
+import type { Clock } from "../../base/clock.ts";
 import type { Icon } from "../../cards/card-shape.ts";
-import { pick } from "../../cards/card-text.ts";
 import type { Language } from "../../words/language.ts";
 import type { CardAnswer, CardVia, DrawnCard } from "../state/cards.ts";
 import type { UiState } from "../state/ui-state.ts";
 import type { WindowOs } from "../state/window-ui.ts";
 import { createCardAnswers, placeOf, type Side } from "./card-answers.ts";
 import { createCardFlights, type Release } from "./card-flights.ts";
+import { createCardHand } from "./card-hand.ts";
 import * as rules from "./card-rules.ts";
 import { createMotionHold } from "./motion-hold.ts";
 import type { Send } from "./page.ts";
 import { hasShortcutModifier, shortcutKey } from "./physical-key.ts";
 import { createSnackbar } from "./snackbar.ts";
-
-const SAMPLES = 6;
-const SWALLOW_CLICKS_MS = 400;
-/** A trackpad gesture is over after this long without an event. */
-const WHEEL_END_MS = 150;
-/** What still comes of a swipe's momentum moves nothing. */
-const MOMENTUM_MS = 600;
-const MOMENTUM_MORE_MS = 200;
 
 type CardMotionNeeds = {
   clock: Clock;
@@ -39,21 +31,6 @@ type CardMotionNeeds = {
   glyph(name: Icon, size: number): string;
 };
 
-/** A card in a hand: under the pointer, or moved by two fingers on the trackpad. */
-type Drag = {
-  card: HTMLElement;
-  pointer: number | null;
-  x: number;
-  y: number;
-  dx: number;
-  started: boolean;
-  width: number;
-  rtl: boolean;
-  samples: { at: number; dx: number }[];
-};
-
-const CONTROLS = "button, a, input, textarea, select, [contenteditable], summary, .xc-menu, .xc-pick";
-
 /**
  * Answers cards at once. In one handler, with nothing awaited in between, the card is left out, flies off, Undo
  * appears, and the application hears of it; any wait would let the card flash back.
@@ -71,13 +48,16 @@ export function createCardMotion(needs: CardMotionNeeds) {
     paused: (key, paused) => send("card:hold", { key, paused }),
   });
   const flights = createCardFlights({ hold: motions.hold, reduce, changed: needs.changed });
-  let drag: Drag | null = null;
-  let swipe: Drag | null = null;
-  let swipeEnd: Timer | undefined;
-  let noClicksUntil = 0;
-  let quietUntil = 0;
+  const hand = createCardHand({
+    ...needs,
+    rtlOf,
+    cardOf,
+    answer: answerSwipe,
+    springBack: flights.springBack,
+    ended: drawIfStill,
+  });
 
-  const busy = (): boolean => Boolean(drag?.started || swipe) || motions.running();
+  const busy = (): boolean => hand.holds() || motions.running();
   function drawIfStill(): void {
     if (!busy()) needs.render();
   }
@@ -139,73 +119,16 @@ export function createCardMotion(needs: CardMotionNeeds) {
   }
 
   /** The card's direction is the one it is drawn in; the window's when that can't be read. */
-  const rtlOf = (element: Element): boolean =>
-    (attempt(() => getComputedStyle(element).direction) || (lang() === "ar" ? "rtl" : "ltr")) === "rtl";
-
-  const swipeableAt = (target: EventTarget | null): HTMLElement | null =>
-    target instanceof Element ? target.closest<HTMLElement>(".xcard[data-swipe]") : null;
-
-  const take = (card: HTMLElement, x = 0, y = 0, pointer: number | null = null): Drag => ({
-    card,
-    pointer,
-    x,
-    y,
-    dx: 0,
-    started: false,
-    width: card.getBoundingClientRect().width,
-    rtl: rtlOf(card),
-    samples: [{ at: clock.now(), dx: 0 }],
-  });
-
-  function moveTo(one: Drag, dx: number): void {
-    one.dx = dx;
-    one.samples = [...one.samples, { at: clock.now(), dx }].slice(-SAMPLES);
+  function rtlOf(element: Element): boolean {
+    const drawn = attempt(() => getComputedStyle(element).direction);
+    return (drawn || (lang() === "ar" ? "rtl" : "ltr")) === "rtl";
   }
 
-  function begin(one: Drag): void {
-    one.started = true;
-    one.card.classList.add("xdrag");
-    const { pointer } = one;
-    if (pointer !== null) attempt(() => one.card.setPointerCapture(pointer));
+  /** A card that was answered here is no longer there. */
+  function cardOf(element: HTMLElement): DrawnCard | undefined {
+    const id = idOf(element);
+    return answers.isHidden(id) ? undefined : placeOf(needs.state(), id)?.card;
   }
-
-  function paint(one: Drag): void {
-    const { card, dx, rtl, width } = one;
-    const way = rules.towardTrailing(dx, rtl);
-    const side = way >= 0 ? "positive" : "negative";
-    const thr = rules.threshold(width);
-    const progress = Math.abs(way) / thr;
-    card.style.transform = `translateX(${dx}px) rotate(${rules.tilt(dx, thr, reduce())}deg)`;
-    const hint = hintOf(card, side);
-    const opacity = rules.hintOpacity(progress);
-    hint.style.opacity = String(opacity);
-    hint.classList.toggle("go", progress >= 1);
-    // It sits at the edge that the card moves away from, and so stays on the screen.
-    hint.classList.toggle("atl", dx > 0);
-    hint.classList.toggle("atr", dx <= 0);
-    card.style.setProperty("--xwash", String(rules.washAlpha(progress)));
-    card.dataset.wash = side;
-    card.classList.toggle("xhinting", opacity > 0);
-  }
-
-  /** Says beside the card what letting it go here would answer. */
-  function hintOf(card: HTMLElement, side: rules.SwipeAnswer): HTMLElement {
-    const name = side === "positive" ? "pos" : "neg";
-    const there = card.querySelector<HTMLElement>(":scope > .xhint");
-    if (there?.classList.contains(name)) return there;
-    there?.remove();
-    const drawn = cardOf(card);
-    const action = drawn?.actions.find(({ id }) => id === drawn.swipe?.[side].action);
-    const hint = document.createElement("span");
-    hint.className = `xhint ${name}`;
-    hint.setAttribute("aria-hidden", "true");
-    hint.innerHTML = needs.glyph(action?.icon ?? (side === "positive" ? "check" : "close"), 15);
-    hint.append(action?.label ? String(pick(action.label, lang())) : "");
-    card.append(hint);
-    return hint;
-  }
-
-  const cardOf = (element: HTMLElement): DrawnCard | undefined => placeOf(needs.state(), idOf(element))?.card;
 
   function answerSwipe(
     element: HTMLElement,
@@ -224,86 +147,6 @@ export function createCardMotion(needs: CardMotionNeeds) {
     return commit(element, payload, side === "positive" ? "t" : "l", via, release);
   }
 
-  /** The card is let go: it answers, or springs back. A cancel has no speed. */
-  function letGo(one: Drag, via: CardVia | null, cancelled = false): void {
-    const { card, dx, width, rtl } = one;
-    const [first, last] = [one.samples[0]!, one.samples.at(-1)!];
-    const seconds = (last.at - first.at) / 1000;
-    const speed = cancelled || seconds === 0 ? 0 : (last.dx - first.dx) / seconds;
-    card.classList.remove("xdrag", "xhinting");
-    const answer = cancelled ? null : rules.decide(dx, speed, width, rtl);
-    const tilt = rules.tilt(dx, rules.threshold(width), reduce());
-    const release = { dx, speed, tilt };
-    if (answer && cardOf(card)?.swipe) {
-      card.querySelector(":scope > .xhint")?.remove();
-      answerSwipe(card, answer.side, via ?? answer.via, release);
-    } else flights.springBack(card, release);
-    drawIfStill();
-  }
-
-  function down(event: PointerEvent): void {
-    if (event.pointerType === "mouse" && event.button !== 0) return;
-    const card = swipeableAt(event.target);
-    if (!card || drag || swipe || answers.isHidden(idOf(card))) return;
-    const control = (event.target as Element).closest(CONTROLS);
-    if (control && card.contains(control)) return;
-    drag = take(card, event.clientX, event.clientY, event.pointerId);
-  }
-
-  function move(event: PointerEvent): void {
-    if (!drag || event.pointerId !== drag.pointer) return;
-    const [dx, dy] = [event.clientX - drag.x, event.clientY - drag.y];
-    if (!drag.started) {
-      if (rules.started(dx, dy)) begin(drag);
-      else {
-        if (Math.abs(dy) > 12) drag = null;
-        return;
-      }
-    }
-    event.preventDefault();
-    moveTo(drag, dx);
-    paint(drag);
-  }
-
-  function up(event: { pointerId?: number }, cancelled = false): void {
-    const one = drag;
-    if (!one || (event.pointerId !== undefined && event.pointerId !== one.pointer)) return;
-    drag = null;
-    if (!one.started) return;
-    noClicksUntil = clock.now() + SWALLOW_CLICKS_MS;
-    letGo(one, null, cancelled);
-  }
-
-  function wheel(event: WheelEvent): void {
-    const isSideways = Math.abs(event.deltaX) > Math.abs(event.deltaY);
-    const now = clock.now();
-    if (!swipe && now < quietUntil) {
-      if (!isSideways) return;
-      event.preventDefault();
-      quietUntil = Math.max(quietUntil, now + MOMENTUM_MORE_MS);
-      return;
-    }
-    if (!swipe) {
-      const card = swipeableAt(event.target);
-      if (!card || !isSideways || drag || answers.isHidden(idOf(card))) return;
-      swipe = take(card);
-    }
-    event.preventDefault();
-    moveTo(swipe, swipe.dx - event.deltaX);
-    if (!swipe.started && Math.abs(swipe.dx) > 12) begin(swipe);
-    if (swipe.started) paint(swipe);
-    clock.clearTimeout(swipeEnd);
-    swipeEnd = clock.setTimeout(endSwipe, WHEEL_END_MS);
-  }
-
-  function endSwipe(): void {
-    const one = swipe;
-    swipe = null;
-    quietUntil = clock.now() + MOMENTUM_MS;
-    if (one?.started) letGo(one, "trackpad");
-    else drawIfStill();
-  }
-
   function keydown(event: KeyboardEvent): void {
     const { altKey, shiftKey, ctrlKey, metaKey } = event;
     const isUndo = shortcutKey(event) === "z" && !altKey && !shiftKey && hasShortcutModifier(event, needs.os);
@@ -313,7 +156,7 @@ export function createCardMotion(needs: CardMotionNeeds) {
     }
     if (altKey || shiftKey || ctrlKey || metaKey) return;
     const card = event.target as HTMLElement;
-    if (!card.matches?.(".xcard[data-swipe]") || drag || swipe || answers.isHidden(idOf(card))) return;
+    if (!card.matches?.(".xcard[data-swipe]") || hand.holds()) return;
     const side = rules.keySide(event.key, rtlOf(card));
     if (!side || !cardOf(card)?.swipe) return;
     event.preventDefault();
@@ -323,26 +166,8 @@ export function createCardMotion(needs: CardMotionNeeds) {
   }
 
   function install(): void {
-    const early = { capture: true };
-    document.addEventListener("pointerdown", down, early);
-    document.addEventListener("pointermove", move, { capture: true, passive: false });
-    document.addEventListener("pointerup", (event) => up(event), early);
-    // A release outside the window may never come; the card must not hold the page for good.
-    document.addEventListener("pointercancel", (event) => up(event, true), early);
-    document.addEventListener("lostpointercapture", (event) => up(event, true), early);
-    addEventListener("blur", () => up({}, true));
-    document.addEventListener(
-      "click",
-      (event) => {
-        // The click that ends a drag presses nothing.
-        if (clock.now() >= noClicksUntil || !(event.target as Element).closest?.(".xcard")) return;
-        event.preventDefault();
-        event.stopImmediatePropagation();
-      },
-      early,
-    );
-    document.addEventListener("keydown", keydown, early);
-    root.addEventListener("wheel", wheel, { passive: false });
+    hand.install();
+    document.addEventListener("keydown", keydown, { capture: true });
   }
 
   return {

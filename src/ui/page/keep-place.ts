@@ -55,6 +55,8 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
         const [start, end] = focus.selection ?? [];
         if (start !== null && start !== undefined) field.setSelectionRange(start, end ?? start);
       }
+    // A control that led to another screen has done its part; Tab goes on from there.
+    if (control && isNew && focus?.element.closest(".shell")) focus.element.blur();
     if (!control || isNew || root.contains(document.activeElement)) return;
     const found = root.querySelectorAll(control.selector);
     focusOn(found[control.place] ?? found[0]);

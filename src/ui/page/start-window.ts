@@ -1,6 +1,4 @@
-import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
-import { isRecord } from "../../base/is-record.ts";
 import type { Language } from "../../words/language.ts";
 import { ROOT } from "../names.ts";
 import type { UiState } from "../state/ui-state.ts";
@@ -14,6 +12,7 @@ import { createCardMotion } from "./card-motion.ts";
 import { createDialogs } from "./dialogs.ts";
 import { createDrawing } from "./drawing.ts";
 import { createEffects } from "./effects.ts";
+import { createEntrances } from "./entrances.ts";
 import { createFields } from "./fields.ts";
 import { firstUi, indexRowsIn } from "./first-ui.ts";
 import { createHomeSearch } from "./home-search.ts";
@@ -21,13 +20,14 @@ import { createKeys } from "./keys.ts";
 import { createMeetingsList } from "./meetings-list.ts";
 import { createOnboardingCopy } from "./onboarding-copy.ts";
 import { createOrganisationChoice } from "./organisation.ts";
-import { createMemory, createTimers, fieldOf, focusOn, type Page, type Send } from "./page.ts";
+import { createMemory, createTimers, focusOn, type Page, type Send } from "./page.ts";
 import { cardPresses } from "./presses/cards.ts";
 import { homePresses } from "./presses/home.ts";
 import { livePresses } from "./presses/live.ts";
 import { closeSpeaker, meetingsPresses } from "./presses/meetings.ts";
 import { settingsPresses } from "./presses/settings.ts";
 import { createShareSheet } from "./presses/sharing.ts";
+import { createReceive, turnTo } from "./receive.ts";
 import { createRecordArc } from "./record-arc.ts";
 import { createRender } from "./render.ts";
 import { startRunningClocks } from "./running-clocks.ts";
@@ -36,7 +36,6 @@ import { createShareDrag } from "./share-drag.ts";
 import { createSidebar } from "./sidebar.ts";
 import { createAnnouncer, createSilenceCard } from "./silence-card.ts";
 import { createSmallMenus } from "./small-menus.ts";
-import { startOnce } from "./start-once.ts";
 import type { WindowBridge } from "./window-channels.ts";
 
 type WindowNeeds = {
@@ -56,7 +55,6 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const drawing = createDrawing(root);
   let state: UiState | null = null;
   let stateAt = 0;
-  let openedMeeting: string | null = null;
 
   const sendAny = (name: string, payload?: unknown): void => {
     try {
@@ -133,6 +131,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
 
   const arrivals = createArrivals(page);
   const arc = createRecordArc(root, () => performance.now());
+  const entrances = createEntrances(page);
   const dialogs = createDialogs(page);
   const effects = createEffects({ root, reduce: () => ui.reduce });
   const say = createAnnouncer(page);
@@ -144,9 +143,6 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     send: () => send("perm:poll"),
   });
 
-  let capsule = "";
-  let hadOnboarding = false;
-
   /** Everything that markup alone can't do, in this order: what moves the keyboard comes after what it stands in. */
   function afterDrawing({ created, before }: { created: Element[]; before: HTMLElement | null }): void {
     effects.afterDrawing(created);
@@ -154,7 +150,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     arrivals.afterDrawing();
     cards.afterRender();
     meetings.afterDrawing();
-    enterOnce();
+    entrances.afterDrawing();
     copy.afterDrawing();
     if (ui.ob?.moved && !root.querySelector(".obveil :focus")) focusOn(root.querySelector(".obnext"));
     askForLimitWords();
@@ -163,31 +159,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     if (ui.dragHelp && root.querySelector(".draghint")) local.write("dragHelp", "1");
     share.afterDrawing();
     silence.afterDrawing();
-    const stage = root.querySelector<HTMLElement>(".istage[data-intro]");
-    timeStage(stage);
     pollPermissions();
-  }
-
-  /** The onboarding's card and the capsule rise when they come, not when their words change. */
-  function enterOnce(): void {
-    const card = root.querySelector(".obcard");
-    if (hadOnboarding) card?.classList.add("seen");
-    hadOnboarding = card !== null;
-    const live = root.querySelector(".amcap");
-    const look = live?.className.replace(/ seen\b/, "") ?? "";
-    if (look && look === capsule) live?.classList.add("seen");
-    else live?.classList.remove("seen");
-    capsule = look;
-    startOnce(root.querySelector(".amdot.pulse"), {
-      "--am-phase": `${-Math.round(performance.now() % 1600)}ms`,
-    });
-  }
-
-  let stageShown = { id: "", at: 0 };
-  function timeStage(stage: HTMLElement | null): void {
-    const id = stage?.dataset.intro ?? "";
-    if (id !== stageShown.id) stageShown = { id, at: clock.now() };
-    startOnce(stage, { "--it": `${(-(clock.now() - stageShown.at) / 1000).toFixed(3)}s` });
   }
 
   function askForLimitWords(): void {
@@ -200,66 +172,19 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const wantsPermissions = () => Boolean(state && !document.hidden && permPollWanted(state, ui));
   const pollPermissions = () => permissions.update(wantsPermissions());
 
-  function speak(lang: Language): void {
-    ui.lang = lang;
-    root.lang = lang;
-    root.dir = lang === "ar" ? "rtl" : "ltr";
-  }
-
-  function receive(next: unknown): void {
-    if (!isRecord(next)) return;
-    const now = next as UiState;
-    const before = state;
-    arrivals.note(before, now);
-    settleFolds(now);
-    state = now;
-    organisation.follow(now);
-    fields.shareSettled(now);
-    cards.fromState(now);
-    stateAt = performance.now();
-
-    const lang = now.lang?.ui;
-    if ((lang === "ar" || lang === "en") && lang !== ui.lang) {
-      speak(lang);
-      ui.limitAsked = false;
-      turnPage();
-    } else render();
-
-    if (ui.tab === "meetings" && before?.view !== "home" && now.view === "home")
-      focusOn(fieldOf(root, "search", "query"), true);
-    const meeting = now.view === "meeting" ? (now.meeting?.id ?? null) : null;
-    if (meeting && meeting !== openedMeeting && !root.contains(focused()))
-      focusOn(root.querySelector("#mtitle"));
-    openedMeeting = meeting;
-    scrollToWanted(now);
-  }
-
-  /** Words and direction cross-fade together. */
-  function turnPage(): void {
-    // A transition that is cut short has still drawn the page.
-    const turn = ui.reduce ? undefined : attempt(() => document.startViewTransition?.(render));
-    if (turn) turn.ready.catch(() => {});
-    else render();
-  }
-
-  /** What the server confirms needs no memory here any more. */
-  function settleFolds({ live }: UiState): void {
-    const items = new Map((Array.isArray(live?.stream) ? live.stream : []).map((item) => [item?.id, item]));
-    for (const [id, folded] of Object.entries(ui.fold)) {
-      const item = items.get(id);
-      if (item?.collapsed !== folded) continue;
-      delete ui.fold[id];
-      if (!item.collapsed || item.feedback?.verdict === "down") delete ui.flagged[id];
-    }
-  }
-
-  function scrollToWanted({ view }: UiState): void {
-    const target = view === "settings" && ui.scrollTo ? document.getElementById(ui.scrollTo) : null;
-    if (!target) return;
-    ui.scrollTo = null;
-    target.scrollIntoView({ block: "start", behavior: ui.reduce ? "auto" : "smooth" });
-    focusOn(target.closest("section, .scard")?.querySelector('[data-f="tone"]'));
-  }
+  const receive = createReceive({
+    page,
+    replace(next) {
+      const before = state;
+      arrivals.note(before, next);
+      state = next;
+      stateAt = performance.now();
+      organisation.follow(next);
+      fields.shareSettled(next);
+      cards.fromState(next);
+      return before;
+    },
+  });
 
   // The order of installing is the order of hearing: a drag takes its clicks before anything is pressed.
   renderer.install();
@@ -307,7 +232,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   startRunningClocks(page);
 
   root.setAttribute(ROOT.os, ui.os);
-  speak(ui.lang);
+  turnTo(page, ui.lang);
   bridge?.on((next) => {
     try {
       receive(next);
@@ -317,6 +242,3 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     }
   });
 }
-
-const focused = (): Element | null =>
-  document.activeElement === document.body ? null : document.activeElement;

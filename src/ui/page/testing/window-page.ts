@@ -52,10 +52,12 @@ export async function windowPage(t: Test, { lang = "en", first = "" }: Options =
   const mouse = (type: string, x: number, y: number, more: object = {}) =>
     input("dispatchMouseEvent", { type, x, y, ...more });
 
+  // What is sent, run and answered keeps its order on both ways.
+  const settled = () => run("1");
+
   async function push(state: UiState): Promise<void> {
     window.page.send("ui:state", state);
-    // What is sent and what is run reach the page in order.
-    await run("1");
+    await settled();
   }
 
   /** Where an element stands, in the middle. */
@@ -79,6 +81,7 @@ export async function windowPage(t: Test, { lang = "en", first = "" }: Options =
     const typed = text && !(bits & (MODIFIERS.control | MODIFIERS.command)) ? { text } : {};
     await input("dispatchKeyEvent", { type: text ? "keyDown" : "rawKeyDown", ...params, ...typed });
     await input("dispatchKeyEvent", { type: "keyUp", ...params });
+    await settled();
   }
 
   await run("1");
@@ -100,6 +103,7 @@ export async function windowPage(t: Test, { lang = "en", first = "" }: Options =
         await mouse("mousePressed", x, y, { ...more, clickCount: count });
         await mouse("mouseReleased", x, y, { ...more, buttons: 0, clickCount: count });
       }
+      await settled();
     },
     key: (key: string, ...modifiers: Modifier[]) => press(key, key, modifiers),
     /** The key at this place of the keyboard, whatever letter it carries. */
@@ -107,6 +111,7 @@ export async function windowPage(t: Test, { lang = "en", first = "" }: Options =
     /** Letter by letter, as a keyboard does. */
     async type(words: string): Promise<void> {
       for (const text of words) await input("insertText", { text });
+      await settled();
     },
     wait: (ms: number) => run(`new Promise((done) => setTimeout(done, ${ms}))`),
     input,
