@@ -199,17 +199,23 @@ test("Home's list does what its rows offer, and nothing of it stays for the next
   const { quietStart, failed } = state().settings.ontime!;
   assert.deepEqual([quietStart, failed], ["21:00", null]);
 
-  // A mail for something that was promised.
-  client.ontime.merge([{ id: "mail", text: "Send the offer", kind: "send", status: "proposed" }]);
+  // A mail that does what was promised.
+  const { id: offer } = client.ontime.add({ text: "Send the offer", kind: "send" });
+  await client.ontime.flush();
   server.control.trouble("POST /v1/commitments/:id/draft", { status: 503, times: 1 });
-  await act("commit:draft", { id: "mail" });
+  await act("commit:draft", { id: offer });
   assert.equal(state().otDraft?.status, "error");
+  await act("commit:draft", { id: offer });
+  await act("commit:draft:copy");
+  assert.deepEqual([state().otDraft?.status, state().otDraft?.copied], ["ready", true]);
+  await act("commit:draft:mail");
+  const mail = "Send the offer\n\nSend the offer\n\nSarah Haddad";
+  assert.equal(told.filter((event) => event === `copy ${mail}`).length, 2);
+  assert.ok(told.some((event) => event.startsWith("open mailto:?subject=Send%20the%20offer&body=")));
+
   await act("signout");
   await signIn("omar@quorvane.example", "Omar Said");
   await client.ontime.refresh();
   await shows("his own list", ({ home }) => home.upcoming !== undefined);
-  assert.deepEqual(
-    [state().otDraft, rows(), list().focus, told.includes("copy")],
-    [undefined, [], null, false],
-  );
+  assert.deepEqual([state().otDraft, rows(), list().focus], [undefined, [], null]);
 });
