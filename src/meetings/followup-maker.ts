@@ -1,5 +1,5 @@
-import type { EarlierMeeting, Summarizer } from "../minutes/index.ts";
-import type { FollowupCard, LinkQuestion, MeetingRecord } from "../record/index.ts";
+import type { Summarizer } from "../minutes/index.ts";
+import type { EarlierMeeting, FollowupCard, LinkQuestion, MeetingRecord } from "../record/index.ts";
 
 export type PassOptions = { final?: boolean; text?: string; override?: boolean };
 

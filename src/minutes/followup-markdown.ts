@@ -1,6 +1,14 @@
 import { localTime } from "../base/local-time.ts";
-import { type FollowupCard, type FollowupItem, type FollowupKind, KINDS } from "../record/index.ts";
-import { count, KEEP, LIVE_BAR, MAIN } from "./followup-card.ts";
+import {
+  count,
+  type FollowupCard,
+  type FollowupItem,
+  type FollowupKind,
+  KEEP,
+  KINDS,
+  LIVE_BAR,
+  MAIN,
+} from "../record/index.ts";
 
 export type FollowupMdOptions = {
   heading?: string;

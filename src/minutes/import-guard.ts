@@ -28,6 +28,7 @@ const LOCAL_FIELDS = [
   "finishRetry",
   "remote",
   "fromServer",
+  "live5",
 ] as const;
 const LOCAL_PIECE_FIELDS = ["file", "wav", "path"] as const;
 
@@ -145,7 +146,7 @@ const MEETING = recordOf({
     list: listOf(recordOf({ ...fields("key name"), auto: flag }, ["key"])),
     transcript: segments,
   }),
-  ...fields("memoryLinks live silence silenceEnd callEnd live5 mic paused audioStopped", recordOf()),
+  ...fields("memoryLinks live silence silenceEnd callEnd mic paused audioStopped", recordOf()),
 });
 
 /** The meeting of an opened document as a record that every reader can rely on. */

@@ -8,18 +8,7 @@ export {
   writeMinutes,
 } from "./export-folder.ts";
 export { file } from "./filing.ts";
-export {
-  applyJudge,
-  BAR,
-  type EarlierMeeting,
-  LIMIT,
-  LIVE_BAR,
-  MAIN,
-  marksOf,
-  parseFollowup,
-} from "./followup-card.ts";
 export { followupMd } from "./followup-markdown.ts";
-export { parseJson } from "./json-answer.ts";
 export {
   createLayoutSwitch,
   exportBase,
@@ -30,7 +19,6 @@ export {
   rootOf,
   sanitize,
 } from "./layout.ts";
-export { liveMode, liveOnly } from "./live-filter.ts";
 export { localMinutes } from "./local-minutes.ts";
 export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
 export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";

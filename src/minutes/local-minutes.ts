@@ -1,10 +1,10 @@
 import { isRecord } from "../base/is-record.ts";
+import { parseJson } from "../base/json-answer.ts";
+import { fieldOf, textsOf } from "../base/model-text.ts";
 import type { Contexts } from "../context/index.ts";
 import { type ActionItem, langOf, type MeetingRecord, type MeetingSummary } from "../record/index.ts";
 import { condensed } from "./condense.ts";
-import { parseJson } from "./json-answer.ts";
 import { discussedOf, topicsOf } from "./minutes-topics.ts";
-import { fieldOf, textsOf } from "./model-text.ts";
 import type { Summarizer } from "./summarizer.ts";
 import { summaryPrompt } from "./summary-prompt.ts";
 

@@ -44,9 +44,12 @@ test("a document opens on another computer as the meeting it was", (t) => {
       audio: sound,
       owNoteId: "n",
       vaultNote: { file: "x" },
+      live5: { v: 1, s: null, usd: 0.2 },
     };
     mkdirSync(here.store.dir(meeting.id));
     here.store.exportMeeting(meeting);
+    // The document is mailed to people who weren't in the earlier meetings that it quotes.
+    assert.equal("live5" in docOf(meeting).meeting, false);
     const folder = join(there.home, "mailed");
     mkdirSync(folder, { recursive: true });
     const [name] = readdirSync(meeting.exportDir!).filter((file) => file.endsWith(".meeting"));
@@ -110,6 +113,7 @@ test("a document can't name a place, or bring a value that breaks the minutes", 
     vaultNote: {},
     owNoteId: "n",
     exportDue: true,
+    live5: { v: 1, s: null, usd: 0 },
     // With these a rename or a deletion here would reach another meeting of the account.
     server: { id: "0b3a2f6e-1111-4222-8333-444455556666" },
     finishRetry: { code: "network", n: 1, at: 0 },

@@ -15,8 +15,8 @@ export type MeetingDocument = {
   meeting: Record<string, unknown>;
 };
 
-/** What only this computer knows of its own files. */
-const OWN_FIELDS = ["exportDir", "liveDir", "exportDue", "vaultNote"];
+/** What only this computer knows of its own files, and quotes of earlier meetings that nobody has let onto the card. */
+const OWN_FIELDS = ["exportDir", "liveDir", "exportDue", "vaultNote", "live5"];
 
 export function docOf(record: MeetingRecord): MeetingDocument {
   const meeting = { ...record };

@@ -1,10 +1,10 @@
 import { localDay, localTime } from "../base/local-time.ts";
+import { textOf } from "../base/model-text.ts";
 import { type ActionItem, dur, type MeetingRecord, mmss, piecesOf, type Segment } from "../record/index.ts";
 import { gapLabel } from "../words/safeguards.ts";
 import { followupMd } from "./followup-markdown.ts";
 import { NAMES, orgId } from "./layout.ts";
 import { topicsMd } from "./minutes-topics.ts";
-import { textOf } from "./model-text.ts";
 
 const LANGUAGES: Record<string, string> = { ar: "Arabic", en: "English", mixed: "Arabic + English" };
 

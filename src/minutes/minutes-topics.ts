@@ -1,6 +1,6 @@
 import { isRecord } from "../base/is-record.ts";
+import { saysNothing } from "../base/model-text.ts";
 import { mmss, type TopicBlock } from "../record/index.ts";
-import { saysNothing } from "./model-text.ts";
 
 /**
  * The detailed part of the minutes, topic by topic. A language model writes it, so every field is checked and

@@ -2,9 +2,9 @@ import { mkdirSync, readdirSync, readlinkSync, rmdirSync, symlinkSync, unlinkSyn
 import { basename, dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { localDay } from "../base/local-time.ts";
+import { textOf } from "../base/model-text.ts";
 import { sanitize } from "./layout.ts";
 import type { ExportedRow } from "./meeting-index.ts";
-import { textOf } from "./model-text.ts";
 
 const FOLDERS = ["By Topic", "By Project"];
 

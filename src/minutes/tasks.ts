@@ -1,7 +1,7 @@
 import { attempt } from "../base/attempt.ts";
+import { textOf } from "../base/model-text.ts";
 import type { ActionItem, MeetingRecord } from "../record/index.ts";
 import { markExportDue, writeMinutes } from "./export-folder.ts";
-import { textOf } from "./model-text.ts";
 import { ownFolder } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 

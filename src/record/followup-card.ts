@@ -39,6 +39,31 @@ export type HeldItem = { kind: FollowupKind; item: FollowupItem };
 
 export type EarlierRef = { id: string; title: string; date: string; note?: string };
 
+/** What the passes know of an earlier meeting; `ref` is its code in the prompts: m1, m2 … */
+export type EarlierMeeting = {
+  ref: string;
+  id: string;
+  title: string;
+  date: string;
+  summary: string;
+  decisions: string[];
+  open: { task: string; owner?: string | null }[];
+  planned?: boolean;
+  note?: string;
+};
+
+/** The score an item needs on the closing card, and on a live one. */
+export const BAR = 0.7;
+export const LIVE_BAR = 0.6;
+/** An item already on the live card stays down to this score, so that it doesn't blink with the noise. */
+export const KEEP = 0.5;
+
+/** The field that holds an item's text, by kind. */
+export const MAIN = { ask: "q", better: "idea", check: "claim", link: "item", loose: "item" } as const;
+
 export function blankCard(): FollowupCard {
   return { ask: [], better: [], check: [], link: [], loose: [] };
 }
+
+export const count = (card: FollowupCard | null | undefined): number =>
+  KINDS.reduce((sum, kind) => sum + (card?.[kind]?.length ?? 0), 0);

@@ -1,6 +1,8 @@
 import type { LiveView, ServerLink, SpeakersState } from "./account-copy.ts";
 import type { FollowupCard } from "./followup-card.ts";
+import type { LiveCardState } from "./live-card-state.ts";
 import type { LinkAnswer, LinkQuestion } from "./meeting-links.ts";
+import type { TopicGraph } from "./topic-graph.ts";
 import type { WorkContext } from "./work-context.ts";
 
 /**
@@ -64,7 +66,8 @@ export type MeetingRecord = {
   silentSkipped?: boolean;
   guestStopped?: boolean;
   callEnd?: Record<string, unknown>;
-  live5?: Record<string, unknown>;
+  /** What the live cards remember from pass to pass. It quotes earlier meetings: it never leaves this computer. */
+  live5?: LiveCardState;
 
   server?: ServerLink;
   live?: LiveView;
@@ -160,7 +163,7 @@ export type MeetingSummary = {
   actionItems: ActionItem[];
   risks: string[];
   tagsBefore?: string[];
-  graph?: Record<string, unknown>;
+  graph?: TopicGraph;
 };
 
 export type ActionItem = {

@@ -1,7 +1,7 @@
 import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
 import { topicsOf } from "../../minutes/index.ts";
-import type { ActionItem, MeetingSummary } from "../../record/index.ts";
+import type { ActionItem, MeetingSummary, TopicGraph } from "../../record/index.ts";
 import { records, str } from "./field-rules.ts";
 import { speakerKey } from "./speakers.ts";
 
@@ -25,7 +25,7 @@ export function summaryOf(given: unknown): MeetingSummary | null {
     ...(decisionsBy.length === decisions.length && decisionsBy.some(Boolean) && { decisionsBy }),
     ...(Array.isArray(given.topics) && { topics: topicsOf(given.topics) }),
     ...(Array.isArray(given.tagsBefore) && { tagsBefore: strs(given.tagsBefore) }),
-    ...(isRecord(given.graph) && { graph: given.graph }),
+    ...(isRecord(given.graph) && { graph: given.graph as TopicGraph }),
   };
 }
 

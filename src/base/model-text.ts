@@ -1,4 +1,4 @@
-import { isRecord } from "../base/is-record.ts";
+import { isRecord } from "./is-record.ts";
 
 /** A value from a model's answer as text. Models put a record where a text was asked: its first text counts. */
 export function textOf(value: unknown): string {

@@ -1,15 +1,20 @@
 import { oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
+import { objectIn } from "../base/json-answer.ts";
+import { textOf } from "../base/model-text.ts";
 import {
+  BAR,
   blankCard,
+  count,
+  type EarlierMeeting,
   type EarlierRef,
   type FollowupCard,
   type FollowupItem,
   type FollowupKind,
+  KEEP,
   KINDS,
+  MAIN,
 } from "../record/index.ts";
-import { objectIn } from "./json-answer.ts";
-import { textOf } from "./model-text.ts";
 
 /**
  * The follow-up card is made by two passes of a language model: one proposes candidates, one scores them.
@@ -17,33 +22,10 @@ import { textOf } from "./model-text.ts";
  * was sent, and only its score lets it onto the card.
  */
 
-/** The score an item needs on the closing card, and on a live one. */
-export const BAR = 0.7;
-export const LIVE_BAR = 0.6;
-/** An item already on the live card stays down to this score, so that it doesn't blink with the noise. */
-export const KEEP = 0.5;
 /** Most candidates taken from one proposal; also most earlier meetings in one prompt. */
 export const LIMIT = 12;
 
-/** The field that holds an item's text, by kind. */
-export const MAIN = { ask: "q", better: "idea", check: "claim", link: "item", loose: "item" } as const;
 const PRE = { ask: "a", better: "b", check: "c", link: "k", loose: "l" } as const;
-
-/** What the passes know of an earlier meeting; `ref` is its code in the prompts: m1, m2 … */
-export type EarlierMeeting = {
-  ref: string;
-  id: string;
-  title: string;
-  date: string;
-  summary: string;
-  decisions: string[];
-  open: { task: string; owner?: string | null }[];
-  planned?: boolean;
-  note?: string;
-};
-
-export const count = (card: FollowupCard | null | undefined): number =>
-  KINDS.reduce((sum, kind) => sum + (card?.[kind]?.length ?? 0), 0);
 
 const cut = (value: unknown, n: number) => oneLine(textOf(value), n);
 

@@ -1,4 +1,4 @@
-import { isRecord } from "../base/is-record.ts";
+import { isRecord } from "./is-record.ts";
 
 /** The JSON object in a model's answer, whatever stands around it. Throws when there is none. */
 export function parseJson(answer: string): Record<string, unknown> {

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { blankCard, type FollowupCard } from "../record/index.ts";
-import { applyJudge, count, type EarlierMeeting, marksOf, parseFollowup } from "./followup-card.ts";
+import { blankCard, count, type EarlierMeeting, type FollowupCard } from "../record/index.ts";
+import { applyJudge, marksOf, parseFollowup } from "./followup-card.ts";
 import { liveMode, liveOnly, numeric } from "./live-filter.ts";
 
 const earlier: EarlierMeeting[] = [

@@ -1,0 +1,2 @@
+export { applyJudge, LIMIT, marksOf, parseFollowup } from "./followup-card.ts";
+export { liveMode, liveOnly } from "./live-filter.ts";
