@@ -32,12 +32,12 @@ export async function testSpeech() {
 }
 
 /**
- * The server's threads wait for each other by spinning: on a machine busy with other tests, four of them take
- * seconds for what one does in a fifth of a second. The last of two settings counts.
+ * On a machine busy with other tests, threads that wait for each other take seconds for what one does in a fifth of a
+ * second. The last of two settings counts; voice detection takes its four threads whatever is set, hence the limit.
  */
 async function onOneThread(server: string): Promise<string> {
   if (process.platform === "win32") return server;
-  const script = `#!/bin/sh\nexec "${server}" "$@" -t 1\n`;
+  const script = `#!/bin/sh\nOMP_THREAD_LIMIT=1 exec "${server}" "$@" -t 1\n`;
   return madeOnce(`one-thread-${basename(dirname(server))}`, (draft) =>
     writeFileSync(draft, script, { mode: 0o755 }),
   );

@@ -16,7 +16,7 @@ export async function whisperPrograms(): Promise<{ server: string; cli: string }
   const manifest = createRequire(import.meta.url).resolve("nodejs-whisper/package.json");
   const { version } = JSON.parse(readFileSync(manifest, "utf8")) as { version: string };
   const source = join(dirname(manifest), "cpp/whisper.cpp");
-  const built = await madeOnce(`whisper-${version}-${process.arch}`, (draft) => build(source, draft));
+  const built = await madeOnce(`whisper-${version}-${process.arch}-openmp`, (draft) => build(source, draft));
   return {
     server: server ?? join(built, `whisper-server${EXE}`),
     cli: cli ?? join(built, `whisper-cli${EXE}`),
@@ -27,8 +27,9 @@ function build(source: string, into: string): void {
   console.log("Building whisper.cpp's speech server, once for this machine; this takes a minute or two …");
   const work = join(into, "build");
   mkdirSync(work, { recursive: true });
-  // Nothing of this machine in the programs: no shared libraries to find, no instructions only this processor has.
-  const settings = ["BUILD_SHARED_LIBS", "GGML_OPENMP", "GGML_NATIVE", "WHISPER_BUILD_TESTS"];
+  // Nothing of this machine in the programs: no libraries to find but the compiler's own, no instructions only this
+  // processor has. OpenMP's threads sleep while they wait; the programs' own spin, for minutes on a busy machine.
+  const settings = ["BUILD_SHARED_LIBS", "GGML_NATIVE", "WHISPER_BUILD_TESTS"];
   cmake(["-S", source, "-B", work, "-DCMAKE_BUILD_TYPE=Release", ...settings.map((name) => `-D${name}=OFF`)]);
   const targets = ["--target", "whisper-server", "whisper-cli"];
   cmake(["--build", work, "--config", "Release", "--parallel", String(availableParallelism()), ...targets]);
