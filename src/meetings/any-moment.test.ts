@@ -9,7 +9,7 @@ import { setTimeout as forMs } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { settle } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
-import { toMarkdown } from "../minutes/index.ts";
+import { docOf, toMarkdown } from "../minutes/index.ts";
 import { transcriptText } from "../record/index.ts";
 import { ended } from "./testing/ended.ts";
 import { hearNumber } from "./testing/numbered-sound.ts";
@@ -70,6 +70,12 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
         if (status !== "done") continue;
         const meeting = store.load(id);
         const minutes = readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8");
+        const documents = readdirSync(meeting.exportDir!).filter((name) => name.endsWith(".meeting"));
+        assert.deepEqual(
+          documents.map((name) => readFileSync(join(meeting.exportDir!, name), "utf8")),
+          [JSON.stringify(docOf(meeting))],
+          `${where}: ${id} has an old document`,
+        );
         assert.ok(
           minutes.endsWith(toMarkdown(meeting, { transcript: false })),
           `${where}: ${id} has old files`,
@@ -102,6 +108,12 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
       rows.map(({ exportDir }) => basename(exportDir!)).sort(),
       `${where}: one folder for each meeting`,
     );
+    const index = readFileSync(join(base, "Index.md"), "utf8");
+    for (const { exportDir } of rows)
+      assert.ok(
+        index.includes(encodeURIComponent(basename(exportDir!))),
+        `${where}: the index lacks a meeting`,
+      );
     const left = readdirSync(base, { recursive: true }).filter((path) => String(path).endsWith(".tmp"));
     assert.deepEqual(left, [], where);
     store.close();

@@ -26,7 +26,8 @@ export function createRowCache(root: string) {
   /** Is there while a run may change records that the file knows. */
   const inUse = `${root}-rows.in-use`;
   const rows = new Map<string, Saved>();
-  let isTrusted = !existsSync(inUse);
+  const wasCut = existsSync(inUse);
+  let isTrusted = !wasCut;
   let kept: Record<string, unknown> | undefined;
   let read = 0;
   let isChanged = false;
@@ -60,6 +61,8 @@ export function createRowCache(root: string) {
   }
 
   return {
+    /** The last run didn't end by itself. */
+    wasCut,
     /** Throws when there is no such record, or when nobody can read it. */
     get(id: string): Row {
       let saved = rows.get(id);

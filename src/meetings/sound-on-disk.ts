@@ -32,12 +32,16 @@ export function takeUpSound(store: Meetings, meeting: MeetingRecord): void {
 /** Files beside the pieces that hold a whole recording. */
 const WHOLE = ["recording.aac", "recording.m4a", "audio.m4a"];
 
-/** Recorded here, and nothing of it is left or ever was: the application went away before the first piece. */
+/**
+ * Recorded here, and the application went away before the first piece. Fails for a folder that can't be read: what may
+ * be in it must not go.
+ */
 export function isEmptyRecording(store: Pick<Meetings, "dir" | "options">, meeting: MeetingRecord): boolean {
   const folder = store.dir(meeting.id);
   return (
     // An opened document has no folder of pieces.
     existsSync(join(folder, "segments")) &&
+    readdirSync(join(folder, "segments")).length === 0 &&
     audioPieces(meeting).length === 0 &&
     soundOnDisk(store, meeting.id).length === 0 &&
     !meeting.summary &&

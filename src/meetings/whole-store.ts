@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs";
+import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
-import { deferIndexes, documentsIn, markExportDue } from "../minutes/index.ts";
+import { deferIndexes, documentsIn, markExportDue, rootOf } from "../minutes/index.ts";
 import { isAtWork, type MeetingListRow } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
@@ -18,7 +19,7 @@ const ROWS_AFTER_MS = 20_000;
 /** The application had stopped while it was busy with these meetings. */
 export function markInterrupted(store: Meetings): void {
   for (const meeting of meetingsWhere(store, ({ status }) => isAtWork(status))) {
-    const hadMinutes = meeting.status === "summarizing" && meeting.summary;
+    const hadMinutes = meeting.status !== "recording" && meeting.summary;
     // They were being written anew, and the old ones stand until there are others.
     meeting.status = hadMinutes ? "done" : "interrupted";
     if (!hadMinutes) attempt(() => takeUpSound(store, meeting));
@@ -59,6 +60,13 @@ export async function ensureDocs(store: Meetings): Promise<void> {
     if (isDue(meeting)) writeCopies(store, meeting);
   });
   if (isMoving) await moveAll(store, ({ exportDir }) => !isInside(base, exportDir!));
+  // The index follows the files, so it may lack the last of them.
+  if (store.rows.wasCut)
+    store.reindex(
+      store
+        .list()
+        .map(({ exportDir }) => (exportDir && isInside(base, exportDir) ? rootOf(exportDir) : null)),
+    );
   await inTurn(store.list(), ({ id, status, exportDir }) => {
     if (status !== "done" || !exportDir || !existsSync(exportDir) || documentsIn(exportDir).length > 0)
       return;
@@ -79,8 +87,9 @@ export async function reexportAll(store: Meetings): Promise<void> {
 async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<void> {
   const base = store.exportRoot();
   const rebuildIndexes = deferIndexes(store);
-  // What lies elsewhere is an opened document, which stays where the person has put it.
-  const isOurs = (row: Row) => row.exportDir && store.exportBases.hold(row.exportDir);
+  // An opened document that lies elsewhere stays where the person has put it.
+  const isOurs = ({ id, exportDir }: Row) =>
+    exportDir && (store.exportBases.hold(exportDir) || existsSync(join(store.dir(id), "segments")));
   const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
   await inTurn(rows, ({ id }) => {
     const meeting = store.load(id);

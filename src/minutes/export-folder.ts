@@ -4,7 +4,6 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
-  readdirSync,
   renameSync,
   rmdirSync,
   rmSync,
@@ -17,7 +16,7 @@ import { isInside } from "../base/is-inside.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { folderFor, orgFolder, rootOf } from "./layout.ts";
 import { frontMatter, toMarkdown, transcriptLines, transcriptMd } from "./minutes-markdown.ts";
-import { holderOf, ownFolder } from "./own-folder.ts";
+import { holderOf, ownFolder, tidyUnfinished } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 
 type Store = Pick<
@@ -68,14 +67,6 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   if (store.save(meeting, false) && spare && isInside(store.dir(meeting.id), spare))
     rmSync(spare, { force: true });
   store.reindex([rootOf(target), ourRootOf(store, old)]);
-}
-
-/** What a run that ended while it wrote one of these files has left beside them. */
-const UNFINISHED = /^(?:Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting)\.\d+\.tmp$/;
-
-function tidyUnfinished(folder: string): void {
-  for (const name of readdirSync(folder))
-    if (UNFINISHED.test(name)) rmSync(join(folder, name), { force: true });
 }
 
 /** Where somebody opened a document, the surroundings are the person's: only our own bases are indexed and tidied. */

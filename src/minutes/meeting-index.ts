@@ -7,6 +7,7 @@ import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
 import { isOrgDirName, NAMES, UNSORTED } from "./layout.ts";
 import { hyphened } from "./minutes-markdown.ts";
+import { tidyUnfinished } from "./own-folder.ts";
 import { shortcutsOf, writeShortcuts } from "./shortcuts.ts";
 import type { MinutesStore } from "./store.ts";
 
@@ -66,6 +67,7 @@ export function rebuildIndex(store: Bases & Pick<MinutesStore, "allIn" | "shortc
   writeShortcuts(root, shortcuts, all.length > 0 ? store.shortcuts.get(root) : undefined);
   store.shortcuts.set(root, shortcuts);
 
+  tidyUnfinished(root);
   const index = join(root, "Index.md");
   if (all.length === 0) {
     rmSync(index, { force: true });

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -41,4 +41,12 @@ export function ownFolder(meeting: Named): string | undefined {
     .filter((entry) => entry.isDirectory())
     .map(({ name }) => join(beside, name))
     .find((folder) => holderOf(folder, meeting) === "own");
+}
+
+const UNFINISHED = /^(?:Index\.md|Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting)\.\d+\.tmp$/;
+
+/** Removes what a run that ended while it wrote one of our files has left beside them. */
+export function tidyUnfinished(folder: string): void {
+  for (const name of attempt(() => readdirSync(folder)) ?? [])
+    if (UNFINISHED.test(name)) rmSync(join(folder, name), { force: true });
 }

@@ -34,6 +34,8 @@ export function makeStore(
   if (platform.release()) flat.lockFlat();
   store.isFlat = flat.isFlat;
   store.exportRoot = () => exportBase(cfg, env);
+  // The person may choose another folder before anything was exported to this one.
+  if (store.exportRoot()) store.exportBases.use(store.exportRoot());
   store.cloudAnswers = { ...cfg.cloudSummary };
   store.on("cloud-answer", (org, allow) => {
     cfg.cloudSummary = { ...cfg.cloudSummary, [org]: allow };
