@@ -108,7 +108,7 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
       rows.map(({ exportDir }) => basename(exportDir!)).sort(),
       `${where}: one folder for each meeting`,
     );
-    const index = readFileSync(join(base, "Index.md"), "utf8");
+    const index = rows.length > 0 ? readFileSync(join(base, "Index.md"), "utf8") : "";
     for (const { exportDir } of rows)
       assert.ok(
         index.includes(encodeURIComponent(basename(exportDir!))),
