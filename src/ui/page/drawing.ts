@@ -145,9 +145,10 @@ const isOwn = (node: Node): boolean => node instanceof Element && node.classList
 
 /**
  * These are replaced as soon as anything in them changes: effects draw into their own element, a list's choice can't
- * be told from its markup, and the words of the onboarding and its stage move to one common clock.
+ * be told from its markup, the words of the onboarding and its stage move to one common clock, and a motion that
+ * begins in its middle would jump if it were told so while it runs.
  */
-const WHOLE = "[data-fx], select, .obbody, .istage";
+const WHOLE = '[data-fx], select, .obbody, .istage, [style*="animation-delay"]';
 const isWhole = (element: Element): boolean => element.matches(WHOLE);
 
 function signature(node: Node): string {
