@@ -9,11 +9,11 @@ import { createPlatform } from "../../src/platform/index.ts";
 import { createLanguageRules, createSpeechHooks, LiveStt, whisperEngine } from "../../src/speech/index.ts";
 import { Segmenter } from "../../src/speech/segmenter.ts";
 import { pieceForm } from "../../src/speech/whisper-engine.ts";
-import { testSpeech, VOICE } from "../speech/for-tests.ts";
+import { testSpeech } from "../speech/for-tests.ts";
 
 const ROUNDS = 4;
 const PIECES_A_ROUND = 50;
-const sound = VOICE;
+const sound = new Uint8Array(8 * 2 * SAMPLE_RATE);
 
 cutting();
 const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
@@ -57,7 +57,7 @@ async function hearing(): Promise<void> {
     through += await timeOf(async () => {
       for (let n = 0; n < PIECES_A_ROUND; n++) {
         const i = round * PIECES_A_ROUND + n;
-        store.segment(i, sound, i * 3, false, i * 3);
+        store.segment(i, sound, i * 8, false, i * 8);
       }
       await Promise.all(store.jobs.get(meeting.id) ?? []);
     });

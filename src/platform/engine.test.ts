@@ -10,7 +10,7 @@ import { movedClock, seconds } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { tr } from "../words/arabic.ts";
-import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
+import { BROKEN_TEXT, unreadText, WAIT_TEXT } from "../words/speech-engine.ts";
 import { createEngine } from "./engine.ts";
 import type { EngineStatus } from "./engine-status.ts";
 import { startFailure, TEXT } from "./engine-text.ts";
@@ -252,6 +252,7 @@ test("each way of not starting has its own reason, and every line its Arabic", (
   ];
   const texts = [TEXT.checking, TEXT.ready, TEXT.missing, TEXT.downloading(37), TEXT.noSpace(2 * 1024 ** 3)];
   texts.push(TEXT.retrying(37, seconds(30)), TEXT.retrying(37, seconds(120)), WAIT_TEXT, BROKEN_TEXT);
+  texts.push(unreadText(1), unreadText(12));
   for (const [error, reason] of cases) {
     assert.match(startFailure(error), reason);
     texts.push(TEXT.broken(startFailure(error)));

@@ -1,28 +1,22 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { MeetingRecord } from "../record/index.ts";
-import { aMeeting } from "../record/testing/a-meeting.ts";
+import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+import { tr } from "../words/arabic.ts";
 import { copy } from "../words/desktop.ts";
 import { createFinishedNotice } from "./finished-notice.ts";
 
-test("a meeting without minutes is called short only when little was said", () => {
-  const cases: [Partial<MeetingRecord>, title: string][] = [
-    [{ words: 900, error: "Summary failed: the server could not be reached." }, "Meeting saved"],
-    [{ words: 5, error: "Not enough speech for minutes" }, "Meeting saved: short"],
-    [{ words: 0, error: "No speech was detected in this recording." }, "Meeting saved: no speech"],
-    [{ words: 900, pending: "context" }, "Meeting saved: needs a decision"],
-    [{ words: 900 }, "Meeting saved"],
-  ];
+test("who hears that the minutes are ready hears what they lack", () => {
   const told: string[] = [];
   const tell = createFinishedNotice({
-    words: () => copy("en"),
-    lang: () => "en",
-    say: (sentence) => sentence,
-    meetingNote: (title) => told.push(title),
+    words: () => copy("ar"),
+    lang: () => "ar",
+    say: (sentence) => tr(sentence, "ar"),
+    meetingNote: (_title, body) => told.push(body),
   });
-  for (const [fields] of cases) tell(aMeeting({ status: "done", ...fields }));
-  assert.deepEqual(
-    told,
-    cases.map(([, title]) => title),
-  );
+  const summary = { title: "Plan" } as never;
+  tell(aMeeting({ id: "a", summary, segments: [aPiece()] }));
+  tell(aMeeting({ id: "b", summary, segments: [aPiece(), aPiece({ i: 1, status: "error" })] }));
+  const ready = "المحضر جاهز. انقر لفتحه.";
+  const lacking = "تعذّر تحويل جزء من التسجيل إلى نص. استخدم «إعادة الإنشاء» للمحاولة مرة أخرى.";
+  assert.deepEqual(told, [ready, `${ready} ${lacking}`]);
 });
