@@ -1,0 +1,90 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { contradiction, normNumbers, numbers, numbersOf, strong, typed } from "./numbers.ts";
+
+test("numbers are read as people say them", () => {
+  const said: [string, ...number[]][] = [
+    ["one"],
+    ["واحد"],
+    ["نصف"],
+    ["zero"],
+    ["1 and 0", 1, 0],
+    ["twenty five", 25],
+    ["one hundred and twenty", 120],
+    ["two thousand twenty-five", 2025],
+    ["5 six", 5, 6],
+    ["5 million six", 5_000_006],
+    ["3.5k", 3500],
+    ["five m", 5],
+    ["a million", 1e6],
+    ["1,000,000", 1e6],
+    ["١٬٠٠٠٬٠٠٠ ريال", 1e6],
+    ["2.5 مليون", 2.5e6],
+    ["[05:30] fifty branches", 50],
+    ["ثلاثة آلاف وخمسمائة", 3500],
+    ["الفين وخمسمية", 2500],
+    ["ثلاثمئة", 300],
+    ["مليون ونص", 1.5e6],
+    ["مليونين ونص", 2.5e6],
+    ["ألفين ونصف", 2500],
+    ["نص مليون", 5e5],
+    ["نص المليون", 5e5],
+    ["مليون ونصيب", 1e6],
+    ["اربعطعش", 14],
+    ["بخمسه", 5],
+    ["half a million", 5e5],
+    ["a million and a half", 1.5e6],
+    ["fourteen point five million", 14.5e6],
+    ["one point five million", 1.5e6],
+    ["fourteen point one million", 14.1e6],
+    ["from 20 to two point five million", 20, 2.5e6],
+    ["one hundred and twenty five point five million", 125.5e6],
+    ["at this point five million", 5e6],
+    ["اربعطعش مليون ونص", 14.5e6],
+    ["أربعطعش فاصلة خمسة مليون", 14.5e6],
+    ["two and a half million", 2.5e6],
+    ["30 for a million and a half", 30, 1.5e6],
+  ];
+  for (const [text, ...values] of said) assert.deepEqual(numbers(text), values, text);
+});
+
+test("percentages are told from amounts", () => {
+  const said: [string, ...(number | string)[]][] = [
+    ["خمسة وعشرين بالمية", "25%"],
+    ["40 في المائة", "40%"],
+    ["from 20 to 25 percent", 20, "25%"],
+    ["30% of 200", "30%", 200],
+    ["two point five per cent", "2.5%"],
+    ["المئوية 5", 5],
+  ];
+  for (const [text, ...values] of said)
+    assert.deepEqual(
+      typed(text).map(({ v, pct }) => (pct ? `${v}%` : v)),
+      values,
+      text,
+    );
+});
+
+test("spoken number words are rewritten behind their prefixes", () => {
+  assert.equal(normNumbers("والاربعطعش"), "والاربعه عشر");
+  assert.deepEqual(numbersOf("اربعطعش"), []);
+  assert.deepEqual([12, 2024, 13, 0.5, 1899, 2101].map(strong), [false, false, true, true, true, true]);
+});
+
+test("a contradiction needs a number on each side that the other lacks, of the same type", () => {
+  const cases: [string, string, string | null][] = [
+    ["discount of 25%", "we give 30 percent", "pct"],
+    ["2 million riyals", "ثلاثة مليون", "amount"],
+    ["25 branches", "25 branches, then 30", null],
+    ["25 branches", "30%", null],
+    ["5 branches", "6 branches", null],
+    ["5%", "6%", "pct"],
+  ];
+  for (const [record, said, type] of cases) assert.equal(contradiction(record, said).type, type, said);
+  assert.deepEqual(contradiction("40 branches in 2025", "fifty branches"), {
+    conflict: true,
+    said: [50],
+    recorded: [40],
+    type: "amount",
+  });
+});

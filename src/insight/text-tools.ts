@@ -1,0 +1,120 @@
+import { remembered } from "./remembered.ts";
+
+/**
+ * What makes two texts comparable, in Arabic (written and spoken), English and both mixed: one folded form, content
+ * words with light stems, likeness, and the consonants that a name keeps in either script.
+ */
+
+/** One form for all spellings of a text: no accents or short vowels, Western digits, bare alef, lower case. */
+export function fold(text: string | null | undefined): string {
+  return (text ?? "")
+    .normalize("NFKD")
+    .replace(/[\p{M}\u0640]/gu, "")
+    .replace(/[\u0660-\u0669\u06F0-\u06F9]/g, (digit) => String((digit.charCodeAt(0) & 15) % 10))
+    .replace(/[آأإٱ]/g, "ا")
+    .replaceAll("ة", "ه")
+    .replaceAll("ى", "ي")
+    .toLowerCase();
+}
+
+export const foldedSet = (words: string): Set<string> => new Set(fold(words).split(/\s+/).filter(Boolean));
+
+/** A text without the time marks that begin its lines. */
+export const noMarks = (text: string): string => text.replace(/^\[\d{1,3}:[0-5]\d\]\s?/gm, "");
+
+export const isArabic = (text: string): boolean => /[\u0600-\u06FF]/.test(text);
+
+/** How much of a text is Arabic: 0 to 1. */
+export function arabicShare(text: string): number {
+  const letters = text.match(/\p{L}/gu)?.length ?? 0;
+  return letters === 0 ? 0 : (text.match(/[\u0600-\u06FF]/g)?.length ?? 0) / letters;
+}
+
+const STOP = foldedSet(`
+  the and for that this with from have has had will would should could shall must been being are was were not but
+  they them their there then than also into over about after before each every some any all our your his her its who
+  whom what when where which while because due per via let get got make made take took need needs want wants going
+  done does did can may might just more most very much many new now next still team meeting
+  في من على الى عن مع هذا هذه ذلك التي الذي ان قد لا ما هل كان كانت يكون سوف لن لم ثم او بعد قبل كل بين حتى هو هي هم
+  نحن انا عند لدى اي تم سيتم يجب`);
+
+/** The words that carry a text's meaning, stemmed, each once. */
+export const contentTokens: (text: string) => readonly string[] = remembered((text) => {
+  const isContent = (word: string) => word.length > 2 && !STOP.has(word);
+  const words = fold(noMarks(text))
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter((word) => isContent(word) && !/^\d+$/.test(word))
+    .map((word) => (isArabic(word) ? stemArabic(word) : stem(word)));
+  return [...new Set(words.filter(isContent))];
+});
+
+function stemArabic(word: string): string {
+  return word.replace(/^(?:وال|بال|لل|ال)(?=.{3})/, "").replace(/^[وفبلك](?=.{4})/, "");
+}
+
+export function stem(word: string): string {
+  const bare = word.replace(/^ال(?=.{3})/, "");
+  const ending = /(?:ing|ed|es|s)$/.exec(bare)?.[0] ?? "";
+  return bare.length - ending.length >= 4 ? bare.slice(0, bare.length - ending.length) : bare;
+}
+
+const isAlike = (a: string, b: string): boolean =>
+  a === b ||
+  (a.length >= 4 && b.length >= 4 && (a.startsWith(b) || a.endsWith(b) || b.startsWith(a) || b.endsWith(a)));
+
+/** How many of the first words have a like one among the second. */
+export const overlap = (words: readonly string[], others: readonly string[]): number =>
+  words.filter((word) => others.some((other) => isAlike(word, other))).length;
+
+/** How alike two texts are, by the words that both hold: 0 to 1. */
+export function sim(a: string, b: string): number {
+  const [words, others] = [contentTokens(a), contentTokens(b)];
+  if (words.length === 0 || others.length === 0) return 0;
+  return words.filter((word) => others.includes(word)).length / Math.min(words.length, others.length);
+}
+
+/** The Arabic letters of each consonant; long vowels, ع and hamza are written in too many ways to count. */
+const CONSONANTS = new Map(
+  Object.entries({
+    b: "بپ",
+    t: "تثط",
+    j: "جغگ",
+    h: "حه",
+    x: "خ",
+    d: "دذض",
+    r: "ر",
+    z: "زظ",
+    s: "سص",
+    c: "ش",
+    f: "فڤ",
+    k: "قك",
+    l: "ل",
+    m: "م",
+    n: "ن",
+  }).flatMap(([consonant, letters]) => [...letters].map((letter) => [letter, consonant] as const)),
+);
+
+/** The consonants of one word, the same for a name in Arabic and in Latin letters. */
+export function skeleton(word: string): string {
+  const folded = fold(word);
+  const consonants = isArabic(folded)
+    ? [...folded].map((letter) => CONSONANTS.get(letter) ?? "").join("")
+    : latinConsonants(folded);
+  return consonants.replace(/(.)\1+/g, "$1").replace(/h$/, "");
+}
+
+/** The capital stands for the sound of "sh" until each "c" has become a "k". */
+const latinConsonants = (word: string): string =>
+  word
+    .replaceAll("kh", "x")
+    .replace(/sh|ch/g, "C")
+    .replaceAll("th", "t")
+    .replaceAll("dh", "d")
+    .replaceAll("gh", "j")
+    .replaceAll("ph", "f")
+    .replace(/[qc]/g, "k")
+    .replaceAll("C", "c")
+    .replaceAll("g", "j")
+    .replaceAll("v", "f")
+    .replaceAll("p", "b")
+    .replace(/[^bcdfhjklmnrstxz]/g, "");
