@@ -36,14 +36,15 @@ const key = (text: string) =>
     .replace(/[^\p{L}\p{N}]+/gu, " ")
     .trim();
 
-function secs(mark: string): number | null {
+/** The second that a time mark stands for; null for what is no mark. */
+export function secsOf(mark: string): number | null {
   const parts = mark.trim().match(/^(\d{1,3}):([0-5]\d)$/);
   return parts ? Number(parts[1]) * 60 + Number(parts[2]) : null;
 }
 
 /** The seconds of the time marks that begin a text's lines. A time that somebody mentions is no mark. */
 export function marksOf(text: string): Set<number> {
-  return new Set([...text.matchAll(/^\[(\d{1,3}:[0-5]\d)\]/gm)].map((mark) => secs(mark[1]!)!));
+  return new Set([...text.matchAll(/^\[(\d{1,3}:[0-5]\d)\]/gm)].map((mark) => secsOf(mark[1]!)!));
 }
 
 export type ParseOptions = {
@@ -62,7 +63,7 @@ export function parseFollowup(answer: unknown, options: ParseOptions = {}): Foll
   const refs = new Map(earlier.slice(0, LIMIT).map((meeting) => [meeting.ref, refOf(meeting)]));
   const momentOf = (value: unknown) => {
     const mark = typeof value === "string" ? value.trim() : "";
-    const second = secs(mark);
+    const second = secsOf(mark);
     const real = second !== null && (marks.size > 0 ? marks.has(second) : second <= elapsed + 30);
     return real ? mark : "";
   };

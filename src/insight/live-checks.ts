@@ -1,0 +1,89 @@
+import type { CardClass } from "../record/index.ts";
+import { polarityAgrees } from "./clauses.ts";
+import { mask, ownedHere } from "./cues.ts";
+import type { MemoryRecord } from "./live-memory.ts";
+import type { VerifyFacts } from "./live-prompts.ts";
+import { numbersAgree } from "./number-uses.ts";
+import { contradiction, strongTyped } from "./numbers.ts";
+import { remembered } from "./remembered.ts";
+import { contentTokens } from "./text-tools.ts";
+
+/** The model only quotes and judges: whether a card passes is decided here. */
+
+const agrees = (quote: string, text: string): boolean =>
+  polarityAgrees(quote, text) && numbersAgree(quote, text);
+
+const wordsOf = remembered((text) => contentTokens(mask(text)));
+
+/** So much of a quote's words must stand in one text. */
+const ENOUGH = 0.6;
+
+/** The text that holds a quote with the same meaning, or -1. Common words alone are never enough. */
+export function found(quote: string, texts: readonly string[]): number {
+  const words = wordsOf(quote);
+  let best = { at: -1, share: 0 };
+  for (const [at, text] of texts.entries()) {
+    const heard = wordsOf(text);
+    const share = words.filter((word) => heard.includes(word)).length / words.length;
+    if (share > best.share && (share < ENOUGH || agrees(quote, text))) best = { at, share };
+  }
+  return best.share >= ENOUGH ? best.at : -1;
+}
+
+export type Asked = {
+  type: CardClass;
+  /** What was said, line by line. */
+  texts: readonly string[];
+  record: MemoryRecord | undefined;
+  /** Somebody else than the record's owner is spoken of. */
+  ownerConflict: boolean;
+};
+
+export type CheckOutcome = { pass: false } | { pass: true; line: number };
+
+export function check(facts: VerifyFacts, asked: Asked): CheckOutcome {
+  if (!facts.ok || facts.settled || facts.onPurpose || !facts.worthNow) return { pass: false };
+  const line = found(facts.said, asked.texts);
+  return line >= 0 && holds(facts, asked, line) ? { pass: true, line } : { pass: false };
+}
+
+function holds(
+  facts: Extract<VerifyFacts, { ok: true }>,
+  { type, texts, record, ownerConflict }: Asked,
+  line: number,
+): boolean {
+  const differs = facts.same && facts.differs;
+  const isRecorded = record !== undefined && found(facts.recorded, [record.text]) >= 0;
+  switch (type) {
+    case "historical":
+      return differs && (!record || isRecorded);
+    case "numeric":
+      return (
+        differs &&
+        isRecorded &&
+        numbersWithin(facts.recorded, record.text) &&
+        numbersWithin(facts.said, texts[line]!) &&
+        contradiction(facts.recorded, facts.said).conflict
+      );
+    case "commitment":
+      if (ownerConflict) return differs;
+      return facts.consequential && facts.owner === null && !texts.slice(line + 1).some(ownedHere);
+    case "missing":
+      return facts.same && isRecorded;
+    case "dependency":
+      return facts.consequential || facts.decisionNear;
+    case "other":
+      return facts.consequential;
+  }
+}
+
+const numbersWithin = (quote: string, text: string): boolean =>
+  strongTyped(quote).every(({ v, pct }) =>
+    strongTyped(text).some((known) => known.v === v && known.pct === pct),
+  );
+
+/** How many checks a class needs: one, one when the stakes are high, or always two. */
+export type GateLevel = "g2" | "g2h" | "g3";
+
+export const needsSecond = (level: GateLevel, isHigh: boolean): boolean =>
+  level === "g3" || (level === "g2h" && !isHigh);

@@ -1,0 +1,177 @@
+import { CARD_CLASSES, type CandidateClass, type CardClass } from "../record/index.ts";
+import { consequential, intentional, mentions, ownedHere, ownerless, resolvedCue } from "./cues.ts";
+import { evidence } from "./evidence.ts";
+import { secsOf } from "./followup-card.ts";
+import type { LiveLine } from "./live-lines.ts";
+import { commits, type MemoryRecord, retrieve } from "./live-memory.ts";
+import type { Opportunity } from "./live-prompts.ts";
+import { contradiction, normNumbers, numbers, strong, strongTyped } from "./numbers.ts";
+import { contentTokens, sim } from "./text-tools.ts";
+
+/**
+ * What the model noticed may be wrong. Before another request is spent on it, it must rest on a line that was said
+ * and on words and numbers that are there, and its class decides what it may become.
+ */
+
+export type GroundParams = {
+  /** How much of a record must be spoken of. */
+  topicBar: number;
+  /** So much of a record said again in the last so many lines settles what rested on it. */
+  guardShare: number;
+  guardLines: number;
+};
+
+export type Grounding = {
+  anchor: LiveLine;
+  /** The anchor first. */
+  evidence: LiveLine[];
+  record: MemoryRecord | undefined;
+};
+
+/** The place of an opportunity in the transcript; null when it has none. */
+export function ground(
+  { at, ev, rec, text }: Opportunity,
+  {
+    lines,
+    newFrom,
+    records,
+  }: { lines: readonly LiveLine[]; newFrom: number; records: readonly MemoryRecord[] },
+): Grounding | null {
+  const fresh = lines.filter(({ t }) => t > newFrom);
+  const cited = [...new Set([at, ...ev])].flatMap((mark) => lines.find((line) => line.mark === mark) ?? []);
+  let anchor = fresh.find(({ mark }) => mark === at);
+  if (!anchor) {
+    if (secsOf(at) === null || cited.length === 0 || fresh.length === 0) return null;
+    const words = contentTokens(text);
+    anchor =
+      fresh.findLast((line) => contentTokens(line.text).some((word) => words.includes(word))) ??
+      lines.at(-1)!;
+  }
+  const record = records.find(({ id }) => id === rec);
+  if (rec && !record) return null;
+
+  const place = lines.indexOf(anchor);
+  const near = new Set([...lines.slice(Math.max(0, place - 2), place + 3), ...cited]);
+  const recorded = record ? [normNumbers(record.text)] : [];
+  const textsOf = (said: Iterable<LiveLine>) => [
+    ...Array.from(said, (line) => normNumbers(line.text)),
+    ...recorded,
+  ];
+  const { verdict, why } = evidence(normNumbers(text), textsOf(near).join("\n"), textsOf(lines));
+  if (verdict === "drop" && !(why === "words" && record)) return null;
+  return { anchor, evidence: [...new Set([anchor, ...cited])], record };
+}
+
+const together = (texts: readonly string[]): string => texts.join(" \n ");
+
+/** Whether every telling number of a card was said or recorded. */
+export function numbersSupported(
+  { text, evidence: texts }: { text: string; evidence: readonly string[] },
+  cited: readonly MemoryRecord[],
+  said: readonly string[],
+): boolean {
+  const known = [together(texts), ...cited.map((record) => record.text), ...said];
+  return numbers(text)
+    .filter(strong)
+    .every((value) => known.some((source) => numbers(source).includes(value)));
+}
+
+type Classed = Pick<Opportunity, "kind" | "type" | "text" | "rec" | "owner"> & {
+  evidence: readonly string[];
+};
+
+/** What a candidate could become; the first rule that applies decides. */
+export function classify(
+  { kind, type, text, rec, owner, evidence: texts }: Classed,
+  records: readonly MemoryRecord[],
+  { topicBar }: Pick<GroundParams, "topicBar">,
+): CandidateClass {
+  const said = together(texts);
+  const both = together([...texts, text]);
+  const isOnTopic = (record: MemoryRecord) => sim(record.text, both) >= topicBar;
+  const named = records.find(({ id }) => id === rec);
+  const pool = [...new Set([...(named ? [named] : []), ...retrieve(records, [said, text])])];
+  const task = pool.find((record) => record.kind === "task");
+  const as = (
+    status: CandidateClass["status"],
+    verified: boolean,
+    why: string,
+    record?: MemoryRecord,
+  ): CandidateClass => ({ status, verified, why, cite: record ? [record.id] : [] });
+
+  if (type === "change") return as("change", false, "model-change");
+  if (intentional(said)) return as("change", false, "intentional-cue");
+
+  if (
+    ["conflict", "open-issue", "risk", "question", "task-gap", "decision"].includes(type) ||
+    kind === "anticipate"
+  ) {
+    const conflicting = pool.find(
+      (record) => contradiction(record.text, said).conflict && (record === named || isOnTopic(record)),
+    );
+    if (conflicting) return as("numeric", true, "numbers-differ", conflicting);
+  }
+  if (type === "conflict")
+    return named
+      ? as("historical", true, "conflicts-cited-record", named)
+      : as("historical", false, "no-record");
+
+  if (type === "task-gap" || kind === "followup") {
+    if (task && isOnTopic(task) && namesAnotherOwner(said, task, records))
+      return as("commitment", true, "owner-conflicts-record", task);
+    if (ownedHere(said)) return as("commitment", false, "owner-named", task);
+    const isLeft = owner === "none" || ownerless(said);
+    return as("commitment", isLeft, isLeft ? "ownerless" : "owner-unclear", task);
+  }
+  if (type === "open-issue" || type === "risk" || kind === "anticipate") {
+    const bears = task && (commits(said) || consequential(both));
+    return as("dependency", Boolean(bears), bears ? "open-prerequisite" : "no-open-prerequisite", task);
+  }
+  if (type === "question" || kind === "question") {
+    const answer = pool.find(isOnTopic);
+    return answer
+      ? as("missing", true, "memory-answers", answer)
+      : as("other", false, "question-without-record");
+  }
+  return as("other", false, `type-${type}`);
+}
+
+/** Somebody else whom the records know is spoken of, and the task's own owner isn't. */
+function namesAnotherOwner(said: string, task: MemoryRecord, records: readonly MemoryRecord[]): boolean {
+  if (!task.owner || mentions(said, task.owner)) return false;
+  return records.some(({ owner }) => owner.length >= 2 && owner !== task.owner && mentions(said, owner));
+}
+
+/** The class whose checks a candidate must pass. */
+export const typeOf = ({ status, verified }: CandidateClass): CardClass =>
+  (verified && CARD_CLASSES.find((type) => type === status)) || "other";
+
+/** Whether the room has settled a candidate in the lines after it. */
+export function selfRepair(
+  { text, evidence: texts, g }: { text: string; evidence: readonly string[]; g: CandidateClass },
+  cited: readonly MemoryRecord[],
+  later: readonly LiveLine[],
+  { guardLines, guardShare }: Pick<GroundParams, "guardLines" | "guardShare">,
+): boolean {
+  const recordTexts = cited.map((record) => record.text);
+  const topic = new Set([text, ...texts, ...recordTexts].flatMap((source) => contentTokens(source)));
+  const recorded = new Set(recordTexts.flatMap((source) => strongTyped(source).map(({ v }) => v)));
+  const saysRecorded = (line: LiveLine) => strongTyped(line.text).some(({ v }) => recorded.has(v));
+  const isAgainstRecord = g.status === "numeric" || g.status === "historical";
+
+  const settles = (line: LiveLine) =>
+    (isAgainstRecord && (intentional(line.text) || saysRecorded(line))) ||
+    resolvedCue(line.text) ||
+    (g.status === "commitment" && ownedHere(line.text));
+  const isOnTopic = (line: LiveLine) =>
+    sim(text, line.text) >= 0.34 || contentTokens(line.text).filter((word) => topic.has(word)).length >= 2;
+  if (later.some((line) => isOnTopic(line) && settles(line))) return true;
+
+  // The record's own words come back in other lines than the ones about the candidate.
+  const tail = later.slice(-guardLines);
+  const words = new Set(recordTexts.flatMap((source) => contentTokens(source)));
+  if (tail.length === 0 || words.size === 0 || !(isAgainstRecord || g.status === "missing")) return false;
+  const said = new Set(tail.flatMap((line) => contentTokens(line.text)));
+  const share = [...words].filter((word) => said.has(word)).length / words.size;
+  return share >= guardShare && (recorded.size === 0 || tail.some(saysRecorded));
+}

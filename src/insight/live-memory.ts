@@ -1,0 +1,137 @@
+import { oneLine } from "../base/cut-text.ts";
+import type { EarlierMeeting } from "../record/index.ts";
+import { consequential, decisionCues, ownedHere, ownerless } from "./cues.ts";
+import type { LiveLine } from "./live-lines.ts";
+import { contradiction, strongTyped } from "./numbers.ts";
+import { contentTokens, overlap, sim } from "./text-tools.ts";
+
+/** One decision or open task of an earlier meeting. */
+export type MemoryRecord = {
+  /** The place in the list that the prompt was given: m1.d0 is the newest meeting's first decision. */
+  id: string;
+  ref: string;
+  kind: "decision" | "task";
+  text: string;
+  owner: string;
+  date: string;
+  title: string;
+  /** 1 is the newest meeting. */
+  age: number;
+};
+
+export function recordsOf(earlier: readonly EarlierMeeting[]): MemoryRecord[] {
+  return earlier.flatMap(({ ref, title, date, decisions, open }, i) => {
+    const meeting = {
+      ref,
+      date: oneLine(date, 12),
+      title: oneLine(title, 80),
+      age: Number(/^m(\d+)$/.exec(ref)?.[1] ?? i + 1),
+    };
+    return [
+      ...decisions.map((text, at) => ({
+        id: `${ref}.d${at}`,
+        kind: "decision" as const,
+        text: oneLine(text, 300),
+        owner: "",
+        ...meeting,
+      })),
+      ...open.map(({ task, owner }, at) => ({
+        id: `${ref}.t${at}`,
+        kind: "task" as const,
+        text: oneLine(task, 300),
+        owner: oneLine(owner, 60),
+        ...meeting,
+      })),
+    ].filter(({ text }) => text);
+  });
+}
+
+const byId = (a: MemoryRecord, b: MemoryRecord): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
+
+/** The records as a prompt shows them, the oldest meeting first. */
+export function memoryBlock(records: readonly MemoryRecord[]): string {
+  return [...records]
+    .sort((a, b) => b.age - a.age || byId(a, b))
+    .map(
+      ({ id, kind, owner, text, title, date }) =>
+        `[${id}] ${kind}${owner && ` (${owner})`}: ${text} — ${[title, date].filter(Boolean).join(", ")}`,
+    )
+    .join("\n");
+}
+
+/** The records that some texts are about, the best first. */
+export function retrieve(
+  records: readonly MemoryRecord[],
+  texts: readonly string[],
+  { max = 4, budgetChars = 2400 }: { max?: number; budgetChars?: number } = {},
+): MemoryRecord[] {
+  const ranked = records
+    .map((record) => {
+      const words = contentTokens(record.text);
+      const counts = texts.map((text) => overlap(contentTokens(text), words));
+      return {
+        record,
+        count: Math.max(0, ...counts),
+        isAbout: words.length > 0 && Math.max(0, ...counts) >= Math.min(2, words.length),
+        conflicts: texts.some((text) => contradiction(record.text, text).conflict),
+      };
+    })
+    .filter(({ isAbout }) => isAbout)
+    .sort(
+      (a, b) =>
+        Number(b.conflicts) - Number(a.conflicts) ||
+        b.count - a.count ||
+        a.record.age - b.record.age ||
+        byId(a.record, b.record),
+    );
+  const taken: MemoryRecord[] = [];
+  let chars = 0;
+  for (const { record } of ranked) {
+    chars += record.text.length;
+    if (taken.length >= max || chars > budgetChars) break;
+    taken.push(record);
+  }
+  return taken;
+}
+
+/** What the words alone point at in the new lines; the model judges it for itself. */
+export function hints(
+  lines: readonly LiveLine[],
+  newFrom: number,
+  records: readonly MemoryRecord[],
+  max: number,
+): string[] {
+  const fresh = lines.filter(({ t }) => t > newFrom);
+  const found = [
+    ...fresh.flatMap((line) => numberHint(line, records)),
+    ...fresh
+      .filter(({ text }, i) => isLeftToNobody(text, fresh.slice(i + 1, i + 4)))
+      .map(({ mark }) => `[${mark}] a consequential task; nobody has taken it yet`),
+    ...commitHint(fresh, records),
+  ];
+  return [...new Set(found)].slice(0, max);
+}
+
+function numberHint({ text, mark }: LiveLine, records: readonly MemoryRecord[]): string[] {
+  if (strongTyped(text).length === 0) return [];
+  for (const record of records) {
+    const { conflict, said, recorded } = contradiction(record.text, text);
+    if (conflict && sim(record.text, text) >= 0.15)
+      return [`[${mark}] says ${said.join(", ")}; record ${record.id} says ${recorded.join(", ")}`];
+  }
+  return [];
+}
+
+const isLeftToNobody = (text: string, next: readonly LiveLine[]): boolean =>
+  ownerless(text) && consequential(text) && !next.some((line) => ownedHere(line.text));
+
+function commitHint(fresh: readonly LiveLine[], records: readonly MemoryRecord[]): string[] {
+  const tasks = records.filter(({ kind }) => kind === "task").map(({ id }) => id);
+  const line = fresh.find(({ text }) => commits(text) && consequential(text));
+  if (!line || tasks.length === 0) return [];
+  return [`[${line.mark}] the room moves to commit; open records: ${tasks.slice(0, 5).join(", ")}`];
+}
+
+/** The room agrees, or is about to. */
+export const commits = (text: string): boolean =>
+  decisionCues(text).some((stage) => stage === "approaching" || stage === "committed");
