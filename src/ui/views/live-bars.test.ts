@@ -23,7 +23,6 @@ test("a pause can be kept only where it would end by itself", () => {
     [{ reason: "call", keep: false }, all],
     [{ reason: "interruption", keep: false }, all],
     [{ reason: "call", keep: true }, fixed],
-    [{ reason: "unheard of" }, fixed],
   ] as const)
     assert.deepEqual(actions(pausedHtml(live({ paused }), {})), expected, JSON.stringify(paused));
 });

@@ -52,7 +52,7 @@ export function pausedHtml(live: Live, ui: Ui): string {
     return line("gapline", icon("pause", 16), "status", label, ui);
   }
   const { title, body } = bannerOf({ reason: str(reason) }, langOf(ui));
-  const canKeep = (reason === "call" || reason === "interruption") && keep !== true;
+  const canKeep = reason !== "manual" && keep !== true;
   const keepButton = canKeep ? pbtn(pauseCopy(ui).keepPaused, "record:keepPaused") : "";
   const attributes = `role="status" aria-live="polite" data-reason="${esc(reason)}"`;
   return bar("pausebar", attributes, [title, body], [endButton(ui), keepButton, resumeButton(ui)], ui);
