@@ -12,10 +12,10 @@ const START_LIMIT_MS = 90_000;
 /** Records what the microphone hears for so many seconds, as a person would, and answers where the minutes lie. */
 export async function recordFile(
   desktop: ChromiumDesktop,
-  { store }: Application,
+  { store, lang }: Application,
   seconds: number,
 ): Promise<{ file: string; text: string }> {
-  const press = (label: "record" | "stop") => desktop.hand.pressTray(labels("en")[label]);
+  const press = (label: "record" | "stop") => desktop.hand.pressTray(labels(lang())[label]);
   /** Another meeting may end meanwhile: one that the last run left unfinished. */
   let recorded: string | undefined;
   const finished = new Promise<string>((resolve, reject) => {
