@@ -5,6 +5,7 @@ import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import type { DesktopPage } from "../src/desktop/index.ts";
 import { testDesktop } from "../src/desktop/testing/test-desktop.ts";
+import type { MeetingRecord } from "../src/record/index.ts";
 import { labels } from "../src/words/tray.ts";
 import { foldersIn, type Given, startIn } from "./start-in.ts";
 
@@ -54,6 +55,11 @@ export async function openApplication(
     },
     recorded: (seconds: number) =>
       until(() => (store.cur?.elapsed ?? 0) >= seconds, `${seconds} recorded seconds`),
+    /** Waits for a meeting's end, however long a busy computer listens to what was said. */
+    async finished(id: string): Promise<MeetingRecord> {
+      while (store.load(id).status !== "done") await new Promise((done) => setTimeout(done, 100));
+      return store.load(id);
+    },
     told: (title: string) => hand.notifications().filter((notification) => notification.title === title),
   };
 }

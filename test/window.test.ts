@@ -4,12 +4,15 @@ import { startServer } from "../dev/server/start-server.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import { audioPieces } from "../src/record/index.ts";
+import { SOUT } from "../src/words/status.ts";
 import { openApplication, SPEECH, shows } from "./application.ts";
 
 test("the window opens by itself, and a page that dies in a meeting comes back with all it showed", async (t) => {
   const server = await startServer({ folder: tempFolder(t) });
   t.after(server.stop);
-  const { hand, page, windows, recorded, store, press, words } = await openApplication(t, { server });
+  const { hand, page, windows, recorded, finished, store, press, words } = await openApplication(t, {
+    server,
+  });
   const window = await page("window");
   await shows(window, "Get started");
   await window.run(`ui.send("onboarding:finish", {})`);
@@ -34,8 +37,39 @@ test("the window opens by itself, and a page that dies in a meeting comes back w
   const next = await page("window");
   await shows(next, "Recording now");
   await next.run(`ui.send("record:stop", { now: true })`);
-  const meeting = store.cur!;
-  await until(() => meeting.status === "done" && meeting.summary !== null, "the minutes");
-  const heard = audioPieces(meeting).reduce((sum, { dur }) => sum + dur, 0);
-  assert.ok(heard > meeting.elapsed - 1, `${heard} of ${meeting.elapsed} seconds`);
+  const meeting = await finished(store.cur!.id);
+  assert.ok(meeting.summary, meeting.error);
+  let end = 0;
+  for (const { t0, dur } of audioPieces(meeting)) {
+    assert.ok(t0 - end < 1, `nothing was heard from ${end} to ${t0}`);
+    end = t0 + dur;
+  }
+  assert.ok(meeting.elapsed - end < 1, `nothing was heard after ${end}`);
+});
+
+test("a meeting that was being ended when the application quit goes to its minutes in the next run, unasked", async (t) => {
+  const server = await startServer({ folder: tempFolder(t) });
+  t.after(server.stop);
+  const before = await openApplication(t, { server });
+  const { hand, press, words, recorded, store, account, home } = before;
+  const window = await before.page("window");
+  await until(account.signedIn, "the guest");
+  await account.signIn("apple");
+  await window.run(`ui.send("onboarding:finish", {})`);
+  await hand.hear(SPEECH);
+  press(words.record);
+  await recorded(6);
+  press(words.signOut);
+  await shows(window, SOUT.title.en);
+  await window.run(`ui.send("signout:cancel")`);
+  await window.run(`ui.send("record:stop")`);
+  await shows(window, "Ending meeting");
+  const { id } = store.cur!;
+  press(words.quit(before.brand.display));
+  await hand.ended;
+
+  const next = await openApplication(t, { server, home });
+  const goesOn = ["transcribing", "summarizing", "done"];
+  await until(() => goesOn.includes(next.store.load(id).status), "the work on its minutes");
+  assert.equal(next.account.isGuest(), false);
 });
