@@ -46,6 +46,6 @@ test("npm start records a file as a meeting, and prints its minutes or why there
 
   const short = await start(t, sound.subarray(0, SECOND));
   assert.equal(short.code, 1, short.said);
-  // Where the start alone takes seconds, the second is kept as a meeting in which nobody spoke.
-  assert.match(short.complained, /^No minutes came: .*(too short|No speech was detected)/m);
+  // Where the start alone takes seconds, the second is kept as a meeting of half a word.
+  assert.match(short.complained, /^No minutes came: .*(too short|No speech was detected|Not enough speech)/m);
 });
