@@ -15,6 +15,7 @@ const NEEDS = {
   test: ["chromium", "ffmpeg", "speech", "listening"],
   bench: ["chromium", "ffmpeg", "speech"],
   screens: ["chromium"],
+  pictures: ["chromium"],
   day: ["chromium", "ffmpeg"],
   build: [],
   check: [],
