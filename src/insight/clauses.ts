@@ -3,7 +3,10 @@ import { remembered } from "./remembered.ts";
 import { contentTokens, fold, foldedSet, isArabic } from "./text-tools.ts";
 
 /** The clauses of a text, and which of them deny what they say. */
-export type Clause = { words: readonly string[]; negated: boolean };
+export type Clause = {
+  /** Its content, without the words that deny it. */ content: readonly string[];
+  negated: boolean;
+};
 
 const NEG_EN = foldedSet(`
   not no never cannot cant won't wont don't dont doesn't doesnt didn't didnt isn't isnt aren't arent wasn't wasnt
@@ -73,7 +76,7 @@ function clausesIn(sentence: string): Clause[] {
     }
     const denies = words.some((word, i) => isNeg(word) && !isOtherThan(words, i)) && !words.includes(ONLY);
     const negated = carried || denies;
-    clauses.push({ words, negated });
+    clauses.push({ content: contentTokens(words.filter((word) => !isNeg(word)).join(" ")), negated });
     // A bare "no" answers somebody; what follows is a statement of its own.
     carried = how === "carry" && negated && !words.every(isNeg);
   };
@@ -92,14 +95,11 @@ function clausesIn(sentence: string): Clause[] {
   return clauses;
 }
 
-const contentOf = ({ words }: Clause): readonly string[] =>
-  contentTokens(words.filter((word) => !isNeg(word)).join(" "));
-
 /** Whether the part of a text that carries these words is denied. */
 export function negatedNear(text: string, words: readonly string[]): boolean {
   const clauses = clausesOf(text);
   const carrying = clauses
-    .map((clause) => ({ clause, holds: contentOf(clause).filter((word) => words.includes(word)) }))
+    .map((clause) => ({ clause, holds: clause.content.filter((word) => words.includes(word)) }))
     .filter(({ holds }) => holds.length > 0)
     .sort((a, b) => b.holds.length - a.holds.length);
   if (carrying.length === 0) return clauses.some(({ negated }) => negated);
@@ -115,8 +115,8 @@ export function negatedNear(text: string, words: readonly string[]): boolean {
 /** Whether a quote and a text claim and deny the same. */
 export function polarityAgrees(quote: string, text: string): boolean {
   const heard = contentTokens(text);
-  return clausesOf(quote).every((clause) => {
-    const words = contentOf(clause);
-    return !words.some((word) => heard.includes(word)) || clause.negated === negatedNear(text, words);
-  });
+  return clausesOf(quote).every(
+    ({ content, negated }) =>
+      !content.some((word) => heard.includes(word)) || negated === negatedNear(text, content),
+  );
 }

@@ -18,11 +18,11 @@ export function missingNumbers(
 
 export type Evidence = { verdict: "ok" | "flag" | "drop"; why: "number" | "words" | "" };
 
-/** Whether an item's numbers and words stand in the lines near it; `all` holds every text it may rest on. */
-export function evidence(item: string, near: string, all: readonly string[]): Evidence {
+/** Whether an item's numbers and words stand in the lines near it; `all` gives every text it may rest on. */
+export function evidence(item: string, near: string, all: () => readonly string[]): Evidence {
   const missing = missingNumbers(item, near);
   if (missing.hard.length > 0) {
-    const nowhere = missingNumbers(item, ...all).hard.length > 0;
+    const nowhere = missingNumbers(item, ...all()).hard.length > 0;
     return { verdict: nowhere ? "drop" : "flag", why: "number" };
   }
   const [words, heard] = [contentTokens(item), contentTokens(near)];

@@ -13,7 +13,7 @@ import { contentTokens } from "./text-tools.ts";
 const agrees = (quote: string, text: string): boolean =>
   polarityAgrees(quote, text) && numbersAgree(quote, text);
 
-const wordsOf = remembered((text) => contentTokens(mask(text)));
+export const wordsOf = remembered((text) => contentTokens(mask(text)));
 
 /** So much of a quote's words must stand in one text. */
 const ENOUGH = 0.6;

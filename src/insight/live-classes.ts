@@ -5,7 +5,7 @@ import { secsOf } from "./followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
 import { commits, type MemoryRecord, retrieve } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
-import { contradiction, normNumbers, numbers, strong, strongTyped } from "./numbers.ts";
+import { contradiction, normNumbers, numbers, strong, strongTyped, typed } from "./numbers.ts";
 import { contentTokens, sim } from "./text-tools.ts";
 
 /**
@@ -57,7 +57,7 @@ export function ground(
     ...Array.from(said, (line) => normNumbers(line.text)),
     ...recorded,
   ];
-  const { verdict, why } = evidence(normNumbers(text), textsOf(near).join("\n"), textsOf(lines));
+  const { verdict, why } = evidence(normNumbers(text), textsOf(near).join("\n"), () => textsOf(lines));
   if (verdict === "drop" && !(why === "words" && record)) return null;
   return { anchor, evidence: [...new Set([anchor, ...cited])], record };
 }
@@ -73,7 +73,7 @@ export function numbersSupported(
   const known = [together(texts), ...cited.map((record) => record.text), ...said];
   return numbers(text)
     .filter(strong)
-    .every((value) => known.some((source) => numbers(source).includes(value)));
+    .every((value) => known.some((source) => typed(source).some(({ v }) => v === value)));
 }
 
 type Classed = Pick<Opportunity, "kind" | "type" | "text" | "rec" | "owner"> & {

@@ -58,20 +58,20 @@ test("a text finds the records it is about: conflicts first, then more common wo
   );
 });
 
-test("hints point at numbers, untaken tasks and a commitment over open records", () => {
+test("hints point at numbers, untaken tasks and a commitment over open records", async () => {
   const said = (...texts: string[]) =>
     hints(liveLines(texts.map((text, i) => ({ t: i * 10, text }))), 0, records, 4);
   const [old, left, idle] = ["We open 60 branches", "Someone has to sign the contract", "Yes"];
   assert.deepEqual(
-    said(old, "We open 50 branches", "so fifty branches", left, idle, idle, idle, "I'll do it"),
+    await said(old, "We open 50 branches", "so fifty branches", left, idle, idle, idle, "I'll do it"),
     [
       "[00:10] says 50; record m1.d0 says 40",
       "[00:20] says 50; record m1.d0 says 40",
       "[00:30] a consequential task; nobody has taken it yet",
     ],
   );
-  assert.deepEqual(said(old, left, idle, idle, "I'll do it", "We agreed on the contract"), [
+  assert.deepEqual(await said(old, left, idle, idle, "I'll do it", "We agreed on the contract"), [
     "[00:50] the room moves to commit; open records: m1.t0, m1.t1",
   ]);
-  assert.deepEqual(hints(liveLines([{ t: 5, text: left }]), -1, [], 4).length, 1);
+  assert.deepEqual((await hints(liveLines([{ t: 5, text: left }]), -1, [], 4)).length, 1);
 });

@@ -1,3 +1,4 @@
+import { breathe } from "../base/breathe.ts";
 import { oneLine } from "../base/cut-text.ts";
 import type { EarlierMeeting } from "../record/index.ts";
 import { consequential, decisionCues, ownedHere, ownerless } from "./cues.ts";
@@ -95,15 +96,21 @@ export function retrieve(
 }
 
 /** What the words alone point at in the new lines; the model judges it for itself. */
-export function hints(
+export async function hints(
   lines: readonly LiveLine[],
   newFrom: number,
   records: readonly MemoryRecord[],
   max: number,
-): string[] {
+): Promise<string[]> {
   const fresh = lines.filter(({ t }) => t > newFrom);
+  const numbered = records.filter(({ text }) => strongTyped(text).length > 0);
+  const said: string[] = [];
+  for (const [i, line] of fresh.entries()) {
+    said.push(...numberHint(line, numbered));
+    if (i % 100 === 99) await breathe();
+  }
   const found = [
-    ...fresh.flatMap((line) => numberHint(line, records)),
+    ...said,
     ...fresh
       .filter(({ text }, i) => isLeftToNobody(text, fresh.slice(i + 1, i + 4)))
       .map(({ mark }) => `[${mark}] a consequential task; nobody has taken it yet`),
@@ -115,8 +122,9 @@ export function hints(
 function numberHint({ text, mark }: LiveLine, records: readonly MemoryRecord[]): string[] {
   if (strongTyped(text).length === 0) return [];
   for (const record of records) {
+    if (sim(record.text, text) < 0.15) continue;
     const { conflict, said, recorded } = contradiction(record.text, text);
-    if (conflict && sim(record.text, text) >= 0.15)
+    if (conflict)
       return [`[${mark}] says ${said.join(", ")}; record ${record.id} says ${recorded.join(", ")}`];
   }
   return [];

@@ -37,7 +37,7 @@ HINTS, when there are any, are pointers that code made from the words alone. The
 
 TASK verify: check the one CANDIDATE card against the whole transcript so far and the records, before it is shown. Return one object with these keys in this order:
 {"same": true or false, "said": "words copied from one transcript line", "rec": "words copied from the record, or empty", "differs": true or false, "purpose": true or false, "settled": true or false, "owner": "a name, or null", "conseq": true or false, "near": true or false, "worth": true or false}
-Copy quotes exactly as they stand, at most 12 words each, and never translate them.
+Copy quotes exactly as they stand, at most 12 words each, and never translate them. A word that denies the statement ("not", "nobody") belongs in the quote.
 "same": the transcript line and the record concern the same thing: the same amount, date, decision, task or question.
 "said": the words that make the claim, raise the task or ask the question, all from one transcript line.
 "rec": the words of the record that matter; empty when the candidate rests on no record.

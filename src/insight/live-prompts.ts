@@ -55,7 +55,7 @@ export const unfence = (text: string): string => text.replace(/<{3,}|>{3,}/g, " 
 /** What changes between requests comes last, so that all of a meeting's requests begin alike. */
 export function messages(parts: MessageParts): Messages {
   const { records, lines, nowMark } = parts;
-  const said = lines.map(({ mark, text }) => `[${mark}] ${unfence(text)}`).join("\n");
+  const said = unfence(lines.map(({ mark, text }) => `[${mark}] ${text}`).join("\n"));
   const sections = [
     `EARLIER MEETINGS (records)\n${fence(unfence(memoryBlock(records)) || "none")}`,
     `TRANSCRIPT\n${fence(said)}`,

@@ -218,8 +218,9 @@ export const isYear = (value: number): boolean => Number.isInteger(value) && val
 export const strong = (value: number): boolean =>
   !isYear(value) && (value >= SMALL || !Number.isInteger(value));
 
-export const strongTyped = (text: string): TypedNumber[] =>
-  typed(text).filter(({ v, pct }) => (pct ? v > 0 : strong(v)));
+export const strongTyped: (text: string) => readonly TypedNumber[] = remembered((text) =>
+  typed(text).filter(({ v, pct }) => (pct ? v > 0 : strong(v))),
+);
 
 export type Contradiction = {
   conflict: boolean;
@@ -231,7 +232,8 @@ export type Contradiction = {
 /** Whether a record and what was said give different numbers. A percentage is never compared with an amount. */
 export function contradiction(record: string, said: string): Contradiction {
   const [old, now] = [strongTyped(record), strongTyped(said)];
-  const values = (list: TypedNumber[], pct: boolean) => [
+  if (old.length === 0 || now.length === 0) return agreement(old, now);
+  const values = (list: readonly TypedNumber[], pct: boolean) => [
     ...new Set(list.filter((number) => number.pct === pct).map(({ v }) => v)),
   ];
   for (const type of ["pct", "amount"] as const) {
@@ -240,5 +242,12 @@ export function contradiction(record: string, said: string): Contradiction {
     if (a.some((v) => !b.includes(v)) && b.some((v) => !a.includes(v)))
       return { conflict: true, said: b, recorded: a, type };
   }
-  return { conflict: false, said: now.map(({ v }) => v), recorded: old.map(({ v }) => v), type: null };
+  return agreement(old, now);
 }
+
+const agreement = (old: readonly TypedNumber[], now: readonly TypedNumber[]): Contradiction => ({
+  conflict: false,
+  said: now.map(({ v }) => v),
+  recorded: old.map(({ v }) => v),
+  type: null,
+});

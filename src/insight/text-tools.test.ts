@@ -42,7 +42,7 @@ test("an item's words and numbers must stand near it", () => {
     ["The", "flag words"],
   ];
   for (const [item, said] of cases) {
-    const { verdict, why } = evidence(item, near, [near, "sixty"]);
+    const { verdict, why } = evidence(item, near, () => [near, "sixty"]);
     assert.equal(`${verdict} ${why}`.trim(), said, item);
   }
   assert.deepEqual(missingNumbers("2026-05-13: two thousand, 2000 and 15", ""), { hard: [15], soft: [2000] });

@@ -1,0 +1,75 @@
+import type { CardCandidate, ReadyCard, ShownCard, StepState } from "../record/index.ts";
+import { selfRepair } from "./live-classes.ts";
+import type { StepCounts } from "./live-counts.ts";
+import type { LiveLine } from "./live-lines.ts";
+import type { MemoryRecord } from "./live-memory.ts";
+import { PARAMS } from "./live-params.ts";
+import { sim } from "./text-tools.ts";
+
+/** One pass at work: its own copy of the state, and what it was given. */
+export type LivePass = {
+  state: StepState;
+  counts: StepCounts;
+  lines: readonly LiveLine[];
+  records: readonly MemoryRecord[];
+  /** The second of the newest line, and the wall clock when the pass began. */
+  newestT: number;
+  beganAt: number;
+  now(): number;
+};
+
+/** Whether the lines after a given second settle what somebody was to be told. */
+export function isSettled(
+  { lines, records }: LivePass,
+  { text, evMarks, g }: Pick<CardCandidate, "text" | "evMarks" | "g">,
+  after: number,
+): boolean {
+  const evidence = evMarks.flatMap((mark) => lines.find((line) => line.mark === mark)?.text ?? []);
+  const cited = records.filter(({ id }) => g.cite.includes(id));
+  const later = lines.filter(({ t }) => t > after);
+  return selfRepair({ text, evidence, g }, cited, later, PARAMS.ground);
+}
+
+/** The first shown card that another one repeats. */
+export const isDup = (shown: readonly ShownCard[], { text, cite, ev }: ShownCard): ShownCard | undefined =>
+  shown.find(
+    (card) =>
+      (cite !== null && card.cite === cite) ||
+      card.ev.some((mark) => ev.includes(mark)) ||
+      sim(card.text, text) >= 0.5,
+  );
+
+/** Shows one card at most: people are talking. The others wait their turn, or lapse. */
+export function deliver(pass: LivePass, made: readonly ReadyCard[]): void {
+  const { state, counts, lines } = pass;
+  const isCooling = () => state.lastShown !== null && lines.length - state.lastShown < PARAMS.rho;
+
+  const waiting = state.queue.filter((card) => !isLate(pass, card));
+  counts.expired += state.queue.length - waiting.length;
+  while (!isCooling() && waiting.length > 0) show(pass, waiting.shift()!);
+  state.queue = waiting;
+
+  for (const card of made) {
+    if (isLate(pass, card)) counts.expired++;
+    else if (isCooling()) {
+      state.queue.push(card);
+      counts.cooling++;
+    } else show(pass, card);
+  }
+}
+
+const isLate = ({ newestT, now }: LivePass, { dueMs, trigT }: ReadyCard): boolean =>
+  now() > dueMs || newestT - trigT > PARAMS.expireS;
+
+function show(pass: LivePass, card: ReadyCard): void {
+  const { state, counts, lines } = pass;
+  if (isLate(pass, card)) counts.expired++;
+  else if (isDup(state.shown, card)) counts.dup++;
+  else if (isSettled(pass, card.item, card.checkedT)) counts.repaired++;
+  else {
+    state.shown.push({ text: card.text, cite: card.cite, ev: card.ev });
+    state.cards.push(card.card);
+    state.lastShown = lines.length;
+    counts.shown[card.type]++;
+  }
+}

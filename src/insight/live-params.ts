@@ -1,0 +1,33 @@
+import type { CardClass } from "../record/index.ts";
+import type { GateLevel } from "./live-checks.ts";
+import type { GroundParams } from "./live-classes.ts";
+
+const ground: GroundParams = { topicBar: 0.2, guardShare: 0.6, guardLines: 3 };
+const gates: Record<CardClass, GateLevel> = {
+  historical: "g2",
+  numeric: "g2",
+  commitment: "g2h",
+  missing: "g2",
+  dependency: "g3",
+  other: "g3",
+};
+
+export const PARAMS = {
+  /** A candidate is tested once this less one lines follow its newest evidence. */
+  tau: 2,
+  /** So alike, a new candidate is one that is held already. */
+  dupBar: 0.6,
+  /** The temperature of a second check. */
+  t2: 0.7,
+  /** So many lines are said between two cards. */
+  rho: 6,
+  maxHints: 4,
+  ground,
+  gates,
+  /** What may become a card without any record: everything else is for the minutes. */
+  otherLive: ["risk", "open-issue", "question"],
+  maxHeld: 24,
+  maxShown: 60,
+  /** So many seconds after its moment a card comes too late. */
+  expireS: 120,
+};

@@ -1,0 +1,210 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { EarlierMeeting, StepState } from "../record/index.ts";
+import { step } from "./live-step.ts";
+import { type Script, scripted } from "./testing/scripted-model.ts";
+
+const rollout: EarlierMeeting = {
+  ref: "m1",
+  id: "a",
+  title: "Rollout",
+  date: "2026-11-02",
+  summary: "",
+  decisions: ["Open 40 branches in spring"],
+  open: [{ task: "Sign the lease contract", owner: "Sara" }],
+};
+
+/** A meeting whose passes the test runs one by one. */
+function meeting(earlier: EarlierMeeting[] = [rollout]) {
+  const said: { t: number; text: string }[] = [];
+  let state: StepState | null = null;
+  let now = 1_000_000;
+  return {
+    say: (...texts: string[]) => {
+      for (const text of texts) said.push({ t: said.length * 10, text });
+    },
+    sayAt: (t: number, text: string) => said.push({ t, text }),
+    wait: (ms: number) => {
+      now += ms;
+    },
+    remember: (...more: EarlierMeeting[]) => {
+      earlier = [...earlier, ...more];
+    },
+    state: () => state!,
+    async pass(script: Script = {}) {
+      const model = scripted(script);
+      const {
+        state: next,
+        cards,
+        counts,
+      } = await step(state, {
+        lines: said,
+        earlier,
+        call: model.call,
+        refOf: (ref) => ({ id: `id of ${ref}`, title: "Rollout", date: "2026-11-02" }),
+        now: () => now,
+      });
+      state = JSON.parse(JSON.stringify(next));
+      const texts = cards.map(({ item }) => item.q ?? item.claim);
+      return { cards, texts, counts, asked: model.asked };
+    },
+  };
+}
+
+const fifty = { kind: "question", type: "conflict", text: "50 branches, the record says 40", rec: "m1.d0" };
+const differs = { same: true, said: "open 50 branches", rec: "Open 40 branches", differs: true };
+
+test("a number that contradicts the record is shown once more has been said", async () => {
+  const { say, pass } = meeting();
+  say("Good morning", "So we open 50 branches");
+  const first = await pass({ detect: [{ ...fifty, at: "00:10" }] });
+  assert.deepEqual([first.texts, first.asked], [[], ["detect"]]);
+  say("In spring, yes");
+  const { cards, counts, asked } = await pass({ verify: { p1: differs } });
+  assert.deepEqual(asked, ["detect", "verify p1"]);
+  const why = "Said now: “open 50 branches” · Previous record (2026-11-02): “Open 40 branches”";
+  assert.deepEqual(cards, [
+    {
+      kind: "check",
+      item: {
+        claim: fifty.text,
+        note: why,
+        basis: "record",
+        why,
+        at: "00:10",
+        ref: { id: "id of m1", title: "Rollout", date: "2026-11-02" },
+        score: 0.89,
+      },
+    },
+  ]);
+  assert.deepEqual([counts.shown.numeric, counts.calls], [1, 2]);
+  assert.equal((await pass()).cards.length, 1, "a card that was shown stays");
+});
+
+test("the same in Arabic", async () => {
+  const { say, pass } = meeting([{ ...rollout, decisions: ["فتح أربعين فرعًا في الربيع"] }]);
+  say("بنفتح خمسين فرع في الربيع", "تمام");
+  const text = "ذُكر خمسون فرعًا، والمحضر السابق يقول أربعين";
+  const { cards } = await pass({
+    detect: [{ ...fifty, text, at: "00:00" }],
+    verify: { p1: { ...differs, said: "بنفتح خمسين فرع", rec: "فتح أربعين فرعًا" } },
+  });
+  assert.equal(
+    cards[0]?.item.note,
+    "قيل الآن: «بنفتح خمسين فرع» · المحضر السابق (2026-11-02): «فتح أربعين فرعًا»",
+  );
+});
+
+const idea = (text: string, at: string) => ({ kind: "question", type: "risk", text, at, impact: "high" });
+const matters = (said: string) => ({ said, conseq: true });
+
+test("one card at a time: the next waits until six more lines were said", async () => {
+  const { say, pass, state } = meeting([]);
+  say("The customs papers expire in May", "Nobody checked the insurance", "Fine");
+  const { texts, counts } = await pass({
+    detect: [idea("Customs papers expire", "00:00"), idea("Insurance unchecked", "00:10")],
+    verify: { p1: matters("customs papers expire"), p2: matters("Nobody checked the insurance") },
+  });
+  assert.deepEqual([texts, counts.cooling], [["Customs papers expire"], 1]);
+  say("a", "b", "c", "d", "e");
+  assert.equal((await pass()).texts.length, 1);
+  say("f");
+  assert.deepEqual((await pass()).texts, ["Customs papers expire", "Insurance unchecked"]);
+  assert.deepEqual(state().queue, []);
+});
+
+test("a card that repeats another, was settled meanwhile or comes late is dropped", async () => {
+  const both = {
+    detect: [idea("Customs papers expire", "00:00"), idea("Insurance unchecked", "00:10")],
+    verify: { p1: matters("customs papers expire"), p2: matters("Nobody checked the insurance") },
+  };
+  const queued = async () => {
+    const made = meeting([]);
+    made.say("The customs papers expire in May", "Nobody checked the insurance", "Fine");
+    await made.pass(both);
+    return made;
+  };
+  const settled = await queued();
+  settled.say("a", "b", "c", "d", "The insurance is unchecked no more: that's sorted", "f");
+  const repaired = await settled.pass();
+  assert.deepEqual([repaired.texts.length, repaired.counts.repaired], [1, 1]);
+
+  const late = await queued();
+  late.sayAt(131, "Two minutes later");
+  assert.equal((await late.pass()).counts.expired, 1);
+
+  const slow = await queued();
+  slow.wait(121_000);
+  assert.equal((await slow.pass()).counts.expired, 1, "by the wall clock, though nothing was said");
+
+  const again = await queued();
+  again.say("a", "b", "c", "d", "e", "f");
+  const state = again.state();
+  state.queue.unshift({ ...state.queue[0]!, text: "Customs papers expire again" });
+  const repeated = await again.pass();
+  assert.deepEqual([repeated.counts.dup, repeated.texts.at(-1)], [1, "Insurance unchecked"]);
+});
+
+test("a repeated opportunity joins the one that is held, and a known change is none", async () => {
+  const { say, pass, state } = meeting();
+  say("So we open 50 branches");
+  await pass({ detect: [{ ...fifty, at: "00:00" }] });
+  say("We said 40 but now it is 50 branches");
+  const { counts } = await pass({ detect: [{ ...fifty, at: "00:10", type: "change", impact: "high" }] });
+  assert.equal(counts.candidates, 1);
+  assert.deepEqual(
+    state().held.map(({ id, evMarks, impact }) => [id, evMarks, impact]),
+    [],
+    "and the room has settled it",
+  );
+});
+
+test("a model that is gone for a check loses nothing; one that is gone at first fails the pass", async () => {
+  const { say, pass, state } = meeting();
+  say("So we open 50 branches", "In spring");
+  await assert.rejects(pass({ detect: new Error("summary timed out") }), /timed out/);
+  await assert.rejects(pass({ detect: "I can't" }), { message: "detect answer is not JSON", code: "other" });
+  assert.equal(state(), null);
+  const { counts } = await pass({
+    detect: [{ ...fifty, at: "00:00" }],
+    verify: { p1: new Error("summary timed out") },
+  });
+  assert.deepEqual([counts.errors, state().held.length], [1, 1]);
+  assert.equal((await pass({ verify: { p1: differs } })).texts.length, 1);
+});
+
+test("a class decides how often the model is asked", async () => {
+  const cases: [string, object, object, string[]][] = [
+    ["a task of high impact", { type: "task-gap", impact: "high", owner: "none" }, {}, ["verify p1"]],
+    ["a task", { type: "task-gap", owner: "none" }, {}, ["verify p1", "verify p1"]],
+    ["a question", { type: "question" }, {}, ["verify p1", "verify p1"]],
+    ["that fails", { type: "question" }, { worth: false }, ["verify p1"]],
+    ["an idea", { kind: "idea", type: "idea" }, {}, []],
+  ];
+  for (const [name, change, answer, checks] of cases) {
+    const { say, pass } = meeting([]);
+    say("Somebody must pay the customs", "Fine");
+    const { asked, texts, counts } = await pass({
+      detect: [{ kind: "question", text: "Pay the customs", at: "00:00", ...change }],
+      verify: { p1: { ...matters("pay the customs"), ...answer } },
+    });
+    assert.deepEqual(asked, ["detect", ...checks], name);
+    const isShown = checks.length > 0 && !("worth" in answer);
+    assert.deepEqual([texts.length, counts.held.other], [isShown ? 1 : 0, checks.length ? 0 : 1], name);
+  }
+});
+
+test("with other earlier meetings the old ids mean nothing", async () => {
+  const { say, pass, remember, state } = meeting();
+  say("So we open 50 branches", "Fine");
+  await pass({ detect: [{ ...fifty, at: "00:00" }], verify: { p1: differs } });
+  say("The lease contract is open");
+  await pass({
+    detect: [{ ...fifty, type: "open-issue", text: "Lease contract open", rec: "m1.t0", at: "00:20" }],
+  });
+  assert.equal(state().held.length, 1);
+  remember({ ...rollout, ref: "m2", id: "b" });
+  await pass();
+  const { held, shown, cards } = state();
+  assert.deepEqual([held, shown[0]?.cite, cards.length], [[], null, 1]);
+});

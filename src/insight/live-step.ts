@@ -1,0 +1,245 @@
+import { breathe } from "../base/breathe.ts";
+import { oneLine } from "../base/cut-text.ts";
+import type {
+  CardCandidate,
+  EarlierMeeting,
+  EarlierRef,
+  ReadyCard,
+  StepCard,
+  StepState,
+  TranscriptLine,
+} from "../record/index.ts";
+import { check, needsSecond } from "./live-checks.ts";
+import { classify, ground, numbersSupported, typeOf } from "./live-classes.ts";
+import { blankCounts, type StepCounts } from "./live-counts.ts";
+import { deliver, isSettled, type LivePass } from "./live-delivery.ts";
+import { liveLines } from "./live-lines.ts";
+import { hints, recordsOf } from "./live-memory.ts";
+import { PARAMS } from "./live-params.ts";
+import { type Messages, messages, type Opportunity, parseDetect, parseVerify } from "./live-prompts.ts";
+import { cardFor } from "./step-card.ts";
+import { sim } from "./text-tools.ts";
+
+/**
+ * One pass of the live cards over a running meeting. A candidate is noticed by the model, then held until more has
+ * been said; it leaves by being settled, repeated, failed by its checks, or ready. A ready card is shown, queued
+ * while the last one is fresh, or dropped when its moment has passed.
+ */
+
+export type StepGiven = {
+  lines: readonly Pick<TranscriptLine, "t" | "text">[];
+  earlier: readonly EarlierMeeting[];
+  call(
+    kind: "detect" | "verify",
+    request: Messages,
+    options?: { temperature: number; item: string },
+  ): Promise<string>;
+  /** The earlier meeting behind a record. */
+  refOf(ref: string): EarlierRef | null;
+  now(): number;
+};
+
+export type StepResult = { state: StepState; cards: StepCard[]; counts: StepCounts };
+
+type Pass = LivePass & Pick<StepGiven, "call" | "refOf"> & { nowMark: string };
+
+export const blankState = (): StepState => ({
+  newFrom: -1,
+  n: 0,
+  held: [],
+  shown: [],
+  queue: [],
+  lastShown: null,
+  cards: [],
+  key: null,
+});
+
+export async function step(stored: StepState | null, given: StepGiven): Promise<StepResult> {
+  const state: StepState = { ...blankState(), ...structuredClone(stored) };
+  rekey(state, given.earlier.map(({ id }) => id).join(","));
+  const lines = liveLines(given.lines);
+  const pass: Pass = {
+    state,
+    counts: blankCounts(),
+    lines,
+    records: recordsOf(given.earlier),
+    newestT: lines.at(-1)?.t ?? -1,
+    nowMark: lines.at(-1)?.mark ?? "",
+    beganAt: given.now(),
+    now: given.now,
+    call: given.call,
+    refOf: given.refOf,
+  };
+  const timely = state.queue.filter(({ dueMs }) => Number.isFinite(dueMs));
+  pass.counts.expired += state.queue.length - timely.length;
+  state.queue = timely;
+
+  if (pass.newestT > state.newFrom) await detect(pass);
+  deliver(pass, await testHeld(pass));
+
+  state.held = state.held.slice(-PARAMS.maxHeld);
+  state.queue = state.queue.slice(-PARAMS.maxHeld);
+  state.shown = state.shown.slice(-PARAMS.maxShown);
+  state.cards = state.cards.slice(-PARAMS.maxShown);
+  return { state, cards: structuredClone(state.cards), counts: pass.counts };
+}
+
+/** Ids of records are places in a list: with other earlier meetings they name other records. */
+function rekey(state: StepState, key: string): void {
+  if (state.key !== null && state.key !== key) {
+    state.held = [];
+    state.queue = [];
+    for (const card of state.shown) card.cite = null;
+  }
+  state.key = key;
+}
+
+async function detect(pass: Pass): Promise<void> {
+  const { state, counts, lines, records, nowMark } = pass;
+  const { newFrom } = state;
+  counts.calls++;
+  const answer = await pass.call(
+    "detect",
+    messages({
+      task: "detect",
+      records,
+      lines,
+      nowMark,
+      newFrom,
+      pending: state.held,
+      hints: await hints(lines, newFrom, records, PARAMS.maxHints),
+    }),
+  );
+  const noticed = parseDetect(answer);
+  if (!noticed) throw Object.assign(new Error("detect answer is not JSON"), { code: "other" });
+  state.newFrom = pass.newestT;
+
+  const resolved = new Set(noticed.pending.filter(({ status }) => status === "resolved").map(({ id }) => id));
+  const open = state.held.filter(({ id }) => !resolved.has(id));
+  counts.resolved += state.held.length - open.length;
+  state.held = open;
+  for (const opportunity of noticed.opportunities) {
+    await breathe();
+    hold(pass, opportunity, newFrom);
+  }
+}
+
+/** Holds what the model noticed, unless it has no ground, repeats another candidate or can't be a card. */
+function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity, newFrom: number): void {
+  const grounded = ground(opportunity, { lines, newFrom, records });
+  if (!grounded) return;
+  const { anchor, evidence, record } = grounded;
+  const texts = evidence.map((line) => line.text);
+  const g = classify({ ...opportunity, evidence: texts }, records, PARAMS.ground);
+  counts.candidates++;
+
+  const { kind, type, impact } = opportunity;
+  const text = oneLine(opportunity.text, 240);
+  const evMarks = [...new Set(evidence.map(({ mark }) => mark))];
+  const same = state.held.find(
+    (held) =>
+      (held.at === anchor.mark && held.kind === kind) ||
+      sim(held.text, text) >= PARAMS.dupBar ||
+      (g.verified && g.cite[0] !== undefined && g.cite[0] === held.g.cite[0] && g.status === held.g.status),
+  );
+  if (same) {
+    same.evMarks = [...new Set([...same.evMarks, ...evMarks])];
+    if (impact === "high") same.impact = "high";
+    return;
+  }
+  // A change that people make knowingly belongs in the minutes.
+  if (g.status === "change") return;
+  const cited = records.filter((known) => known === record || g.cite.includes(known.id));
+  const said = lines.map((line) => line.text);
+  if (!numbersSupported({ text, evidence: texts }, cited, said)) return;
+  state.n++;
+  const evT = Math.max(...evidence.map(({ t }) => t));
+  state.held.push({ id: `p${state.n}`, kind, type, text, at: anchor.mark, evMarks, evT, impact, g });
+}
+
+/** Tests the held candidates that something has been said after; answers the cards that passed. */
+async function testHeld(pass: Pass): Promise<ReadyCard[]> {
+  const { state, counts, lines, records } = pass;
+  const ready: ReadyCard[] = [];
+  for (const candidate of [...state.held]) {
+    await breathe();
+    const leave = () => {
+      state.held = state.held.filter((held) => held !== candidate);
+    };
+    const { g, evT } = candidate;
+    if (g.cite.length > 0 && !records.some(({ id }) => g.cite.includes(id))) {
+      leave();
+      continue;
+    }
+    if (isSettled(pass, candidate, evT)) {
+      counts.repaired++;
+      leave();
+      continue;
+    }
+    if (lines.filter(({ t }) => t > evT).length < PARAMS.tau - 1) continue;
+    const type = typeOf(g);
+    if (type === "other" && !PARAMS.otherLive.includes(candidate.type)) {
+      counts.held[type]++;
+      leave();
+      continue;
+    }
+    const card = await verify(pass, candidate);
+    // The model is gone: this candidate and the ones after it wait for the next pass.
+    if (card === "unreachable") break;
+    if (card) ready.push(card);
+    else counts.failed[type]++;
+    leave();
+  }
+  return ready;
+}
+
+/** The card of a candidate that passes the checks of its class. */
+async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard | null | "unreachable"> {
+  const { counts, lines, records, newestT, nowMark } = pass;
+  const { id, text, at, evMarks, evT, g } = candidate;
+  const type = typeOf(g);
+  const record = records.find((known) => known.id === g.cite[0]);
+  const request = messages({
+    task: "verify",
+    records,
+    lines,
+    nowMark,
+    candidate: { id, type, status: g.status, text, at, ev: evMarks, rec: record?.id ?? null },
+  });
+  const asked = {
+    type,
+    texts: lines.map((line) => line.text),
+    record,
+    ownerConflict: g.why === "owner-conflicts-record",
+  };
+  const ask = async (temperature: number) => {
+    counts.calls++;
+    try {
+      return parseVerify(await pass.call("verify", request, { temperature, item: id }));
+    } catch {
+      counts.errors++;
+      return null;
+    }
+  };
+
+  const facts = await ask(0);
+  if (!facts) return "unreachable";
+  if (!facts.ok || !check(facts, asked).pass) return null;
+  if (needsSecond(PARAMS.gates[type], candidate.impact === "high")) {
+    const second = await ask(PARAMS.t2);
+    if (!second) return "unreachable";
+    if (!check(second, asked).pass) return null;
+  }
+  return {
+    // What was said a while ago when the pass began has less time left.
+    dueMs: pass.beganAt - Math.max(0, newestT - evT) * 1000 + PARAMS.expireS * 1000,
+    type,
+    text,
+    cite: type === "other" ? null : (record?.id ?? null),
+    ev: evMarks,
+    card: cardFor(candidate, type, facts, record, pass.refOf),
+    item: { text, evMarks, g },
+    checkedT: newestT,
+    trigT: evT,
+  };
+}

@@ -1,0 +1,59 @@
+import { oneLine } from "../base/cut-text.ts";
+import type { CardCandidate, CardClass, EarlierRef, FollowupItem, StepCard } from "../record/index.ts";
+import { found } from "./live-checks.ts";
+import type { MemoryRecord } from "./live-memory.ts";
+import type { VerifyFacts } from "./live-prompts.ts";
+import { arabicShare } from "./text-tools.ts";
+
+const LABELS = {
+  en: { said: "Said now", record: "Previous record", open: "“", close: "”" },
+  ar: { said: "قيل الآن", record: "المحضر السابق", open: "«", close: "»" },
+};
+
+/** How sure a card of each class is. */
+const SCORE: Record<CardClass, number> = {
+  historical: 0.82,
+  numeric: 0.89,
+  commitment: 0.78,
+  missing: 0.74,
+  dependency: 0.7,
+  other: 0.66,
+};
+
+/** What a card rests on: the words just said, and those of the record. */
+export function evidenceLine(
+  text: string,
+  said: string,
+  recorded: string,
+  record: MemoryRecord | undefined,
+): string {
+  const words = LABELS[arabicShare(text) >= 0.5 ? "ar" : "en"];
+  const quoted = (quote: string, most: number) => words.open + oneLine(quote, most) + words.close;
+  const line = `${words.said}: ${quoted(said, 140)}`;
+  if (!record) return line;
+  const date = record.date && ` (${record.date})`;
+  return `${line} · ${words.record}${date}: ${quoted(recorded || record.text, 160)}`;
+}
+
+/** The card of a candidate that passed its checks. */
+export function cardFor(
+  { text, at, g }: CardCandidate,
+  type: CardClass,
+  { said, recorded }: Extract<VerifyFacts, { ok: true }>,
+  cited: MemoryRecord | undefined,
+  refOf: (ref: string) => EarlierRef | null,
+): StepCard {
+  const record = cited && restsOnRecord(type, g.why, recorded, cited) ? cited : undefined;
+  const why = evidenceLine(text, said, recorded, record);
+  const ref = record && refOf(record.ref);
+  const common: FollowupItem = { why, at, ...(ref ? { ref } : {}), score: SCORE[type] };
+  return type === "commitment" || type === "dependency" || type === "other"
+    ? { kind: "ask", item: { q: text, ...common } }
+    : { kind: "check", item: { claim: text, note: why, basis: "record", ...common } };
+}
+
+function restsOnRecord(type: CardClass, why: string, recorded: string, cited: MemoryRecord): boolean {
+  if (type === "other") return false;
+  if (type === "commitment") return why === "owner-conflicts-record";
+  return type !== "dependency" || found(recorded, [cited.text]) >= 0;
+}
