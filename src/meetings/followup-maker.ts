@@ -1,5 +1,11 @@
 import type { Summarizer } from "../minutes/index.ts";
-import type { EarlierMeeting, FollowupCard, LinkQuestion, MeetingRecord } from "../record/index.ts";
+import type {
+  EarlierMeeting,
+  FollowupCard,
+  LinkQuestion,
+  MeetingRecord,
+  RankedMeeting,
+} from "../record/index.ts";
 
 export type PassOptions = { final?: boolean; text?: string; override?: boolean };
 
@@ -7,8 +13,9 @@ export type PassOptions = { final?: boolean; text?: string; override?: boolean }
 export type FollowupHistory = {
   earlier: EarlierMeeting[];
   /** Strongest first; only those of `earlier`. */
-  ranked: { id: string; score: number }[];
-  info: Record<string, { title: string; date: string }>;
+  ranked: RankedMeeting[];
+  /** Every earlier meeting that the owner may be asked about, sent or not. */
+  info: ReadonlyMap<string, { title: string; date: string }>;
 };
 
 /** Makes the card of one pass. Null: it was no longer wanted. */
@@ -23,11 +30,13 @@ export type FollowupPass = {
   previous: FollowupCard | undefined;
   elapsed: number;
   history: FollowupHistory;
-  /** For all calls of the model together. */
+  /** For both calls of a proposal and its review together; the live cards have it for each call. */
   budgetMs: number;
   ask: Summarizer;
   /** To be asked before each further call of the model. */
   isWanted(): boolean;
+  /** Whether an earlier meeting was deleted since the pass began. */
+  isGone(id: string): boolean;
 };
 
 export type FollowupDraft = {

@@ -1,11 +1,15 @@
+export type { Additions } from "./additions.ts";
 export { captureAgain, continueMeeting } from "./continue-meeting.ts";
 export { createFinalPass } from "./final-pass.ts";
+export type * from "./followup-maker.ts";
 export { band, kindOf } from "./free-space.ts";
+export { rewriteCopies } from "./link-answer.ts";
 export { meetingsWhere } from "./meeting-list.ts";
 export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";
 export { Meetings, type MeetingsEvents } from "./meetings.ts";
 export type * from "./options.ts";
 export { createOwnerTranscribe } from "./owner-transcribe.ts";
+export { withRecords } from "./records.ts";
 export { createRecovery, type Recovery } from "./recovery.ts";
 export type { Remote } from "./remote.ts";
 export { storageGuards } from "./storage-guards.ts";

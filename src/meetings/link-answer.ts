@@ -11,10 +11,9 @@ import {
   type LinkQuestion,
   type LinkRelation,
   type MeetingRecord,
+  RELATIONS,
 } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
-
-const RELATIONS: readonly string[] = ["related", "agenda", "not_related"];
 
 /** The owner says how an earlier meeting bears on this one; "none" of those asked about does. */
 export function answerLink(store: Meetings, id: string, source: string, relation: LinkRelation): boolean {
@@ -92,7 +91,8 @@ function withAnswers(card: FollowupCard, links: Links): FollowupCard {
 
 const isLive = ({ status }: MeetingRecord) => status === "recording" || status === "interrupted";
 
-function rewriteCopies(store: Meetings, meeting: MeetingRecord): void {
+/** After the card or a question of a meeting has changed without a pass. */
+export function rewriteCopies(store: Meetings, meeting: MeetingRecord): void {
   if (isLive(meeting)) {
     store.writeLive(meeting);
     return;

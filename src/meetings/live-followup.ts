@@ -114,6 +114,7 @@ export async function followupPass(
     budgetMs: final ? CLOSING_BUDGET_MS : LIVE_BUDGET_MS,
     ask: store.summarizer,
     isWanted,
+    isGone: (id) => store.isDeleted(id),
   });
   if (!made || !isWanted() || (!final && !isRecordingNow(store, meeting))) return false;
 
@@ -132,7 +133,7 @@ export async function followupPass(
 }
 
 /** Nothing is remembered of earlier meetings until a memory is added. */
-export const noHistory = (): FollowupHistory => ({ earlier: [], ranked: [], info: {} });
+export const noHistory = (): FollowupHistory => ({ earlier: [], ranked: [], info: new Map() });
 
 function isRecordingNow(store: Meetings, meeting: MeetingRecord): boolean {
   return store.cur === meeting && meeting.status === "recording";

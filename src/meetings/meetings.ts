@@ -163,6 +163,9 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   list(): Readonly<MeetingListRow>[] {
     return list(this);
   }
+  isDeleted(id: string): boolean {
+    return records.isDeleted(this, id);
+  }
   /** The shared record. Throws for an id that is none and for a record that can't be read. */
   load(id: string): MeetingRecord {
     return records.load(this, id);

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import { type MeetingRecord, rowOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
@@ -21,6 +22,31 @@ export function load(store: Meetings, id: string): MeetingRecord {
   const meeting = JSON.parse(readFileSync(file, "utf8")) as MeetingRecord;
   store.cache.set(id, meeting);
   return meeting;
+}
+
+/** There is no such meeting, or what can't be an id. A drive that is away has deleted nothing. */
+export function isDeleted(store: Meetings, id: string): boolean {
+  return existsSync(store.options.root) && !attempt(() => existsSync(join(store.dir(id), "meeting.json")));
+}
+
+/**
+ * Does something with many records at once and keeps in memory only those that were there before: a whole store would
+ * fill it. The work must end at once and hand no record on. One that can't be read is left out.
+ */
+export function withRecords<Result>(
+  store: Meetings,
+  ids: readonly string[],
+  work: (meetings: MeetingRecord[]) => Result,
+): Result {
+  const added = ids.filter((id) => !store.cache.has(id));
+  try {
+    return work(ids.flatMap((id) => attempt(() => store.load(id)) ?? []));
+  } finally {
+    for (const id of added) {
+      const meeting = store.cache.get(id);
+      if (meeting && !store.unsaved.holds(meeting)) store.cache.delete(id);
+    }
+  }
 }
 
 export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): boolean {

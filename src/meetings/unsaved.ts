@@ -62,6 +62,7 @@ export function createUnsaved(store: Meetings) {
     /** Its files for people are older than its record. */
     noteExport,
     writeAgain,
+    holds: (meeting: MeetingRecord): boolean => waiting.has(meeting),
     /** A record found room. */
     roomFound(): void {
       if (isFull) writeAgain();

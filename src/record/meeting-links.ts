@@ -1,5 +1,6 @@
 /** How an earlier meeting bears on this one, as the owner said. */
-export type LinkRelation = "related" | "agenda" | "not_related";
+export const RELATIONS = ["related", "agenda", "not_related"] as const;
+export type LinkRelation = (typeof RELATIONS)[number];
 
 export type LinkAnswer = { relation: LinkRelation; by: "owner"; at: number; v: 1 };
 
@@ -9,3 +10,17 @@ export type LinkQuestion = {
   choices: { id: string; title: string; date: string }[];
   done?: boolean;
 };
+
+/** What speaks for an earlier meeting being about the same thing, each from 0 to 1. */
+export type LinkFeatures = Record<"title" | "people" | "project" | "topics" | "recent", number>;
+
+/** `score` is a whole number from 0 to 100. */
+export type RankedMeeting = { id: string; score: number; f: LinkFeatures };
+
+type Answered = { memoryLinks?: Record<string, LinkAnswer> | undefined };
+
+/** What the owner has said about an earlier meeting; null: nothing that counts. */
+export function answerOf({ memoryLinks }: Answered, id: string): LinkRelation | null {
+  const relation = memoryLinks && Object.hasOwn(memoryLinks, id) ? memoryLinks[id]?.relation : undefined;
+  return RELATIONS.find((known) => known === relation) ?? null;
+}
