@@ -144,6 +144,18 @@ test("a move of all meetings that a quit cut short goes on at the next start", a
   assert.equal(store.load("opened").exportDir, opened);
 });
 
+test("a record that came back from a backup while nothing ran is found soon after the start", async (t) => {
+  const home = tempFolder(t);
+  const first = run(t, home).store;
+  const { id } = await record(first);
+  first.close();
+  const file = join(first.dir(id), "meeting.json");
+  writeFileSync(file, readFileSync(file, "utf8").replace('"title":"Plan"', '"title":"Older"'));
+  const { store } = run(t, home);
+  await store.ensureDocs();
+  assert.equal(store.list()[0]?.title, "Older");
+});
+
 test("the list is kept from run to run, and a lost or damaged copy costs nothing but time", async (t) => {
   const home = tempFolder(t);
   const first = run(t, home).store;
