@@ -27,15 +27,19 @@ test("the silence card asks once, counts aloud now and then, and keeps the keybo
       .observe(document.getElementById("sc-say"), { childList: true });
   }`);
   const focused = () => page.run("document.activeElement.dataset.a");
+  /** The ring drains by itself: a drawing neither replaces it nor tells it another start. */
   const ring = () =>
-    page.run(`document.querySelector(".silcard .arc")?.getAnimations()[0]?.currentTime > 0 &&
-      (globalThis.arc ??= document.querySelector(".silcard .arc")) === document.querySelector(".silcard .arc")`);
+    page.run(`(() => {
+      const arc = document.querySelector(".silcard .arc");
+      globalThis.first ??= { arc, start: arc.style.getPropertyValue("--sc-t0") };
+      return first.arc === arc && first.start === arc.style.getPropertyValue("--sc-t0") && first.start !== "";
+    })()`);
   for (const seconds of [33, 32, 31, 30, 30, 29, 10, 9, 5, 4]) {
     await page.push(at(seconds));
     await page.wait(60);
     if (seconds === 33) assert.equal(await focused(), "silence:keep");
     if (seconds === 32) await page.key("Tab", "shift");
-    assert.equal(await ring(), true, "the ring runs on");
+    assert.equal(await ring(), true);
   }
   assert.equal(await focused(), "silence:end");
   assert.deepEqual(await page.run("spoken"), ["Still meeting?", "30 left", "10 left", "5 left", "4 left"]);

@@ -23,7 +23,6 @@ export function createCardAnswers(now: () => number) {
 
   return {
     isHidden: (id: string) => hides.has(id),
-    hidden: () => [...hides.keys()],
     hide(id: string, key: string): void {
       back.delete(id);
       hides.set(id, { key, at: now() });

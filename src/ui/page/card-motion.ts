@@ -173,15 +173,12 @@ export function createCardMotion(needs: CardMotionNeeds) {
   return {
     install,
     commit,
-    undo,
     fromState,
     afterRender,
     busy,
     filterState: answers.filterState,
     /** End shows an undo of its own. */
     endPressed: snackbar.hide,
-    snack: snackbar.shown,
-    hidden: answers.hidden,
   };
 }
 

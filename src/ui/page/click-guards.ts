@@ -5,9 +5,9 @@
 
 type Times = { now?: () => number; ms?: number };
 
-export const GUARD_MS = 400;
-export const UNDO_GUARD_MS = 600;
-export const SPOT_PX = 8;
+const GUARD_MS = 400;
+const UNDO_GUARD_MS = 600;
+const SPOT_PX = 8;
 
 /** Nothing in a list is pressed right after the list has changed. */
 export function createListGuard({ now = Date.now, ms = GUARD_MS }: Times = {}) {

@@ -1,3 +1,4 @@
+import { langOf } from "../../app/language.ts";
 import { attempt } from "../../base/attempt.ts";
 import type { Language } from "../../words/language.ts";
 import type { WindowOs, WindowUi } from "../state/window-ui.ts";
@@ -9,7 +10,7 @@ type WeekInfo = { firstDay?: number };
 
 /** What the window knows of the person before anything was drawn. */
 export function firstUi(given: Language | undefined, memory: ReturnType<typeof createMemory>): WindowUi {
-  const lang = given ?? preferredLanguage(navigator);
+  const lang = given ?? langOf([...navigator.languages, navigator.language]);
   const firstDay = weekStart(navigator.language || (lang === "ar" ? "ar-SA" : "en-US"));
   return {
     os: osOf(navigator),
@@ -36,15 +37,6 @@ function osOf(browser: Browser): WindowOs {
   const name = (browser.userAgentData?.platform || browser.platform || "").toLowerCase();
   if (name.includes("win")) return "win";
   return name.includes("mac") ? "mac" : "other";
-}
-
-/** Only the first choice counts: "ar" and "ar-SA" are Arabic, "arn" is not. */
-export function preferredLanguage({
-  languages,
-  language,
-}: Pick<Navigator, "languages" | "language">): Language {
-  const first = [...(languages ?? []), language].find(Boolean) ?? "";
-  return /^ar(?!\w)/i.test(first) ? "ar" : "en";
 }
 
 /** Monday is 1. */

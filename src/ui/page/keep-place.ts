@@ -10,7 +10,7 @@ import { focusOn, type Page } from "./page.ts";
 
 type PlaceNeeds = Pick<Page, "root" | "ui" | "state"> & { drawAgain(): void };
 
-export type PageSnapshot = {
+type PageSnapshot = {
   /** Typed words by their field's key. */
   typed: Map<string, string>;
   focus: { element: HTMLElement; key: string; selection: [number | null, number | null] | null } | null;

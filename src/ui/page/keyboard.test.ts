@@ -101,3 +101,32 @@ test("a time counts once its field is left, and Enter confirms it", async (t) =>
   await page.run("document.activeElement.blur()");
   assert.equal(changes().length, 1);
 });
+
+test("the menu of a row stays through redraws and goes with a scroll or Escape", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["meetings: list"]!("en");
+  await page.push(state);
+  const { y } = await page.placeOf("[data-del] .mrow");
+  const open = async () => {
+    const right = { button: "right", clickCount: 1 };
+    await page.mouse("mousePressed", 1150, y, right);
+    await page.mouse("mouseReleased", 1150, y, right);
+    await page.run("1");
+  };
+  const menu = () =>
+    page.run(`(() => {
+      const box = document.querySelector(".ctxmenu")?.getBoundingClientRect();
+      return box ? box.right <= innerWidth - 8 && document.activeElement.closest(".ctxmenu") !== null : null;
+    })()`);
+  await open();
+  assert.equal(await menu(), true, "within the window, with the keyboard inside");
+  for (const viewOrg of ["o1", "o2", "o3"]) await page.push({ ...state, viewOrg });
+  await page.wait(200);
+  assert.equal(await menu(), true);
+  await page.run(`document.querySelector(".main").scrollTop = 40`);
+  await page.wait(200);
+  assert.equal(await menu(), null);
+  await open();
+  await page.key("Escape");
+  assert.equal(await menu(), null);
+});

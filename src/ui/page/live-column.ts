@@ -12,10 +12,10 @@ import type { LiveOptimism } from "../state/window-ui.ts";
 
 export const HOLD_MS = 1200;
 export const AWAY_PX = 24;
-export const REPEAT_MS = 600;
+const REPEAT_MS = 600;
 /** A pointer that is down for longer never came up: it left the window. */
-export const PRESS_MAX_MS = 4000;
-export const EXPIRE_MS = 15_000;
+const PRESS_MAX_MS = 4000;
+const EXPIRE_MS = 15_000;
 
 export const create = (): LiveOptimism => ({ liked: {}, asked: {}, hold: {}, lastAsk: {} });
 
@@ -102,7 +102,7 @@ export function mayRebuild(press: { down: boolean; at: number }, dragging: boole
 }
 
 /** A card of the column, in window pixels. */
-export type CardRow = { id: string; top: number; bottom: number };
+type CardRow = { id: string; top: number; bottom: number };
 export type Anchor = { id: string; top: number };
 
 /** The first card in view. */
@@ -120,7 +120,7 @@ export const correction = (anchor: Anchor | null, nowTop: number | undefined): n
 /** When a card was first heard, as ISO text. */
 export type FirstHeard = (id: string) => string | undefined;
 
-export function newestAt(ids: readonly string[], heard: FirstHeard): string | null {
+function newestAt(ids: readonly string[], heard: FirstHeard): string | null {
   return ids.reduce<string | null>((newest, id) => {
     const at = heard(id);
     return at && (newest === null || at > newest) ? at : newest;

@@ -2,9 +2,9 @@ import { attempt } from "../../base/attempt.ts";
 import type { WindowUi } from "../state/window-ui.ts";
 
 /** What a dragged row carries; its data is the meeting's id. */
-export const TYPE = "application/x-quorvel-share";
+const TYPE = "application/x-quorvel-share";
 /** How long a dropped row glides to its organisation before the meeting is filed there. */
-export const GLIDE_MS = 320;
+const GLIDE_MS = 320;
 
 type ShareDragNeeds = {
   root: HTMLElement;
@@ -130,7 +130,7 @@ export function createShareDrag(needs: ShareDragNeeds) {
     return true;
   }
 
-  return { start, dragover, leave, drop, end, dragging: () => dragged };
+  return { start, dragover, leave, drop, end };
 }
 
 /** From the middle of one element to that of another; nothing when one of them has no place on the page. */

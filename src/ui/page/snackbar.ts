@@ -7,7 +7,7 @@ const SHOWN_MS = 4000;
 const LEAST_LEFT_MS = 300;
 const UNDO = { en: "Undo", ar: "تراجع" } as const;
 
-export type Snack = {
+type Snack = {
   cardId: string;
   side: Side;
   words: string;

@@ -5,8 +5,6 @@ import { DONE, type Press, type Presses } from "../press.ts";
 
 const ONE_CLICK = new Set(["share:add", "share:remove", "share:resend", "share:undo", "share:forget"]);
 
-export type ShareSheet = ReturnType<typeof createShareSheet>;
-
 /** The share sheet's rows act at one click and change under the pointer: guards drop what was meant for another row. */
 export function createShareSheet({ page, fields }: { page: Page; fields: Fields }) {
   const { root, ui, clock, timers } = page;
