@@ -1,3 +1,4 @@
+import { liveAnswer, liveTaskOf } from "./live-cards.ts";
 import { draftIn, tidied } from "./plain-rules.ts";
 import { type MeetingFacts, readMeeting } from "./rules.ts";
 
@@ -5,6 +6,8 @@ import { type MeetingFacts, readMeeting } from "./rules.ts";
 export function answerTo(system: string, prompt: string): string {
   const draft = draftIn(prompt);
   if (draft !== undefined) return tidied(draft);
+  const task = liveTaskOf(prompt);
+  if (task && system.includes("TASK detect")) return JSON.stringify(liveAnswer(task, prompt));
   const asks = (key: string) => system.includes(`"${key}"`);
   if (asks("scores")) return JSON.stringify({ scores: scoresFor(prompt) });
   if (!asks("loose") && !asks("actionItems")) return /json/i.test(system) ? "{}" : prompt;
