@@ -7,20 +7,27 @@ export const liveTaskOf = (prompt: string): Task | undefined =>
   [...prompt.matchAll(/^TASK (detect|verify)$/gm)].at(-1)?.[1] as Task | undefined;
 
 export const liveAnswer = (task: Task, prompt: string): object =>
-  task === "detect" ? { decisions: [], opportunities: noticed(prompt), pending: pending(prompt) } : facts(prompt);
+  task === "detect"
+    ? { decisions: [], opportunities: noticed(prompt), pending: pending(prompt) }
+    : facts(prompt);
 
 const isArabic = (text: string) => /[\u0600-\u06FF]/.test(text);
 
 /** A record or a transcript line by what stands in its brackets. */
 const lineOf = (prompt: string, mark: string): string =>
-  prompt.split("\n").find((line) => line.startsWith(`[${mark}] `))?.slice(mark.length + 3) ?? "";
+  prompt
+    .split("\n")
+    .find((line) => line.startsWith(`[${mark}] `))
+    ?.slice(mark.length + 3) ?? "";
 
 const recordOf = (prompt: string, id: string): string =>
-  lineOf(prompt, id).replace(/^\w+(?: \([^)]*\))?: /, "").replace(/ — .*$/, "");
+  lineOf(prompt, id)
+    .replace(/^\w+(?: \([^)]*\))?: /, "")
+    .replace(/ — .*$/, "");
 
 function noticed(prompt: string): object[] {
   const hints = prompt.split("\nHINTS\n")[1]?.split("\n\n")[0]?.split("\n") ?? [];
-  return hints.flatMap((hint) => {
+  return hints.flatMap((hint): object[] => {
     const [, at = "", what = ""] = /^\[(\d+:\d\d)\] (.*)$/.exec(hint) ?? [];
     const line = lineOf(prompt, at);
     const common = { at, ev: [], impact: "high", dec: null };

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { createPi } from "../minutes/index.ts";
 import type { EarlierMeeting, LiveCardState, MeetingRecord } from "../record/index.ts";
 import { est, modeOf, pass, usdOf } from "./live-cards.ts";
 import { scrubLiveCards } from "./live-forget.ts";
@@ -66,6 +67,21 @@ test("a pass that fails or is no longer wanted leaves the record as it was", asy
   let asked = 0;
   assert.equal(await run(script, { isWanted: () => asked++ < 1 }), null);
   assert.equal(meeting.live5, undefined);
+});
+
+test("a model that really hangs fails one pass, and the next reads the same lines", async () => {
+  const { meeting, run } = recording();
+  let wait = 60_000;
+  const hang = "setTimeout(() => console.log('{}'), Number(process.env.WAIT))";
+  const ask = createPi({
+    program: [process.execPath, "-e", hang, "--"],
+    environment: () => ({ env: { ...process.env, WAIT: String(wait) }, cloud: false }),
+  });
+  await assert.rejects(run({}, { ask, ms: 300 }), /summary timed out/);
+  assert.equal("live5" in meeting, false);
+  wait = 50;
+  assert.equal((await run({}, { ask }))?.counts.calls, 1);
+  assert.equal(meeting.live5?.s?.newFrom, 5);
 });
 
 test("a deleted meeting takes its cards along, also when it goes while the model answers", async () => {
