@@ -44,5 +44,7 @@ export function buildState(context: WindowContext): UiState {
 
 /** The meeting that is active whatever the screen: the one in progress, or one that was left unfinished. */
 function capsuleOf({ recovery, lang }: WindowContext, cur: MeetingRecord | null): CapsuleState | null {
-  return capsuleState({ cur, recovered: attempt(recovery.list) ?? [], lang: lang() });
+  // Looking for those goes through the folder of all meetings: never while one records, many times a second.
+  const recovered = cur ? [] : (attempt(recovery.list) ?? []);
+  return capsuleState({ cur, recovered, lang: lang() });
 }
