@@ -4,7 +4,8 @@ import { contentTokens, fold, foldedSet, isArabic } from "./text-tools.ts";
 
 /** The clauses of a text, and which of them deny what they say. */
 export type Clause = {
-  /** Its content, without the words that deny it. */ content: readonly string[];
+  /** Its content, without the words that deny it. */
+  content: readonly string[];
   negated: boolean;
 };
 

@@ -1,22 +1,13 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { createPi } from "../minutes/index.ts";
-import type { EarlierMeeting, LiveCardState, MeetingRecord } from "../record/index.ts";
+import type { LiveCardState, MeetingRecord } from "../record/index.ts";
 import { est, modeOf, pass, usdOf } from "./live-cards.ts";
 import { scrubLiveCards } from "./live-forget.ts";
+import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
 import { type Script, scripted } from "./testing/scripted-model.ts";
 
-const earlier: EarlierMeeting[] = [
-  {
-    ref: "m1",
-    id: "rollout",
-    title: "R".repeat(100),
-    date: "2026-11-02",
-    summary: "",
-    decisions: ["Open 40 branches in spring"],
-    open: [],
-  },
-];
+const earlier = [anEarlierMeeting({ title: "R".repeat(100) })];
 const found = { same: true, said: "open 50 branches", rec: "Open 40 branches", differs: true };
 const script: Script = {
   detect: [{ kind: "question", type: "conflict", text: "50 branches, not 40", at: "00:00", rec: "m1.d0" }],

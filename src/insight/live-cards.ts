@@ -16,6 +16,7 @@ import { scrubLiveCards } from "./live-forget.ts";
 import type { Messages } from "./live-prompts.ts";
 import { type StepResult, step } from "./live-step.ts";
 import { readAhead } from "./read-ahead.ts";
+import { turnPage } from "./remembered.ts";
 
 export type LivePassGiven = {
   meeting: MeetingRecord;
@@ -45,6 +46,7 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
   const stored: LiveCardState = meeting.live5?.v === 1 ? meeting.live5 : { v: 1, s: null, usd: 0 };
   const lines = piecesOf(meeting).flatMap((piece) => piece.lines ?? []);
   let usd = Number(stored.usd) || 0;
+  turnPage();
   await readAhead(lines.map(({ text }) => text));
 
   let result: StepResult;

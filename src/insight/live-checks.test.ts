@@ -5,6 +5,7 @@ import { clausesOf } from "./clauses.ts";
 import { check, found } from "./live-checks.ts";
 import { recordsOf } from "./live-memory.ts";
 import { numberUses } from "./number-uses.ts";
+import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
 
 test("a quote is found by its meaning, not by its words", () => {
   const cases: [string, string, boolean][] = [
@@ -54,17 +55,7 @@ test("one number may be several words", () => {
   ]);
 });
 
-const [record] = recordsOf([
-  {
-    ref: "m1",
-    id: "a",
-    title: "Rollout",
-    date: "2026-11-02",
-    summary: "",
-    decisions: ["Open 40 branches in spring"],
-    open: [],
-  },
-]);
+const [record] = recordsOf([anEarlierMeeting()]);
 const texts = ["So we open 50 branches in spring", "Someone has to sign the contract", "Fine"];
 
 test("each class of card has its own conditions", () => {

@@ -78,9 +78,7 @@ function holds(
 }
 
 const numbersWithin = (quote: string, text: string): boolean =>
-  strongTyped(quote).every(({ v, pct }) =>
-    strongTyped(text).some((known) => known.v === v && known.pct === pct),
-  );
+  strongTyped(quote).every(({ v }) => strongTyped(text).some((known) => known.v === v));
 
 /** How many checks a class needs: one, one when the stakes are high, or always two. */
 export type GateLevel = "g2" | "g2h" | "g3";

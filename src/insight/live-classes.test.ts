@@ -1,23 +1,18 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { CandidateClass, EarlierMeeting } from "../record/index.ts";
+import type { CandidateClass } from "../record/index.ts";
 import { classify, ground, numbersSupported, selfRepair, typeOf } from "./live-classes.ts";
 import { liveLines } from "./live-lines.ts";
 import { recordsOf } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
+import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
 
-const earlier: EarlierMeeting = {
-  ref: "m1",
-  id: "a",
-  title: "Rollout",
-  date: "2026-11-02",
-  summary: "",
-  decisions: ["Open 40 branches in spring"],
+const earlier = anEarlierMeeting({
   open: [
     { task: "Sign the lease contract", owner: "Sara" },
     { task: "Call the bank", owner: "Khalid" },
   ],
-};
+});
 const records = recordsOf([earlier]);
 const opportunity: Opportunity = {
   kind: "question",

@@ -10,6 +10,7 @@ import { pipeline, sound, testStore } from "../meetings/testing/test-store.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
 import { followUpCard } from "../shell/page/follow-up.ts";
 import { pass } from "./live-cards.ts";
+import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
 
 /** A meeting that records, with one earlier meeting and the small language model; each text takes 45 seconds. */
 function recording(t: { after(run: () => void): void }, decided: string) {
@@ -33,15 +34,7 @@ function recording(t: { after(run: () => void): void }, decided: string) {
   mkdirSync(store.dir("rollout"), { recursive: true });
   store.save(aMeeting({ id: "rollout", title: "Rollout" }));
   const meeting = store.start();
-  const earlier = {
-    ref: "m1",
-    id: "rollout",
-    title: "Rollout",
-    date: "2026-10-27",
-    summary: "",
-    decisions: [decided],
-    open: [],
-  };
+  const earlier = anEarlierMeeting({ date: "2026-10-27", decisions: [decided] });
   store.history = () => ({ earlier: [earlier], ranked: [], info: new Map() });
 
   return {

@@ -2,17 +2,10 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { EarlierMeeting, StepState } from "../record/index.ts";
 import { step } from "./live-step.ts";
+import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
 import { type Script, scripted } from "./testing/scripted-model.ts";
 
-const rollout: EarlierMeeting = {
-  ref: "m1",
-  id: "a",
-  title: "Rollout",
-  date: "2026-11-02",
-  summary: "",
-  decisions: ["Open 40 branches in spring"],
-  open: [{ task: "Sign the lease contract", owner: "Sara" }],
-};
+const rollout = anEarlierMeeting({ open: [{ task: "Sign the lease contract", owner: "Sara" }] });
 
 /** A meeting whose passes the test runs one by one. */
 function meeting(earlier: EarlierMeeting[] = [rollout]) {
@@ -145,17 +138,18 @@ test("a card that repeats another, was settled meanwhile or comes late is droppe
   assert.deepEqual([repeated.counts.dup, repeated.texts.at(-1)], [1, "Insurance unchecked"]);
 });
 
-test("a repeated opportunity joins the one that is held, and a known change is none", async () => {
+test("a repeated opportunity joins the one that is held, also when it comes as a change", async () => {
   const { say, pass, state } = meeting();
   say("So we open 50 branches");
   await pass({ detect: [{ ...fifty, at: "00:00" }] });
-  say("We said 40 but now it is 50 branches");
-  const { counts } = await pass({ detect: [{ ...fifty, at: "00:10", type: "change", impact: "high" }] });
-  assert.equal(counts.candidates, 1);
+  say("Yes, fifty branches");
+  await pass({
+    detect: [{ ...fifty, at: "00:10", type: "change", impact: "high" }],
+    verify: { p1: new Error("gone") },
+  });
   assert.deepEqual(
-    state().held.map(({ id, evMarks, impact }) => [id, evMarks, impact]),
-    [],
-    "and the room has settled it",
+    state().held.map(({ id, type, evMarks, evT, impact }) => [id, type, evMarks, evT, impact]),
+    [["p1", "conflict", ["00:00", "00:10"], 0, "high"]],
   );
 });
 
