@@ -1,3 +1,5 @@
+export { applyAfterCall } from "./after-call.ts";
+export { createCallEnd, quickMsFromEnv } from "./call-end.ts";
 export {
   type AppRule,
   type CallPolicy,
@@ -7,4 +9,10 @@ export {
   readCallRules,
   recordingRules,
 } from "./call-rules.ts";
+export { createCallWatch } from "./call-watch.ts";
 export { type CompiledApp, type CompiledRules, compileRules, fitsAny } from "./compile-rules.ts";
+export { createDetectLog } from "./detect-log.ts";
+export { isEndOfCall } from "./end-signal.ts";
+export type { AutoStartOptions, CallWatchHooks, CountdownFacts } from "./hooks.ts";
+export type { CallHelperCommand, CallHelperLine, HelperHandle } from "./protocol.ts";
+export { callMenu } from "./tray-menu.ts";

@@ -43,7 +43,12 @@ export type StarterDeps = {
 };
 
 /** A request with a context, even none, comes from call detection, which has looked already. */
-export type StartRequest = Omit<StartOptions, "lang"> & { via?: string; auto?: boolean };
+export type StartRequest = Omit<StartOptions, "lang"> & {
+  via?: string;
+  auto?: boolean;
+  /** Asked once nothing has to be waited for any more: whoever wanted the meeting may have changed their mind. */
+  isWanted?(): boolean;
+};
 export type StartResult = { ok: true; id: string } | { ok: false; reason: string };
 export type StartFailure = { auto: boolean; micOff: boolean; kind: string; msg: string };
 export type AbortFacts = { kind: string; msg?: string; via?: string; afterMs?: number };

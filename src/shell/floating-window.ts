@@ -9,7 +9,7 @@ type Needs = { desktop: Pick<Desktop, "windows">; pages: PageFiles };
  */
 export function makeFloating(
   { desktop, pages }: Needs,
-  size: { width: number; height: number },
+  size: { width: number; height: number; x?: number; y?: number },
 ): DesktopWindow {
   const window = desktop.windows.create({
     ...size,

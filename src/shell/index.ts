@@ -1,3 +1,4 @@
+export { type CountdownWindow, createCountdownWindow } from "./countdown-window.ts";
 export { createEngineLine } from "./engine-line.ts";
 export { createFinishedNotice } from "./finished-notice.ts";
 export { createMeetingControl, type MeetingControl } from "./meeting-control.ts";

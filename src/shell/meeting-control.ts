@@ -113,6 +113,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       return { ok: false, reason: "sign in required" };
     }
     await closing.settled();
+    if (request.isWanted?.() === false) return { ok: false, reason: "no longer wanted" };
     return deps.starter.start(request);
   }
 

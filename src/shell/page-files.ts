@@ -6,6 +6,7 @@ export type PageFiles = {
   bridge: string;
   recorder: string;
   notice: string;
+  countdown: string;
   meeting: string;
   app: { bridge: string; page: string; styleSheet: string };
 };
@@ -20,6 +21,7 @@ export const pageFilesIn = (folder: string): PageFiles => ({
   bridge: join(folder, "ui/small-windows-bridge.js"),
   recorder: join(folder, "recorder/recorder.html"),
   notice: join(folder, "shell/notice.html"),
+  countdown: join(folder, "shell/countdown.html"),
   meeting: join(folder, "shell/meeting.html"),
   app: {
     bridge: join(folder, "ui/window-bridge.js"),

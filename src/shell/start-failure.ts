@@ -9,7 +9,7 @@ type StartFailureDeps = {
   showNotice(notice: { kind: "error"; code: string; text: string }): void;
 };
 
-/** Says that a start produced no recording: aloud when a person asked for it, else only as a hint in the tray. */
+/** Says that a start produced no recording. The tray keeps saying it of a call, which nobody recorded by hand. */
 export function createStartFailure({ words, flash, notify, showNotice }: StartFailureDeps) {
   let hint = "";
   return {
@@ -19,10 +19,7 @@ export function createStartFailure({ words, flash, notify, showNotice }: StartFa
       hint = "";
     },
     tell(failure: { auto: boolean; micOff: boolean; kind: string; msg: string }): void {
-      if (failure.auto) {
-        hint = (failure.msg || failure.kind).slice(0, 60);
-        return;
-      }
+      if (failure.auto) hint = (failure.msg || failure.kind).slice(0, 60);
       const { captureFailedTitle: title, captureFailedBody, micBlockedBody } = words();
       const body = failure.micOff ? micBlockedBody : captureFailedBody;
       attempt(() => flash(title, 8000));

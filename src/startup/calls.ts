@@ -1,20 +1,153 @@
-import { readCallRules } from "../calls/index.ts";
+import { closeSync, mkdirSync, openSync } from "node:fs";
+import { dirname } from "node:path";
+import { attempt } from "../base/attempt.ts";
+import {
+  type AutoStartOptions,
+  applyAfterCall,
+  callMenu,
+  createCallEnd,
+  createCallWatch,
+  createDetectLog,
+  isEndOfCall,
+  quickMsFromEnv,
+  readCallRules,
+  recordingRules,
+} from "../calls/index.ts";
 import { createPersonalCalls } from "../recorder/index.ts";
+import { createCountdownWindow } from "../shell/index.ts";
+import type { TrayWords } from "../words/tray.ts";
+import { callCompanion } from "./call-companion.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
-/** A private call pauses the recording of the room that it is taken in. */
-export function addCalls({ platform, brand, cfg, clock, log }: Run, { recording: { pauser } }: Parts) {
+const CANCEL_KEYS = "Control+Alt+Shift+C";
+
+/**
+ * Calls begin and end their recording by themselves, and a private call pauses the recording of the room that it is
+ * taken in.
+ */
+export function addCalls(run: Run, { recording, store, pages }: Parts) {
+  const { platform, brand, cfg, clock, log, diag, desktop, env, lang, words } = run;
+  const { control, pauser } = recording;
+  const rules = readCallRules(platform.callRulesFile(), brand.releaseBundleId, log.warn);
+  const detectLog = createDetectLog({ dir: platform.logDir(brand.name), now: clock.now });
+  const rebuildTray = () => run.rebuildTray();
+  /** The last start that a call has asked for. */
+  let asked: { isWanted(): boolean; answer: Promise<unknown> } | undefined;
+
   const personalCalls = createPersonalCalls({
-    rules: readCallRules(platform.callRulesFile(), brand.releaseBundleId, log.warn),
+    rules,
     config: cfg,
     clock,
     onStart: pauser.callStarted,
     onEnd: pauser.callEnded,
   });
+  const callEnd = createCallEnd({
+    rules,
+    clock,
+    emit: diag.emit,
+    meeting: () => store.cur,
+    stop: control.stopMeeting,
+    quickMs: quickMsFromEnv(env),
+    feedWatch: (line) => watch.onHelperLine(line),
+  });
+  const companion = callCompanion({ ...run, rebuildTray }, [personalCalls.onLine, callEnd.onLine]);
+  const countdown = createCountdownWindow({
+    desktop,
+    pages,
+    onAction(action) {
+      const family = countdown.family();
+      if (action === "ack") watch.acknowledgeConsent(clock.now());
+      else if (action === "copy") copyNotice();
+      else watch.cancelCountdown("click");
+      if (action === "never" && family) watch.setPolicy(family, "never");
+    },
+  });
+  const watch = createCallWatch({
+    rules: recordingRules(rules),
+    config: cfg,
+    clock,
+    log: detectLog.write,
+    hooks: {
+      spawnHelper: companion.spawn,
+      statusChanged: rebuildTray,
+      saveConfig: run.saveCfg,
+      meetingActive: () => store.active(),
+      showCountdown: (info) =>
+        countdown.show({
+          ...info,
+          cancelKey:
+            platform.id === "darwin" ? info.cancelKey : (info.cancelKey?.replace("Opt", "Alt") ?? null),
+          lang: lang(),
+          copy: words().cd,
+        }),
+      updateCountdown: countdown.update,
+      closeCountdown: countdown.close,
+      registerCancelKey: (cancel) => desktop.shortcuts.register(CANCEL_KEYS, () => cancel("key")),
+      unregisterCancelKey: () => desktop.shortcuts.unregister(CANCEL_KEYS),
+      resolveContext: ({ windowTitle, ...facts }) =>
+        recording.resolveContext({ ...facts, windowTitle: windowTitle ?? "" }),
+      startMeeting(options: AutoStartOptions) {
+        const answer = recording.startMeetingCore(options);
+        asked = { isWanted: options.isWanted, answer };
+        return answer;
+      },
+      stopMeeting: control.stopMeeting,
+      discardMeeting({ startedAt }) {
+        if (store.cur?.detect.startedAt === startedAt) control.discardCurrentMeeting();
+      },
+    },
+  });
+
+  const copyNotice = () => desktop.clipboard.writeText(words().notice);
+  function openLog(): void {
+    attempt(() => {
+      mkdirSync(dirname(detectLog.file), { recursive: true });
+      closeSync(openSync(detectLog.file, "a"));
+    });
+    void desktop.files.openPath(detectLog.file);
+  }
+
+  recording.watch({
+    async beforeStart() {
+      watch.cancelCountdown("manual");
+      // Until a declined start is gone, another one would be refused.
+      if (asked && !asked.isWanted()) await asked.answer;
+    },
+    beforeStop(meeting, reason) {
+      if (!isEndOfCall(reason)) watch.notifyManualStop();
+      return callEnd.beforeStop(meeting, reason) ?? undefined;
+    },
+  });
+  // The text of a piece may come long after the call.
+  store.on("update", (meeting) => {
+    if (attempt(() => applyAfterCall(meeting))) store.save(meeting, false);
+  });
+
   return {
+    start(): void {
+      if (!env.KELOAPP_NOHELPER) watch.start();
+    },
+    stop(): void {
+      watch.stop();
+      callEnd.stop();
+      personalCalls.stop();
+      countdown.close();
+      desktop.shortcuts.unregister(CANCEL_KEYS);
+    },
+    tray: {
+      calls: (T: TrayWords) =>
+        callMenu(T, {
+          watch,
+          rules,
+          config: cfg,
+          isUnavailable: companion.isMissing(),
+          failure: recording.autoFailHint(),
+          copyNotice,
+          openLog: platform.release() ? undefined : openLog,
+        }),
+    },
     /** Takes every line of the call-detection companion. */
     onLine: personalCalls.onLine,
-    stop: personalCalls.stop,
   };
 }

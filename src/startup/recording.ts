@@ -230,6 +230,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     startMeeting,
     /** Every start passes here, a detected call's too: a second one is refused while the first is under way. */
     startMeetingCore,
+    resolveContext: startContext.resolveContext,
     stopMeetingManual,
     continueRecording,
     control,

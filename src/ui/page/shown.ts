@@ -22,6 +22,8 @@ export type PageContext = {
 export type CountdownInfo = {
   seconds: number;
   app?: string;
+  /** The application, as the rules know it. */
+  family?: string;
   /** The application's short label. */
   short?: string;
   listenOnly?: boolean;

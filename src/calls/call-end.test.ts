@@ -1,0 +1,224 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { movedClock, seconds } from "../base/testing/moved-clock.ts";
+import type { MeetingRecord, Segment } from "../record/index.ts";
+import { applyAfterCall } from "./after-call.ts";
+import { createCallEnd, quickMsFromEnv } from "./call-end.ts";
+
+const TEAMS = "com.microsoft.teams2";
+const RULES = {
+  apps: [
+    { id: TEAMS, titles: [{ re: "^Call" }] },
+    { id: "zoom", titles: [{ re: "^Zoom" }] },
+  ],
+};
+
+const piece = (i: number, t0: number, text = ""): Segment => ({
+  i,
+  file: null,
+  t0,
+  dur: 5,
+  status: text ? "done" : "pending",
+  at: 0,
+  lines: text ? [{ t: t0, text }] : [],
+});
+const meetingOf = (bundle?: string): MeetingRecord => ({
+  id: "m",
+  title: "",
+  date: "",
+  startedAt: 0,
+  elapsed: 300,
+  status: "recording",
+  sys: true,
+  sysError: "",
+  segments: [piece(0, 280, "Bye")],
+  lang: "en",
+  summary: null,
+  error: "",
+  words: 1,
+  lastSeg: false,
+  context: null,
+  detect: bundle ? { auto: true, bundle } : { auto: false },
+});
+
+/** The observer beside a meeting whose recorded time moves with the clock. */
+function observe(meeting: MeetingRecord, quickMs?: number) {
+  const clock = movedClock();
+  const began = clock.now();
+  const events: string[] = [];
+  const fed: unknown[] = [];
+  const { onLine, beforeStop } = createCallEnd({
+    rules: RULES,
+    clock,
+    ...(quickMs !== undefined && { quickMs }),
+    meeting: () => meeting,
+    emit: (event, { signal, app, count }) => events.push([event.slice(8), signal ?? app ?? count].join(" ")),
+    stop(reason) {
+      const answer = beforeStop(meeting, reason);
+      meeting.status = "transcribing";
+      events.push(`${(clock.now() - began) / 1000} ${reason} (${answer?.signal})`);
+    },
+    feedWatch: (line) => fed.push(line),
+  });
+  const bundle = String(meeting.detect.bundle ?? TEAMS);
+  return {
+    clock,
+    fed,
+    beforeStop,
+    hello: () => onLine({ t: "hello" }),
+    audio: (input: boolean, output = input) => onLine({ t: "audio", bundle, pid: 1, input, output }),
+    /** The companion tells every three seconds which windows there are. */
+    async wait(s: number, ...titles: string[]) {
+      for (let left = s; left > 0; left -= 3) {
+        onLine(JSON.stringify({ t: "win", bundle, ...(titles.length > 0 ? { titles } : { title: null }) }));
+        await clock.advance(seconds(Math.min(3, left)));
+        if (meeting.status === "recording") meeting.elapsed += Math.min(3, left);
+      }
+    },
+    ends: () => events.filter((event) => /^\d/.test(event)),
+    events: () => events.splice(0).filter((event) => /^(end|call_re)/.test(event)),
+  };
+}
+
+async function leaves({ audio, wait }: ReturnType<typeof observe>): Promise<void> {
+  audio(false);
+  await wait(30);
+}
+
+test("a call's recording ends seconds after the call, and by no other sign", async () => {
+  type Case = [
+    what: string,
+    bundle: string | undefined,
+    live: (o: ReturnType<typeof observe>) => Promise<void>,
+    ends: RegExp,
+  ];
+  const cases: Case[] = [
+    [
+      "left, while the last screen keeps the speaker",
+      TEAMS,
+      async ({ audio, wait }) => {
+        audio(false, true);
+        await wait(30, "Chat");
+      },
+      /^1[89] call-ended mic and window 1[0-9]s \(mic_window\)$/,
+    ],
+    [
+      "another headset",
+      TEAMS,
+      async ({ audio, clock, wait }) => {
+        audio(false);
+        await clock.advance(seconds(2));
+        audio(true);
+        await wait(30, "Chat");
+      },
+      /^$/,
+    ],
+    [
+      "one of two call windows",
+      TEAMS,
+      async ({ audio, wait }) => {
+        audio(false);
+        await wait(30, "Call 2", "Chat");
+      },
+      /^$/,
+    ],
+    ["a meeting that somebody started", undefined, leaves, /^$/],
+    ["another application", "zoom", leaves, /^$/],
+  ];
+  for (const [what, bundle, live, ends] of cases) {
+    const observed = observe(meetingOf(bundle));
+    observed.audio(true);
+    await observed.wait(6, "Call", "Zoom");
+    await live(observed);
+    assert.match(observed.ends().join(), ends, what);
+  }
+});
+
+test("whoever still speaks holds the end", async () => {
+  const meeting = meetingOf(TEAMS);
+  const { audio, wait, ends, events } = observe(meeting);
+  audio(true);
+  await wait(6, "Call");
+  audio(false);
+  for (let i = 1; i < 10; i++) {
+    meeting.segments.push(piece(i, meeting.elapsed - 5));
+    await wait(6, "Sharing");
+  }
+  assert.deepEqual(
+    [ends(), events().filter((event) => event.startsWith("end_held"))],
+    [[], ["end_held com.microsoft.teams2"]],
+  );
+  await wait(15, "Sharing");
+  assert.equal(ends().length, 1);
+});
+
+test("a call that goes on after its end is offered anew, unless the call watch has closed it by itself", async () => {
+  const after = async (s: number, heldSpeaker: boolean) => {
+    const { audio, wait, events, fed, clock } = observe(meetingOf(TEAMS));
+    audio(true);
+    await wait(6, "Call");
+    audio(false, heldSpeaker);
+    await wait(15);
+    events();
+    await clock.advance(seconds(s));
+    audio(true);
+    await clock.advance(seconds(12));
+    return [events(), fed.map((line) => (line as { t: string }).t)];
+  };
+  const rearmed = "call_rearmed com.microsoft.teams2";
+  assert.deepEqual(await after(30, false), [
+    ["end_reverted com.microsoft.teams2", rearmed],
+    ["exit", "audio"],
+  ]);
+  assert.deepEqual(await after(130, true), [[rearmed], ["exit", "audio"]]);
+  assert.deepEqual(await after(130, false), [[], []]);
+});
+
+test("what was recorded after the call leaves the minutes, also when its text comes later", () => {
+  const meeting = meetingOf(TEAMS);
+  meeting.elapsed = 600;
+  meeting.segments = [
+    piece(0, 590, "Agreed"),
+    piece(1, 600.9, "Bye"),
+    piece(2, 601, "Lunch?"),
+    piece(3, 606),
+  ];
+  meeting.server = { id: "s", acked: [0, 1, 2, 3] } as NonNullable<MeetingRecord["server"]>;
+  const { beforeStop } = observe(meeting);
+  assert.equal(beforeStop(meeting, "manual")?.marked, 0);
+  assert.deepEqual(beforeStop(meeting, "call-ended 60s no audio"), {
+    signal: "released_60s",
+    offS: null,
+    marked: 0,
+    withText: 0,
+  });
+  const { marked, withText } = beforeStop(meeting, "call-ended mic and window 10s")!;
+  assert.deepEqual([marked, withText, meeting.server.acked], [2, 1, [0, 1, 3]]);
+
+  meeting.segments[3]!.lines = [{ t: 606, text: "Pizza" }];
+  assert.deepEqual([applyAfterCall(meeting), applyAfterCall(meeting)], [1, 0]);
+  assert.deepEqual(
+    meeting.segments.map((each) => [each?.lines[0]?.text, each?.gen, each?.afterCallLines?.[0]?.text]),
+    [
+      ["Agreed", undefined, undefined],
+      ["Bye", undefined, undefined],
+      [undefined, 1, "Lunch?"],
+      [undefined, 2, "Pizza"],
+    ],
+  );
+  assert.deepEqual(meeting.server.acked, [0, 1]);
+});
+
+test("the wait comes from the environment within limits, and anything odd switches the quick end off", () => {
+  const cases: [string | undefined, number][] = [
+    [undefined, 10_000],
+    ["", 10_000],
+    ["soon", 0],
+    ["-5", 0],
+    ["1000", 2000],
+    ["90000", 60_000],
+    ["2500.4", 2500],
+  ];
+  for (const [given, ms] of cases)
+    assert.equal(quickMsFromEnv(given === undefined ? {} : { QUORVEL_CALL_FAST_END_MS: given }), ms, given);
+});

@@ -1,0 +1,342 @@
+import { attempt } from "../base/attempt.ts";
+import type { Clock, Timer } from "../base/clock.ts";
+import { isRecord } from "../base/is-record.ts";
+import { token } from "../base/token.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import { markAfterCall } from "./after-call.ts";
+import { type CallRules, REC_QUIET_MS, T_DEFAULT } from "./call-rules.ts";
+import { type CompiledApp, compileRules, fitsAny } from "./compile-rules.ts";
+import { createEndEvents, type EmitEvent } from "./end-events.ts";
+import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
+import type { CallHelperLine } from "./protocol.ts";
+import { createReArm, type Process } from "./re-arm.ts";
+import { readWindows } from "./windows.ts";
+
+export type CallEndOptions = {
+  /** As the file has them: the patience of a recording doesn't count here. */
+  rules: CallRules;
+  clock: Clock;
+  emit: EmitEvent;
+  meeting(): MeetingRecord | null;
+  stop(reason: string): unknown;
+  /** How long microphone and window must both be gone; 0: this observer ends no meeting. */
+  quickMs?: number;
+  /** The applications whose calls end this way. */
+  families?: readonly string[];
+  maxEvents?: number;
+  /** Hands the call watch a line made here. Without it no call is offered again. */
+  feedWatch?(line: CallHelperLine): void;
+};
+
+const QUICK_MS_DEFAULT = 10_000;
+const QUICK_FAMILIES = ["com.microsoft.teams2"];
+/** Titles are asked every three seconds: one that comes this little early has waited long enough. */
+const POLL_SLACK_MS = 500;
+const REVERT_WINDOW_MS = 120_000;
+
+/** What the observer itself knows of an application; null stands for unknown. */
+type Observed = {
+  id: string;
+  procs: Map<number, Process>;
+  mic: boolean | null;
+  spk: boolean | null;
+  micOffAt: number | null;
+  /** The recorded second of that release. */
+  micOffS: number | null;
+  spkOffAt: number | null;
+  /** Since when both are let go. */
+  offAt: number | null;
+  quickTimer?: Timer | undefined;
+  voiceHeld: boolean;
+  windows: { code: "call" | "not" | "none" | "unreadable"; wins: number; calls: number } | null;
+  /** A call's window was there: only then can it be gone. */
+  hadCall: boolean;
+  winGoneAt: number | null;
+  winSure: boolean;
+};
+
+type QuickEnd = { family: string; at: number; id: string; serverId: string | undefined } & Record<
+  "reverted" | "epClosed" | "done",
+  boolean
+>;
+
+/** The wait from the environment: held between 2 and 60 seconds, and 0 for what says that there is none. */
+export function quickMsFromEnv({ QUORVEL_CALL_FAST_END_MS: given }: NodeJS.ProcessEnv): number {
+  if (!given) return QUICK_MS_DEFAULT;
+  const ms = Math.round(Number(given));
+  return ms > 0 ? Math.min(60_000, Math.max(2000, ms)) : 0;
+}
+
+/**
+ * Ends a call's recording seconds after the call: the application has let go of the microphone and its call window is
+ * gone, and nobody speaks. Each of these alone also happens during a call. It reads the companion's lines beside the
+ * call watch, and tells for every meeting by which signal it ended.
+ */
+export function createCallEnd({
+  rules,
+  clock,
+  emit: report,
+  meeting: current,
+  stop: stopMeeting,
+  quickMs = QUICK_MS_DEFAULT,
+  families: quickFamilies = QUICK_FAMILIES,
+  maxEvents,
+  feedWatch,
+}: CallEndOptions) {
+  const { own, apps } = compileRules(rules);
+  const families = new Map<string, Observed>();
+  const emit: EmitEvent = (...event) => void attempt(() => report(...event));
+  const tell = createEndEvents(emit, maxEvents);
+  let last: QuickEnd | null = null;
+  const grace = rules.timing?.quitGraceMs;
+  const reArm =
+    feedWatch &&
+    createReArm({
+      clock,
+      quitGraceMs: Math.max(1000, typeof grace === "number" ? grace : T_DEFAULT.quitGraceMs),
+      feedWatch: (line) => void attempt(() => feedWatch(line)),
+      isRecording: () => recording() !== null,
+      done: (count) => tellReverted("meeting.call_rearmed", { count }),
+    });
+
+  const recording = () => {
+    const meeting = current();
+    return meeting?.status === "recording" ? meeting : null;
+  };
+  const secondOf = (meeting: MeetingRecord) => tenths(Math.max(0, meeting.elapsed || 0));
+  const isQuick = ({ id }: Observed) => quickMs > 0 && quickFamilies.includes(id);
+
+  function ruleOf(bundle: unknown): CompiledApp | undefined {
+    if (typeof bundle !== "string" || fitsAny(bundle, own)) return undefined;
+    const rule = apps.find(({ match }) => fitsAny(bundle, match));
+    return rule?.policy === "never" ? undefined : rule;
+  }
+  function familyOf({ id }: CompiledApp): Observed {
+    const known = families.get(id);
+    if (known) return known;
+    const family = unknown(id);
+    families.set(id, family);
+    return family;
+  }
+  /** The application for whose call the meeting records; none when somebody started it by hand. */
+  function detectedFor({ detect }: MeetingRecord): Observed | undefined {
+    const rule = detect?.auto ? ruleOf(detect.bundle ?? detect.source?.bundle) : undefined;
+    return rule && families.get(rule.id);
+  }
+  const factsOf = (family: Observed, meeting: MeetingRecord) => ({
+    app: token(family.id),
+    atS: secondOf(meeting),
+  });
+
+  function heardAudio(family: Observed): void {
+    const now = clock.now();
+    const meeting = recording();
+    const processes = [...family.procs.values()];
+    const mic = processes.some(({ input }) => input);
+    const spk = processes.some(({ output }) => output);
+    const isBack = mic && family.mic === false;
+    const changed = mic !== family.mic || spk !== family.spk;
+    if (mic !== family.mic) {
+      family.mic = mic;
+      family.micOffAt = mic ? null : now;
+      family.micOffS = mic || !meeting ? null : secondOf(meeting);
+      family.voiceHeld = false;
+      clock.clearTimeout(family.quickTimer);
+      if (!mic && isQuick(family)) family.quickTimer = clock.setTimeout(() => tryEnd(family), quickMs);
+    }
+    if (spk !== family.spk) {
+      family.spk = spk;
+      family.spkOffAt = spk ? null : now;
+    }
+    if (changed && meeting)
+      tell("meeting.call_audio", meeting, {
+        ...factsOf(family, meeting),
+        callMic: mic ? "held" : "released",
+        callSpk: spk ? "held" : "released",
+        rec: detectedFor(meeting) === family,
+      });
+    const ended = last?.family === family.id ? last : null;
+    if (!mic && !spk) family.offAt ??= now;
+    else {
+      // So long without both: the call watch has closed the call by itself.
+      if (ended && family.offAt !== null && now - family.offAt >= REC_QUIET_MS) ended.epClosed = true;
+      family.offAt = null;
+    }
+    if (isBack && ended && !ended.done && !meeting) callGoesOn(family, ended);
+  }
+
+  /** The end was false, or the next call was joined from the application's own last screen. */
+  function callGoesOn(family: Observed, ended: QuickEnd): void {
+    const sinceMs = clock.now() - ended.at;
+    if (sinceMs <= REVERT_WINDOW_MS && !ended.reverted) {
+      ended.reverted = true;
+      tellReverted("meeting.end_reverted", { afterS: tenths(sinceMs / 1000) });
+    }
+    if (ended.epClosed || quickMs === 0 || !reArm) return;
+    ended.done = true;
+    reArm.begin(family.id, family.procs);
+  }
+
+  function tellReverted(event: string, facts: Record<string, number>): void {
+    if (!last) return;
+    const { family, serverId } = last;
+    emit(event, { app: token(family), ...facts, ...(serverId && { serverId }) }, "warn");
+  }
+
+  function heardWindows(line: Record<string, unknown>, { titleRes }: CompiledApp, family: Observed): void {
+    const { state, titles } = readWindows(line) ?? { state: "unreadable", titles: [] };
+    const wins = state === "ok" ? titles.length : 0;
+    const calls =
+      state === "ok" ? titles.filter((title) => titleRes.some(({ re }) => title.search(re) >= 0)).length : 0;
+    const code = state !== "ok" ? state : calls > 0 ? "call" : "not";
+    const now = clock.now();
+    const { windows: before } = family;
+    if (code !== before?.code || wins !== before.wins || calls !== before.calls) {
+      family.windows = { code, wins, calls };
+      if (code === "call") family.hadCall = true;
+      if (!isWindowGone(family)) {
+        family.winGoneAt = null;
+        family.winSure = false;
+      } else family.winGoneAt ??= now;
+      const meeting = recording();
+      if (meeting)
+        tell("meeting.call_title", meeting, {
+          ...factsOf(family, meeting),
+          titleCode: code,
+          wins,
+          rec: detectedFor(meeting) === family,
+        });
+    }
+    if (family.winGoneAt !== null && now - family.winGoneAt >= quickMs - POLL_SLACK_MS) family.winSure = true;
+    tryEnd(family);
+  }
+
+  /** Whichever comes last, the released microphone or the missing window, ends the meeting. */
+  function tryEnd(family: Observed): void {
+    const now = clock.now();
+    const { micOffAt, winGoneAt, winSure, windows } = family;
+    if (!isQuick(family) || family.mic !== false || micOffAt === null) return;
+    if (!winSure || winGoneAt === null || now - micOffAt < quickMs - POLL_SLACK_MS) return;
+    const meeting = recording();
+    if (!meeting || meeting.paused || detectedFor(meeting) !== family) return;
+    const afterMs = now - micOffAt;
+    const from = Math.max(family.micOffS ?? 0, secondOf(meeting) - quickMs / 1000);
+    if (meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from)) {
+      // The others talk on, whatever a shared screen has made of the window's title.
+      if (!family.voiceHeld)
+        tell("meeting.end_held", meeting, {
+          ...factsOf(family, meeting),
+          why: "voice",
+          afterS: tenths(afterMs / 1000),
+        });
+      family.voiceHeld = true;
+      return;
+    }
+    clock.clearTimeout(family.quickTimer);
+    const { id, server } = meeting;
+    const flags = { reverted: false, epClosed: false, done: false };
+    last = { family: family.id, at: now, id, serverId: server?.id, ...flags };
+    const seconds = Math.round(afterMs / 1000);
+    tell("meeting.end_quick", meeting, {
+      ...factsOf(family, meeting),
+      afterS: seconds,
+      winS: tenths((now - winGoneAt) / 1000),
+      callSpk: family.spk ? "held" : "released",
+      titleCode: windows?.code,
+    });
+    attempt(() => stopMeeting(`${QUICK_REASON} ${seconds}s`));
+  }
+
+  function hear(line: Record<string, unknown>): void {
+    const { t, pid, bundle } = line;
+    const isProcess = typeof pid === "number" && Number.isFinite(pid);
+    const rule = ruleOf(bundle);
+    if (t === "hello") {
+      reArm?.stop();
+      for (const family of families.values()) {
+        clock.clearTimeout(family.quickTimer);
+        const { id, windows, hadCall, winGoneAt, winSure } = family;
+        Object.assign(family, unknown(id), { windows, hadCall, winGoneAt, winSure });
+      }
+    } else if (t === "audio" && isProcess && rule) {
+      const family = familyOf(rule);
+      reArm?.spoil(family.id);
+      const process = { bundle: bundle as string, input: line.input === true, output: line.output === true };
+      family.procs.set(pid, process);
+      heardAudio(family);
+    } else if (isProcess && (t === "exit" || (t === "proc" && line.state === "exit"))) {
+      const family = [...families.values()].find(({ procs }) => procs.has(pid));
+      if (!family) return;
+      reArm?.spoil(family.id);
+      family.procs.delete(pid);
+      heardAudio(family);
+    } else if (t === "win" && rule) heardWindows(line, rule, familyOf(rule));
+  }
+
+  function endSignal(meeting: MeetingRecord, reason: string) {
+    const code = reasonToken(reason);
+    const family = detectedFor(meeting);
+    const second = secondOf(meeting);
+    const isOwn = reason.startsWith(QUICK_REASON) || (last?.id === meeting.id && last.at === clock.now());
+    const signal = isOwn ? "mic_window" : endSignalOf(reason);
+    const offS = ["call_ended", "app_quit"].includes(code) ? (family?.micOffS ?? null) : null;
+    const spoke = lastSpeechEnd(meeting, offS ?? undefined);
+    const { marked, withText } = isOwn ? markAfterCall(meeting, second, signal) : { marked: 0, withText: 0 };
+    const since = (at: number | null | undefined) =>
+      typeof at === "number" ? tenths((clock.now() - at) / 1000) : -1;
+    tell("meeting.end_signal", meeting, {
+      app: family ? token(family.id) : "none",
+      reason: code,
+      signal,
+      elapsed: Math.round(second),
+      speechGapS: spoke === null ? -1 : tenths(Math.max(0, second - spoke)),
+      micOffS: since(family?.micOffAt),
+      spkOffS: since(family?.spkOffAt),
+      ...(offS !== null && { offS }),
+      ...(family?.windows && { titleCode: family.windows.code }),
+      trailing: marked,
+      trailingText: withText,
+      quickMs,
+    });
+    return { signal, offS, marked, withText };
+  }
+
+  return {
+    /** One line of the companion, as text or already parsed. Never throws. */
+    onLine(line: unknown): void {
+      attempt(() => {
+        const said: unknown = typeof line === "string" ? JSON.parse(line) : line;
+        if (isRecord(said)) hear(said);
+      });
+    },
+    /** Every stop of a recording passes here first. */
+    beforeStop: (meeting: MeetingRecord | null, reason: string) =>
+      (meeting && attempt(() => endSignal(meeting, reason))) ?? null,
+    stop(): void {
+      reArm?.stop();
+      for (const { quickTimer } of families.values()) clock.clearTimeout(quickTimer);
+    },
+  };
+}
+
+const tenths = (value: number): number => Math.round(value * 10) / 10;
+
+const unknown = (id: string): Observed => ({
+  id,
+  procs: new Map(),
+  mic: null,
+  spk: null,
+  micOffAt: null,
+  micOffS: null,
+  spkOffAt: null,
+  offAt: null,
+  quickTimer: undefined,
+  voiceHeld: false,
+  windows: null,
+  hadCall: false,
+  winGoneAt: null,
+  winSure: false,
+});
+
+const isWindowGone = ({ hadCall, windows }: Observed): boolean =>
+  hadCall && (windows?.code === "not" || windows?.code === "none");

@@ -1,0 +1,224 @@
+import { attempt } from "../base/attempt.ts";
+import type { Clock, Timer } from "../base/clock.ts";
+import { faultOf } from "../base/error-message.ts";
+import { isRecord } from "../base/is-record.ts";
+import type { CallPolicy, CallRules } from "./call-rules.ts";
+import { createCandidates } from "./candidates.ts";
+import { createCompanion } from "./companion.ts";
+import { type CompiledApp, compileRules } from "./compile-rules.ts";
+import { createCountdown } from "./countdown.ts";
+import type { DetectLogEntry, WriteDetectLog } from "./detect-log.ts";
+import { createEvidence } from "./evidence.ts";
+import { type CallFamily, shortOf } from "./family.ts";
+import { type CallWatchHooks, type CancelledBy, hookCaller } from "./hooks.ts";
+import { matchTitle } from "./windows.ts";
+
+export type CallWatchConfig = {
+  autoDetect?: boolean;
+  callPolicy?: Record<string, CallPolicy>;
+  consentAck?: { ts: number } | null;
+  denyTitleKeywords?: unknown;
+};
+
+export type CallWatchOptions = {
+  rules: CallRules;
+  /** The live settings; they are written with the hook `saveConfig`. */
+  config: CallWatchConfig;
+  clock: Clock;
+  hooks: CallWatchHooks;
+  log: WriteDetectLog;
+};
+
+/**
+ * Turns what the call-detection companion reports into detected calls, and those into recordings that begin and end
+ * by themselves. It only decides: whatever happens in the world happens through its hooks.
+ */
+export function createCallWatch({ rules: given, config, clock, hooks, log: write }: CallWatchOptions) {
+  const rules = compileRules(given);
+  const { T } = rules;
+  const log = (entry: DetectLogEntry) => void attempt(() => write({ ...entry }));
+  const ask = hookCaller(hooks, log);
+  let started = false;
+  let pausedUntil = 0;
+  let pauseEnd: Timer | undefined;
+
+  const isEnabled = () => config.autoDetect !== false;
+  const isPaused = () => clock.now() < pausedUntil;
+  const isNever = ({ id, policy }: CompiledApp) => (config.callPolicy?.[id] ?? policy) === "never";
+  const meetingActive = () => ask("meetingActive") === true;
+  const statusChanged = () => ask("statusChanged");
+
+  const helper = createCompanion({
+    T,
+    clock,
+    log,
+    ask,
+    isEnabled,
+    rests: () => isPaused() && !calls.recorded(),
+    hear: onHelperLine,
+    onSilent: () => evidence.awaitSnapshot(),
+    onExit: () => evidence.dropAll(),
+    changed: () => evidence.watchTitles(),
+  });
+  const calls = createCountdown({
+    T,
+    clock,
+    log,
+    ask,
+    config,
+    calendar: { events: () => candidates.events(), inProgress: () => candidates.inProgress() },
+    evaluateAll: () => candidates.refreshAll(),
+    recordingGone: (family) => evidence.recordingGone(family),
+  });
+  const evidence = createEvidence({
+    T,
+    rules,
+    clock,
+    log,
+    isEnabled,
+    isNever,
+    calls,
+    helper,
+    refresh: (family) => candidates.refresh(family),
+    refreshAll: (device) => candidates.refreshAll(device),
+    statusChanged,
+  });
+  const candidates = createCandidates({
+    T,
+    clock,
+    log,
+    families: evidence.families,
+    deviceSince: () => (evidence.mode() === "degraded" ? evidence.device.since : undefined),
+    isLooking: () => started && isEnabled() && !isPaused(),
+    isNever,
+    denyKeywords: () => config.denyTitleKeywords,
+    meetingActive,
+    calls,
+    helper,
+    nextRequest: evidence.nextRequest,
+  });
+
+  function onHelperLine(line: unknown): void {
+    const said = typeof line === "string" ? attempt(() => JSON.parse(line) as unknown) : line;
+    if (!isRecord(said)) return;
+    helper.isAlive();
+    try {
+      if (said.t === "cal") candidates.hearCalendar(said);
+      else evidence.hear(said);
+    } catch (error) {
+      log({ ev: "error", msg: `helper event failed: ${faultOf(error, 100)}` });
+    }
+  }
+
+  const state = (msg: string) => log({ ev: "state", msg });
+
+  function status(): "off" | "stopped" | "paused" | "on" {
+    if (!isEnabled()) return "off";
+    if (helper.hasGivenUp()) return "stopped";
+    return isPaused() ? "paused" : "on";
+  }
+
+  /** What the person could do about a detection that sees less than it should. */
+  function hint(): string {
+    if (!isEnabled()) return "Call detection is off";
+    if (helper.hasGivenUp()) return "Call detection stopped";
+    if (evidence.mode() === "degraded") return "Detection limited";
+    return evidence.perms.screen ? "" : "Grant Screen Recording";
+  }
+
+  const isUnrecognised = ({ rule, input, titleState, titles }: CallFamily) =>
+    rule.surface === "browser" && input.held && titleState !== "" && !matchTitle(titles, rule.titleRes);
+
+  function rest(): void {
+    helper.stop();
+    evidence.dropAll();
+  }
+
+  return {
+    /** Once, when the application is ready. */
+    start(): void {
+      if (started) return;
+      started = true;
+      if (isEnabled()) helper.start();
+      else state("auto-detect is off; helper not started");
+    },
+    onHelperLine,
+    onHelperExit: helper.exited,
+    cancelCountdown: (via?: CancelledBy) => calls.cancel(via),
+    acknowledgeConsent: calls.acknowledge,
+    countdownOpen: () => calls.offered() !== undefined,
+    /** Somebody else ends the recording: the call that it holds is not offered again. */
+    notifyManualStop(): void {
+      if (calls.recorded()) calls.endedElsewhere();
+      else candidates.settleCandidates();
+    },
+    status,
+    detail() {
+      const unrecognised = [...evidence.families.values()].find(isUnrecognised);
+      return {
+        state: status(),
+        mode: evidence.mode(),
+        perms: { ...evidence.perms },
+        helper: helper.isRunning(),
+        recording: calls.recorded() !== undefined,
+        countdown: calls.offered() !== undefined,
+        hint: hint(),
+        note: unrecognised
+          ? `${shortOf(unrecognised.rule)} is using the microphone, not recognised as a call`
+          : "",
+      };
+    },
+    setEnabled(on: boolean): void {
+      config.autoDetect = on;
+      ask("saveConfig");
+      if (on) {
+        if (started) helper.startAnew();
+        state("auto-detect on");
+      } else {
+        calls.close("auto-detect turned off");
+        rest();
+        state("auto-detect off: helper stopped");
+      }
+      statusChanged();
+    },
+    pause(ms: number): void {
+      const length = Math.max(0, Math.round(ms));
+      pausedUntil = clock.now() + length;
+      clock.clearTimeout(pauseEnd);
+      calls.close("detection paused");
+      pauseEnd = clock.setTimeout(() => {
+        pausedUntil = 0;
+        state("pause over: detection resumed");
+        if (started && isEnabled()) {
+          helper.start();
+          candidates.refreshAll();
+        }
+        statusChanged();
+      }, length);
+      // A recording still needs the companion to see the end of its call.
+      if (!calls.recorded()) rest();
+      state(`detection paused for ${Math.round(length / 60_000)} min`);
+      statusChanged();
+    },
+    setPolicy(family: string, policy: string): void {
+      const chosen = policy === "never" ? "never" : "countdown";
+      config.callPolicy = { ...config.callPolicy, [family]: chosen };
+      ask("saveConfig");
+      if (chosen === "never") {
+        if (calls.offered()?.id === family) calls.cancel("policy");
+        evidence.forget(family);
+      }
+      state(`policy for ${family}: ${chosen}`);
+      statusChanged();
+    },
+    stop(): void {
+      clock.clearTimeout(pauseEnd);
+      calls.stopTimers();
+      candidates.stop();
+      helper.stop();
+      evidence.stop();
+    },
+  };
+}
+
+export type CallWatch = ReturnType<typeof createCallWatch>;

@@ -1,0 +1,119 @@
+import type { Clock, Timer } from "../base/clock.ts";
+import type { CallTimings } from "./call-rules.ts";
+import type { WriteDetectLog } from "./detect-log.ts";
+import type { AskHook } from "./hooks.ts";
+import type { HelperHandle } from "./protocol.ts";
+
+type CompanionDeps = {
+  T: CallTimings;
+  clock: Clock;
+  log: WriteDetectLog;
+  ask: AskHook;
+  isEnabled(): boolean;
+  /** Paused, and no recording has to be led to its end. */
+  rests(): boolean;
+  hear(line: unknown): void;
+  /** It fell silent or is gone, and another one will follow. */
+  onSilent(): void;
+  onExit(): void;
+  /** It runs now, or no more. */
+  changed(): void;
+};
+
+/**
+ * Keeps one call-detection companion running: not started → running → silent for 15 s or gone → running again after
+ * 1 s, 2 s and 4 s → given up at the fourth failure within five minutes, until detection is switched on anew.
+ */
+export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) {
+  let handle: HelperHandle | null = null;
+  /** Rises with each companion that comes or goes: what an older one still says is dropped. */
+  let seq = 0;
+  let lastEventAt = 0;
+  let heartbeat: Timer | undefined;
+  let pending: Timer | undefined;
+  let restarts: number[] = [];
+  let stopped = false;
+
+  const say = (msg: string) => log({ ev: "helper", msg });
+
+  function start(): void {
+    if (handle || stopped || !deps.isEnabled() || deps.rests()) return;
+    const mine = ++seq;
+    lastEventAt = clock.now();
+    const made = ask("spawnHelper", {
+      onLine: (line) => mine === seq && deps.hear(line),
+      onExit: (code) => mine === seq && exited(code),
+    });
+    if (!made) return;
+    handle = made;
+    say("helper started");
+    made.send({ cmd: "snapshot" });
+    heartbeat = clock.setInterval(() => {
+      if (clock.now() - lastEventAt < T.heartbeatTimeoutMs) return;
+      say("helper restart: no heartbeat for 15 s");
+      stop({ quit: false });
+      deps.onSilent();
+      restart();
+    }, T.watchdogMs);
+    deps.changed();
+  }
+
+  function forget(): void {
+    seq++;
+    handle = null;
+    clock.clearInterval(heartbeat);
+    deps.changed();
+  }
+
+  function stop({ quit = true } = {}): void {
+    const old = handle;
+    forget();
+    if (quit) old?.send({ cmd: "quit" });
+    old?.kill();
+  }
+
+  function exited(code: number | null): void {
+    say(`helper exited (${code})`);
+    forget();
+    deps.onExit();
+    if (!deps.rests()) restart();
+  }
+
+  function restart(): void {
+    clock.clearTimeout(pending);
+    if (!deps.isEnabled() || stopped) return;
+    const now = clock.now();
+    restarts = restarts.filter((at) => now - at < T.restartWindowMs);
+    if (restarts.length >= T.maxRestarts) {
+      stopped = true;
+      say("call detection stopped: helper keeps failing (toggle auto-detect to retry)");
+      ask("statusChanged");
+      return;
+    }
+    pending = clock.setTimeout(start, Math.min(60_000, 1000 * 2 ** restarts.length));
+    restarts.push(now);
+  }
+
+  return {
+    start,
+    exited,
+    /** A stop that somebody asked for: nothing follows it. */
+    stop(): void {
+      clock.clearTimeout(pending);
+      stop();
+    },
+    /** Forgets all earlier failures. */
+    startAnew(): void {
+      stopped = false;
+      restarts = [];
+      clock.clearTimeout(pending);
+      start();
+    },
+    isAlive(): void {
+      lastEventAt = clock.now();
+    },
+    send: (command: Parameters<HelperHandle["send"]>[0]) => handle?.send(command),
+    isRunning: () => handle !== null,
+    hasGivenUp: () => stopped,
+  };
+}

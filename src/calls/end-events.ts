@@ -1,0 +1,27 @@
+import type { LogFields, LogLevel } from "../base/log.ts";
+import type { MeetingRecord } from "../record/index.ts";
+
+export type EmitEvent = (event: string, fields: LogFields, level?: LogLevel) => void;
+
+const MAX_EVENTS = 120;
+/** These explain why a meeting ended: none of them may be missing. */
+const ALWAYS = ["meeting.end_signal", "meeting.end_quick"];
+
+/** Events about a meeting's call. A device that flaps must not flood the log, so each meeting has so many at most. */
+export function createEndEvents(emit: EmitEvent, maxEvents = MAX_EVENTS) {
+  let countedFor = "";
+  let count = 0;
+  return (event: string, meeting: MeetingRecord, fields: LogFields): void => {
+    const { id, server } = meeting;
+    const ids = { id, ...(server?.id && { serverId: server.id }) };
+    if (countedFor !== id) {
+      countedFor = id;
+      count = 0;
+    }
+    if (!ALWAYS.includes(event) && ++count > maxEvents) {
+      if (count === maxEvents + 1) emit("meeting.call_events_capped", { ...ids, count: maxEvents }, "warn");
+      return;
+    }
+    emit(event, { ...ids, ...fields }, "info");
+  };
+}

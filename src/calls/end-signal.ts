@@ -1,0 +1,32 @@
+import type { MeetingRecord } from "../record/index.ts";
+
+/** The beginning of the reason with which the quick end stops a recording. */
+export const QUICK_REASON = "call-ended mic and window";
+
+/** A reason's first word, as a code. */
+export const reasonToken = (reason: string): string =>
+  (reason.trim().split(/\s+/)[0] ?? "")
+    .toLowerCase()
+    .replaceAll("-", "_")
+    .replace(/[^a-z0-9_]/g, "") || "unknown";
+
+/** Call detection ended the recording by itself, at or after the end of its call. */
+export const isEndOfCall = (reason: string): boolean =>
+  ["call_ended", "app_quit", "new_call", "4h_limit"].includes(reasonToken(reason));
+
+/** What told that the meeting was over. */
+export function endSignalOf(reason: string): string {
+  const token = reasonToken(reason);
+  if (reason.startsWith(QUICK_REASON)) return "mic_window";
+  if (token !== "call_ended") return token;
+  if (reason.includes("window")) return "window_gone";
+  return reason.includes("no audio") ? "released_60s" : token;
+}
+
+/** The recorded second at which the last words ended, of the pieces that began before `before`. */
+export function lastSpeechEnd(meeting: MeetingRecord, before = Number.POSITIVE_INFINITY): number | null {
+  const ends = meeting.segments.flatMap((piece) =>
+    piece?.status === "done" && piece.lines.length > 0 && piece.t0 < before ? [piece.t0 + piece.dur] : [],
+  );
+  return ends.length > 0 ? Math.max(...ends) : null;
+}

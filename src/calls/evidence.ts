@@ -1,0 +1,345 @@
+import type { Clock, Timer } from "../base/clock.ts";
+import { isRecord } from "../base/is-record.ts";
+import type { CallTimings } from "./call-rules.ts";
+import { type CompiledApp, type CompiledRules, fitsAny } from "./compile-rules.ts";
+import type { CallCountdown } from "./countdown.ts";
+import type { WriteDetectLog } from "./detect-log.ts";
+import { type CallFamily, type Hold, isInUse, type Mark, newEpisode, newFamily } from "./family.ts";
+import { type CallHelperCommand, DEFAULT_INPUT, type HelperPermissions } from "./protocol.ts";
+import { joinWindows, matchTitle, readWindows } from "./windows.ts";
+
+type EvidenceDeps = {
+  T: CallTimings;
+  rules: CompiledRules;
+  clock: Clock;
+  log: WriteDetectLog;
+  isEnabled(): boolean;
+  isNever(rule: CompiledApp): boolean;
+  calls: Pick<CallCountdown, "close" | "stop" | "offered" | "recorded" | "isConfirmed">;
+  helper: { isRunning(): boolean; send(command: CallHelperCommand): void };
+  /** Something about the family has changed: is it a call now? */
+  refresh(family: CallFamily): void;
+  /** The same for every family; without `device`, only for those of which a process is known. */
+  refreshAll(device?: boolean): void;
+  statusChanged(): void;
+};
+
+/** An application that no rule lists is named in the log this often at most. */
+const UNLISTED_MS = 600_000;
+
+/**
+ * What the companion reports of each call application, and the timers that notice the end of a call: both devices
+ * let go, no process left, no window left, another meeting code.
+ */
+export function createEvidence({ T, rules, clock, log, calls, helper, isNever, ...deps }: EvidenceDeps) {
+  const families = new Map<string, CallFamily>();
+  const device: Mark & { input: boolean } = { input: false, since: null };
+  const perms: HelperPermissions = { screen: true, calendar: "undetermined" };
+  const unlisted = new Map<string, number>();
+  let mode: "full" | "degraded" = "full";
+  let poll: Timer | undefined;
+  let req = 0;
+
+  const isRecorded = (family: CallFamily) => calls.recorded() === family;
+  const isOffered = (family: CallFamily) => calls.offered() === family;
+  const ruleOf = (bundle: string) =>
+    fitsAny(bundle, rules.own) ? undefined : rules.apps.find(({ match }) => fitsAny(bundle, match));
+
+  function familyOf(rule: CompiledApp): CallFamily {
+    const known = families.get(rule.id);
+    if (known) return known;
+    const family = newFamily(rule);
+    families.set(rule.id, family);
+    return family;
+  }
+  const holderOf = (pid: unknown) =>
+    typeof pid === "number" ? [...families.values()].find(({ procs }) => procs.has(pid)) : undefined;
+
+  function mark(what: Mark, ms?: number, run?: () => void): void {
+    what.since ??= clock.now();
+    if (ms === undefined || !run) return;
+    what.timer = clock.setTimeout(() => {
+      what.timer = undefined;
+      run();
+    }, ms);
+  }
+  function unmark(what: Mark): void {
+    what.since = null;
+    clock.clearTimeout(what.timer);
+    what.timer = undefined;
+  }
+
+  /** The call is over, whoever says so. */
+  function end(family: CallFamily, recording: string, countdown: string): void {
+    if (isRecorded(family)) calls.stop(recording);
+    if (isOffered(family)) calls.close(countdown);
+  }
+
+  function hearAudio({ bundle, pid, input, output }: Record<string, unknown>): void {
+    if (typeof bundle !== "string" || bundle === "") return;
+    if (bundle === DEFAULT_INPUT) {
+      mode = "degraded";
+      hearDevice(input);
+      return;
+    }
+    if (typeof pid !== "number") return;
+    const rule = ruleOf(bundle);
+    if (!rule) {
+      if (input === true && !fitsAny(bundle, rules.own)) noteUnlisted(bundle);
+      return;
+    }
+    if (isNever(rule)) return;
+    const family = familyOf(rule);
+    family.procs.set(pid, { input: input === true, output: output === true });
+    family.fresh = true;
+    recompute(family);
+  }
+
+  function noteUnlisted(bundle: string): void {
+    const now = clock.now();
+    if (now - (unlisted.get(bundle) ?? Number.NEGATIVE_INFINITY) < UNLISTED_MS) return;
+    unlisted.set(bundle, now);
+    log({ ev: "mic", bundle, msg: `mic used by ${bundle}, not allow-listed` });
+  }
+
+  function hearDevice(input: unknown): void {
+    device.input = input === true;
+    if (device.input) device.since ??= clock.now();
+    else device.since = null;
+    const recorded = calls.recorded();
+    if (recorded && isDeviceOnly()) unmark(recorded.quiet);
+    deps.refreshAll(true);
+    watchTitles();
+  }
+
+  function follow(family: CallFamily, hold: Hold, held: boolean): void {
+    if (hold.held === held) return;
+    hold.held = held;
+    if (held) {
+      clock.clearTimeout(hold.flap);
+      hold.flap = undefined;
+      hold.since ??= clock.now();
+    } else if (hold.since !== null && !hold.flap)
+      hold.flap = clock.setTimeout(() => {
+        hold.flap = undefined;
+        hold.since = null;
+        deps.refresh(family);
+      }, T.flapMs);
+  }
+
+  function recompute(family: CallFamily): void {
+    const processes = [...family.procs.values()];
+    follow(
+      family,
+      family.input,
+      processes.some(({ input }) => input),
+    );
+    follow(
+      family,
+      family.output,
+      processes.some(({ output }) => output),
+    );
+    if (isInUse(family)) {
+      unmark(family.quiet);
+      unmark(family.quit);
+      family.ep ??= newEpisode();
+    } else if (family.quiet.since === null && (family.fresh || isRecorded(family))) awaitQuiet(family);
+    watchTitles();
+    deps.refresh(family);
+  }
+
+  function awaitQuiet(family: CallFamily): void {
+    mark(family.quiet, isRecorded(family) ? T.endQuietRecMs : T.endQuietMs, () => {
+      const seconds = Math.round((clock.now() - family.quiet.since!) / 1000);
+      end(family, `call-ended ${seconds}s no audio`, "call ended");
+      family.ep = null;
+      family.quiet.since = null;
+      watchTitles();
+      deps.refreshAll();
+    });
+    const { since } = family.quiet;
+    if (isOffered(family))
+      clock.setTimeout(() => {
+        if (isOffered(family) && family.quiet.since === since)
+          calls.close("call ended before the countdown finished");
+      }, T.flapMs);
+  }
+
+  function hearExit({ pid, bundle }: Record<string, unknown>): void {
+    const rule = typeof bundle === "string" ? ruleOf(bundle) : undefined;
+    const family = holderOf(pid) ?? (rule && families.get(rule.id));
+    if (!family) return;
+    if (typeof pid === "number") family.procs.delete(pid);
+    else family.procs.clear();
+    awaitQuit(family);
+    recompute(family);
+  }
+
+  function awaitQuit(family: CallFamily): void {
+    if (family.procs.size > 0 || family.quit.since !== null) return;
+    mark(family.quit, T.quitGraceMs, () => {
+      if (family.procs.size > 0) return;
+      end(family, "app-quit", "app quit");
+      family.ep = null;
+      forgetWindows(family);
+      deps.refreshAll();
+    });
+  }
+
+  function forgetWindows(family: CallFamily): void {
+    family.wins.clear();
+    family.titles = [];
+    family.titleState = "";
+  }
+
+  function hearWindows(line: Record<string, unknown>): void {
+    const { bundle, pid } = line;
+    const rule = typeof bundle === "string" && bundle !== "" ? ruleOf(bundle) : holderOf(pid)?.rule;
+    if (!rule || isNever(rule)) return;
+    const report = readWindows(line);
+    if (!report) return;
+    const family = familyOf(rule);
+    family.wins.set(typeof pid === "number" ? pid : 0, report);
+    recomputeTitles(family);
+  }
+
+  function recomputeTitles(family: CallFamily): void {
+    const { state, titles } = joinWindows(family.wins.values(), perms.screen);
+    family.titleState = state;
+    family.titles = titles;
+    if (state !== "none") unmark(family.gone);
+    else if (family.gone.since === null)
+      if (isRecorded(family))
+        mark(family.gone, T.titleGoneMs, () => {
+          // The wait has grown since these words were settled; others read them.
+          if (isRecorded(family)) calls.stop("call-ended window closed 20s");
+        });
+      else mark(family.gone);
+
+    const key = matchTitle(titles, family.rule.titleRes)?.key;
+    if (key && family.ep?.key && family.ep.key !== key) {
+      end(family, "new-call", "new call");
+      family.ep = newEpisode(key);
+    } else if (key && family.ep) family.ep.key = key;
+    deps.refresh(family);
+  }
+
+  function hearPermissions({ screen, calendar }: Record<string, unknown>): void {
+    if (screen !== undefined) perms.screen = Boolean(screen);
+    if (typeof calendar === "string") perms.calendar = calendar;
+    for (const family of families.values()) recomputeTitles(family);
+    deps.statusChanged();
+    deps.refreshAll(true);
+  }
+
+  /** A new companion tells of every process that lives: what it leaves out has quit meanwhile. */
+  function hearHello(line: Record<string, unknown>): void {
+    mode = line.mode === "degraded" ? "degraded" : "full";
+    if (isRecord(line.perms)) hearPermissions(line.perms);
+    if (mode === "degraded") return;
+    for (const family of families.values()) {
+      if (!family.awaitSnap) continue;
+      family.awaitSnap = false;
+      dropProcesses(family);
+      awaitQuit(family);
+    }
+  }
+
+  function dropProcesses(family: CallFamily): void {
+    family.procs.clear();
+    for (const hold of [family.input, family.output]) {
+      clock.clearTimeout(hold.flap);
+      Object.assign(hold, { held: false, since: null, flap: undefined });
+    }
+    clock.clearTimeout(family.wake);
+    family.fresh = false;
+  }
+
+  function dropFamily(family: CallFamily): void {
+    dropProcesses(family);
+    for (const what of [family.quiet, family.gone, family.quit]) unmark(what);
+    forgetWindows(family);
+  }
+
+  function awaitSnapshot(): void {
+    for (const family of families.values())
+      if (family.procs.size > 0 || family.ep || isRecorded(family)) family.awaitSnap = true;
+  }
+
+  const isPolled = (family: CallFamily) => !isNever(family.rule) && (isInUse(family) || isRecorded(family));
+  const isDeviceOnly = () => mode === "degraded" && device.input;
+
+  const isSilent = (family: CallFamily) =>
+    !isInUse(family) && family.quiet.since === null && !family.input.flap && !family.output.flap;
+
+  /** Asks for titles as long as they can tell something. */
+  function watchTitles(): void {
+    const isNeeded =
+      helper.isRunning() && deps.isEnabled() && (isDeviceOnly() || [...families.values()].some(isPolled));
+    if (!isNeeded) {
+      clock.clearInterval(poll);
+      poll = undefined;
+    } else if (!poll) {
+      poll = clock.setInterval(askTitles, T.titlePollMs);
+      askTitles();
+    }
+  }
+
+  function askTitles(): void {
+    const recorded = calls.recorded();
+    // A lost line must never leave a recording without an end.
+    if (recorded && calls.isConfirmed() && !isDeviceOnly() && isSilent(recorded)) awaitQuiet(recorded);
+    for (const family of families.values())
+      if (isPolled(family))
+        helper.send({ cmd: "titles", req: ++req, bundle: family.id, pids: [...family.procs.keys()] });
+    if (!isDeviceOnly()) return;
+    const bundles = rules.apps.filter(({ policy }) => policy !== "never").map(({ id }) => id);
+    helper.send({ cmd: "titles", req: ++req, bundles, pids: [] });
+  }
+
+  return {
+    families,
+    device,
+    perms,
+    mode: () => mode,
+    nextRequest: () => ++req,
+    watchTitles,
+    awaitSnapshot,
+    hear(line: Record<string, unknown>): void {
+      const { t } = line;
+      if (t === "hello") hearHello(line);
+      else if (t === "mode") {
+        mode = line.mode === "degraded" ? "degraded" : "full";
+        deps.statusChanged();
+      } else if (t === "audio") hearAudio(line);
+      else if (t === "device") hearDevice(line.input);
+      else if (t === "exit" || (t === "proc" && line.state === "exit")) hearExit(line);
+      else if (t === "win") hearWindows(line);
+      else if (t === "perm") hearPermissions(line);
+    },
+    recordingGone({ gone }: CallFamily): void {
+      clock.clearTimeout(gone.timer);
+      gone.timer = undefined;
+      watchTitles();
+    },
+    /** Nothing that a companion has said counts any more; the calls themselves are remembered. */
+    dropAll(): void {
+      awaitSnapshot();
+      for (const family of families.values()) dropFamily(family);
+      device.input = false;
+      device.since = null;
+    },
+    /** The person doesn't want this application's calls recorded: what is known of the present one goes. */
+    forget(id: string): void {
+      const family = families.get(id);
+      if (!family || isRecorded(family)) return;
+      dropFamily(family);
+      // Its call ends with the usual wait, so that a later one is a new one.
+      awaitQuiet(family);
+    },
+    stop(): void {
+      clock.clearInterval(poll);
+      for (const family of families.values()) dropFamily(family);
+    },
+  };
+}

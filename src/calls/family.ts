@@ -1,0 +1,76 @@
+import type { Timer } from "../base/clock.ts";
+import type { CompiledApp } from "./compile-rules.ts";
+import type { TitleState, WindowReport } from "./windows.ts";
+
+/** One call of an application. */
+export type CallEpisode = {
+  /** It was offered, or is never to be: the same call is not offered twice. */
+  prompted: boolean;
+  /** Its automatic start failed: it is left alone until then. */
+  failedUntil: number;
+  /** The meeting's code. */
+  key: string | null;
+  /** What was said of it in the log, once each. */
+  logged: Set<string>;
+};
+
+/** The microphone or the speaker. `since` outlasts a release that is shorter than a change of headset. */
+export type Hold = { held: boolean; since: number | null; flap?: Timer | undefined };
+
+/** Something that ends a call when it lasts. */
+export type Mark = { since: number | null; timer?: Timer | undefined };
+
+/** All that is known of one call application. It is made on first use and kept for the whole run. */
+export type CallFamily = {
+  id: string;
+  rule: CompiledApp;
+  /** The last word of each process. */
+  procs: Map<number, { input: boolean; output: boolean }>;
+  input: Hold;
+  output: Hold;
+  /** Both were let go. */
+  quiet: Mark;
+  /** No process is left. */
+  quit: Mark;
+  /** No window is left. */
+  gone: Mark;
+  /** By process; 0 for the application as a whole. */
+  wins: Map<number, WindowReport>;
+  titles: string[];
+  /** Empty until the first report. */
+  titleState: TitleState | "";
+  wake?: Timer | undefined;
+  ep: CallEpisode | null;
+  /** A process has reported since the evidence was last dropped. */
+  fresh: boolean;
+  /** Its evidence is that of a companion that is gone; the next one confirms it or not. */
+  awaitSnap: boolean;
+};
+
+export const newEpisode = (key: string | null = null): CallEpisode => ({
+  prompted: false,
+  failedUntil: 0,
+  key,
+  logged: new Set(),
+});
+
+export const newFamily = (rule: CompiledApp): CallFamily => ({
+  id: rule.id,
+  rule,
+  procs: new Map(),
+  input: { held: false, since: null },
+  output: { held: false, since: null },
+  quiet: { since: null },
+  quit: { since: null },
+  gone: { since: null },
+  wins: new Map(),
+  titles: [],
+  titleState: "",
+  ep: null,
+  fresh: false,
+  awaitSnap: false,
+});
+
+export const nameOf = ({ name, id }: CompiledApp): string => name ?? id;
+export const shortOf = (rule: CompiledApp): string => rule.short ?? nameOf(rule);
+export const isInUse = ({ input, output }: CallFamily): boolean => input.held || output.held;

@@ -1,0 +1,64 @@
+import type { MenuItem } from "../desktop/index.ts";
+import { type TrayWords, word } from "../words/tray.ts";
+import type { AppRule, CallRules } from "./call-rules.ts";
+import type { CallWatch, CallWatchConfig } from "./call-watch.ts";
+
+type TrayMenuNeeds = {
+  watch: Pick<CallWatch, "detail" | "setEnabled" | "pause" | "setPolicy">;
+  rules: CallRules;
+  config: CallWatchConfig;
+  /** There is no companion to detect calls with. */
+  isUnavailable: boolean;
+  /** Why the last automatic start failed, or "". */
+  failure: string;
+  copyNotice(): void;
+  /** Absent in a release. */
+  openLog?: (() => void) | undefined;
+};
+
+const HOUR_MS = 3_600_000;
+const CHROME = "com.google.Chrome";
+/** People know these calls by other names than the rules do. */
+const KNOWN_AS: Record<string, string> = {
+  "com.microsoft.teams2": "Teams",
+  [CHROME]: "Google Meet / Teams in Chrome",
+};
+
+/** The tray's submenu "Call detection". */
+export function callMenu(T: TrayWords, needs: TrayMenuNeeds): MenuItem[] {
+  const { watch, config, failure } = needs;
+  const { note, hint, state } = watch.detail();
+  const isOn = config.autoDetect !== false;
+  const said = (label: string): MenuItem[] => (label ? [{ label, enabled: false }] : []);
+  const never = ({ id, short, name }: AppRule): MenuItem => {
+    const checked = config.callPolicy?.[id] === "never";
+    return {
+      label: T.neverRecord(word(KNOWN_AS[id] ?? short ?? name ?? id, T)),
+      type: "checkbox",
+      checked,
+      click: () => watch.setPolicy(id, checked ? "countdown" : "never"),
+    };
+  };
+  const submenu: MenuItem[] = [
+    { label: T.autoDetect, type: "checkbox", checked: isOn, click: () => watch.setEnabled(!isOn) },
+    { label: T.pauseDetect, enabled: isOn, click: () => watch.pause(HOUR_MS) },
+    { label: T.perApp, submenu: listed(needs.rules).map(never) },
+    { type: "separator" },
+    ...said(needs.isUnavailable ? T.callsUnavailable : ""),
+    ...said(failure && T.autoFail(failure)),
+    ...said(word(note || hint, T)),
+    ...said(T.status(word(state, T))),
+    { label: T.copyNotice, click: needs.copyNotice },
+    ...(needs.openLog ? [{ label: "Open detection log", click: needs.openLog }] : []),
+  ];
+  return [{ label: T.calls, submenu }];
+}
+
+/** Browsers are one choice: their calls can't be told apart by application. */
+function listed({ apps = [] }: CallRules): AppRule[] {
+  const usual = apps.filter(
+    ({ id, policy, surface, dormant }) =>
+      policy !== "never" && surface !== "browser" && !dormant && id !== CHROME,
+  );
+  return [...usual, apps.find(({ id }) => id === CHROME) ?? { id: CHROME }];
+}

@@ -1,0 +1,43 @@
+import { createInterface } from "node:readline";
+import { attempt } from "../base/attempt.ts";
+import type { CallWatchHooks } from "../calls/index.ts";
+import type { Run } from "./run.ts";
+
+type Spawn = NonNullable<CallWatchHooks["spawnHelper"]>;
+
+/** Starts the call-detection companion. Each reader gets every line before the call watch does. */
+export function callCompanion(
+  { platform, cfg, guard, rebuildTray }: Pick<Run, "platform" | "cfg" | "guard" | "rebuildTray">,
+  readers: ((line: string) => void)[],
+) {
+  let isMissing = false;
+
+  const spawn: Spawn = ({ onLine, onExit }) => {
+    const child = guard.start("calldetect", () => platform.spawnCallHelper(platform.callRulesFile(), cfg));
+    isMissing = !child;
+    if (!child) {
+      rebuildTray();
+      return null;
+    }
+    const { stdin, stdout } = child;
+    if (stdout)
+      createInterface({ input: stdout }).on("line", (line) => {
+        for (const read of readers) attempt(() => read(line));
+        onLine(line);
+      });
+    // One that ends while it is written to says so by its exit.
+    stdin?.on("error", () => {});
+    child.on("spawn", () => guard.ok("calldetect"));
+    child.on("exit", onExit);
+    child.on("error", (error) => {
+      guard.fail("calldetect", error);
+      onExit(-1);
+    });
+    return {
+      send: (command) => void attempt(() => stdin?.write(`${JSON.stringify(command)}\n`)),
+      kill: () => void attempt(() => child.kill()),
+    };
+  };
+
+  return { spawn, isMissing: () => isMissing || guard.unavailable("calldetect") !== undefined };
+}
