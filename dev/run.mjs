@@ -16,6 +16,7 @@ const NEEDS = {
   bench: ["chromium", "ffmpeg", "speech"],
   screens: ["chromium"],
   pictures: ["chromium"],
+  call: [],
   day: ["chromium", "ffmpeg"],
   build: [],
   check: [],

@@ -5,6 +5,7 @@ import { type TestContext, test } from "node:test";
 import { playCalls } from "../dev/calls/computer.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
+import type { MeetingRecord } from "../src/record/index.ts";
 import { openApplication, SPEECH, shows } from "./application.ts";
 import { hurryingClock } from "./hurrying-clock.ts";
 
@@ -42,6 +43,13 @@ async function openWithCalls(
   };
 }
 
+/** The speech server reads in real time, while the clock that it is awaited by has hurried. */
+async function minutesOf(meeting: MeetingRecord): Promise<void> {
+  for (let tries = 0; !meeting.summary && tries < 900; tries++)
+    await new Promise((done) => setTimeout(done, 100));
+  assert.ok(meeting.summary, `${meeting.status}: ${meeting.error}`);
+}
+
 test("the first call asks for consent; a declined one leaves nothing; the next ends by itself, as minutes", async (t) => {
   const {
     store,
@@ -73,14 +81,15 @@ test("the first call asks for consent; a declined one leaves nothing; the next e
   join_("meet", "Meet - xyz-defg-hij - Google Chrome");
   await until(() => store.active(), "the next call");
   const meeting = store.cur!;
+  await page("countdown");
   assert.equal(windows("countdown")[0]?.window.isFocused(), false);
   await until(() => meeting.elapsed >= 8, "eight recorded seconds");
   leave("meet");
   await clock.hurry(seconds(62));
   assert.equal(meeting.detect.endedBy, "call-ended 60s no audio", logged());
-  await until(() => meeting.summary !== null, "the minutes");
+  await minutesOf(meeting);
   assert.deepEqual(
     hand.notifications().map(({ title }) => title),
-    [],
+    ["Meeting ended: processing", meeting.summary?.title],
   );
 });

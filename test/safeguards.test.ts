@@ -1,5 +1,8 @@
 import assert from "node:assert/strict";
+import { join } from "node:path";
 import { test } from "node:test";
+import { playCalls } from "../dev/calls/computer.ts";
+import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import { bannerOf, copyFor } from "../src/words/safeguards.ts";
 import { openApplication, SPEECH, shows } from "./application.ts";
@@ -34,8 +37,9 @@ test("a lost microphone is told and opened again by a click; the question after 
 });
 
 test("a pause holds although it came before the microphone, and a personal call pauses while it lasts", async (t) => {
-  const { store, hand, words, press, page, recorded, told, recording, capabilities } =
-    await openApplication(t);
+  const calls = join(tempFolder(t), "computer.json");
+  const { join: answer, leave } = playCalls(calls);
+  const { store, hand, words, press, page, recorded, told, recording } = await openApplication(t, { calls });
   await hand.hear(SPEECH);
   press(words.record);
   await until(() => store.active(), "the meeting");
@@ -50,13 +54,11 @@ test("a pause holds although it came before the microphone, and a personal call 
   assert.equal(state, "suspended");
   await recording.pauser.resume();
   await recorded(1);
-  const call = (input: boolean) =>
-    capabilities.calldetect.onLine(`{"t":"audio","bundle":"com.apple.FaceTime","pid":7,"input":${input}}`);
 
-  call(true);
+  answer("facetime");
   await until(() => told(bannerOf({ reason: "call" }, "en").title).length > 0, "the notification");
   assert.equal(meeting.paused?.app, "FaceTime");
-  call(false);
+  leave("facetime");
   await until(() => !meeting.paused, "the end of the pause");
   assert.deepEqual(
     meeting.segments.flatMap((piece) => piece?.pause?.reason ?? []),

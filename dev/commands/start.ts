@@ -9,6 +9,8 @@ import { createChromiumDesktop } from "../../src/desktop/index.ts";
 import { platform } from "../../src/platform/index.ts";
 import { startApplication } from "../../src/startup/index.ts";
 import { buildPages } from "../build/pages.ts";
+import { computerIn, playCalls } from "../calls/computer.ts";
+import { callCompanion } from "../calls/spawn.ts";
 import { startChatService } from "../language-model/chat-service.ts";
 import { codex, languageModel } from "../language-model/program.ts";
 import { keyboardCompanion } from "../start/keyboard.ts";
@@ -57,12 +59,19 @@ const ready = new Promise<void>((done) => desktop.app.on("ready", done));
 const server = await makersServer(platform.dataDir(), desktop);
 Object.assign(process.env, server.variables);
 const chat = await startChatService();
+const computer = computerIn(platform.dataDir());
+// Nobody is in a call when the computer starts.
+playCalls(computer).change((played) => {
+  played.apps = [];
+});
+console.log("Calls: nobody is in one here; `npm run call` plays one.");
+const companions = { ...keyboardCompanion(platform.dataDir()), ...callCompanion(computer) };
 const application = startApplication({
   desktop: server.desktop,
   pages,
   languageModel: languageModel(),
   rewriteHosts: { codex: codex(), chatUrl: chat.url },
-  platform: hear ? platform : { ...platform, ...keyboardCompanion(platform.dataDir()) },
+  platform: hear ? platform : { ...platform, ...companions },
 });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => desktop.app.quit());
 

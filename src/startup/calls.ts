@@ -147,7 +147,5 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
           openLog: platform.release() ? undefined : openLog,
         }),
     },
-    /** Takes every line of the call-detection companion. */
-    onLine: personalCalls.onLine,
   };
 }
