@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { removeFolder } from "../../src/base/testing/temp-folder.ts";
 import type { Client, MeetingImportBody } from "../../src/client/index.ts";
 import { createChromiumDesktop } from "../../src/desktop/index.ts";
 import { createPlatform } from "../../src/platform/index.ts";
@@ -58,7 +59,9 @@ export async function takePicture(root: string, pages: string, lang: Language): 
     desktop.app.quit();
     await desktop.hand.ended;
     await server.stop();
-    rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+    await desktop.stop();
+    // The browser still writes while it ends.
+    await removeFolder(home);
   }
 }
 
