@@ -1,3 +1,5 @@
+import { appBundleOf } from "../base/app-bundle.ts";
+
 /** How the running application is signed: "pending" until it has been read. */
 type SignatureKind =
   "pending" | "n/a" | "unsigned" | "adhoc" | "developer-id" | "store" | "development" | "other" | "unknown";
@@ -30,8 +32,6 @@ export function parseCodesign(output: unknown): Signature {
   const known = AUTHORITIES.find(([, pattern]) => pattern.test(text))?.[0];
   return { kind: known ?? (text ? "other" : "unknown"), team };
 }
-
-const appBundleOf = (execPath: string): string | null => /^.*?\.app(?=\/|$)/s.exec(execPath)?.[0] ?? null;
 
 /** Only describes the signature, and only on macOS; never rejects. */
 export function readSignature({

@@ -4,6 +4,7 @@ import { chmod, type FileHandle, mkdir, open, rename, rm } from "node:fs/promise
 import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock } from "../base/clock.ts";
 import type { LogEvent } from "../base/log.ts";
+import { readBody } from "../base/read-body.ts";
 import {
   type AssetManifest,
   configured,
@@ -171,20 +172,15 @@ async function receive(
   let have = held;
   let file: FileHandle | undefined;
   try {
-    file = await open(part, held > 0 ? "a" : "w");
-    const reader = response.body!.getReader();
-    for (;;) {
-      const { done, value: chunk } = await reader.read();
-      if (done) break;
+    const opened = await open(part, held > 0 ? "a" : "w");
+    file = opened;
+    const isWithin = await readBody(response.body!, cap - held, async (chunk, total) => {
       moved();
-      if (have + chunk.length > cap) {
-        await reader.cancel().catch(() => {});
-        return "too large";
-      }
-      await file.appendFile(chunk);
-      have += chunk.length;
+      await opened.appendFile(chunk);
+      have = held + total;
       attempt(() => onProgress?.({ kind, bytes: have, total: entry.size }));
-    }
+    });
+    if (!isWithin) return "too large";
     // A proxy may end a long transfer politely. A file that was announced as a shorter one is another file.
     const isShort = have < (entry.size ?? 0) && !response.headers.has("content-length");
     return isShort ? "interrupted" : "whole";

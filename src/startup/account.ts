@@ -35,6 +35,7 @@ export function addAccount(run: Run, parts: Parts, neighbours: Neighbours) {
     setServerHook: speech.hooks.setServerHook,
     say: (text: string) => pill.flash(say(text), 6000),
     makeWindow,
+    onUpgradeRequired: (details: unknown) => neighbours.updates.updater?.markRequired(details),
     writing: neighbours.rewrite,
     rewriteClipboard: neighbours.rewrite.rewriteClipboard,
   };

@@ -6,6 +6,7 @@ import type { Summarizer } from "../minutes/index.ts";
 import type { Engine } from "../platform/index.ts";
 import type { RewriteDeps } from "../rewrite/index.ts";
 import type { MeetingWindow, NoticePill, PageFiles, ShellNotifications } from "../shell/index.ts";
+import type { UpdaterDeps } from "../updates/index.ts";
 import type { TrayWords } from "../words/tray.ts";
 import { addAccount } from "./account.ts";
 import { addCalls } from "./calls.ts";
@@ -16,6 +17,7 @@ import type { Run } from "./run.ts";
 import { addScreenRestart } from "./screen-restart.ts";
 import type { Speech } from "./speech.ts";
 import { addSpeechPackage } from "./speech-package.ts";
+import { addUpdates } from "./updates.ts";
 
 /** What a capability gives start-up: each has a file of its own here, and a line in the list below. */
 export type Capability = {
@@ -44,6 +46,8 @@ export type Parts = {
   meetingWindow: MeetingWindow;
   pages: PageFiles;
   contexts(): Contexts;
+  /** What a trial of the updates gives in place of a release's own. */
+  trialUpdates?: Partial<UpdaterDeps> | undefined;
 };
 
 /** Each under the name that its start is reported by, in the order in which they start. */
@@ -51,6 +55,7 @@ function capabilitiesOf(run: Run, parts: Parts) {
   const shiftkey = addRewrite(run, parts);
   const screen = addScreenRestart(run, parts);
   const reminders = addReminders(run, parts);
+  const updates = addUpdates(run, parts, parts.trialUpdates);
   return {
     shiftkey,
     // Before anybody's tasks arrive: what was planned last is read first.
@@ -61,7 +66,9 @@ function capabilitiesOf(run: Run, parts: Parts) {
       restart: screen.restart,
       reminders,
       rewrite: shiftkey,
+      updates,
     }),
+    updater: updates,
     screen,
   };
 }

@@ -23,7 +23,7 @@ import { type Clock, systemClock } from "../base/clock.ts";
 import { faultOf, placesOf } from "../base/error-message.ts";
 import { freeBytes } from "../base/free-bytes.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
-import { createHostSwitch } from "../client/index.ts";
+import { createHostSwitch, type HostSwitch } from "../client/index.ts";
 import { chooseNotesStore, type NotesStore } from "../context/index.ts";
 import type { Desktop } from "../desktop/index.ts";
 import { createDiag, type Diag } from "../diagnostics/index.ts";
@@ -69,6 +69,8 @@ export type Run = {
   marker: ReturnType<typeof createRunState>;
   /** The marker that the last run left. */
   lastRun: Record<string, unknown> | null;
+  /** Which of its names the maker's server is reached under. */
+  hostSwitch: HostSwitch;
   account: ServerMode;
   /** Does nothing until there is a tray. */
   rebuildTray(): void;
@@ -156,6 +158,7 @@ export function openRun({
   });
 
   const guard = createCompanionGuard({ log, clock });
+  const hostSwitch = createHostSwitch({ log: log.log, diag: diag.emit });
   const run: Run = {
     desktop,
     platform,
@@ -178,6 +181,7 @@ export function openRun({
     guard,
     marker,
     lastRun: attempt(marker.launch) ?? null,
+    hostSwitch,
     account: createServerMode({
       desktop,
       platform,
@@ -191,7 +195,7 @@ export function openRun({
       diag,
       guard,
       notes,
-      hostSwitch: createHostSwitch({ log: log.log, diag: diag.emit }),
+      hostSwitch,
       rebuildTray: () => run.rebuildTray(),
     }),
     rebuildTray() {},

@@ -17,6 +17,7 @@ import {
   noLocalModel,
   pageFilesIn,
 } from "../shell/index.ts";
+import type { UpdaterDeps } from "../updates/index.ts";
 import { text as sharingText } from "../words/sharing.ts";
 import { addCapabilities } from "./capabilities.ts";
 import { showMeetingNews } from "./meeting-news.ts";
@@ -35,6 +36,8 @@ export type ApplicationOptions = RunOptions & {
   languageModel?: readonly [command: string, ...args: string[]];
   /** The programs and services that may rewrite a draft in the owner's setup. */
   rewriteHosts?: EngineHosts;
+  /** Tries the updates outside a release. */
+  trialUpdates?: Partial<UpdaterDeps>;
 };
 
 /**
@@ -42,7 +45,7 @@ export type ApplicationOptions = RunOptions & {
  * ready. Answers null in a second instance, which leaves everything to the first.
  */
 export function startApplication(given: ApplicationOptions) {
-  const { pages: pagesFolder, languageModel, rewriteHosts = ENGINE_HOSTS, ...options } = given;
+  const { pages: pagesFolder, languageModel, rewriteHosts = ENGINE_HOSTS, trialUpdates, ...options } = given;
   const run = openRun(options);
   if (!run) return null;
   const { desktop, platform, env, clock, brand, cfg, log, diag, account, lang, words } = run;
@@ -137,6 +140,7 @@ export function startApplication(given: ApplicationOptions) {
     meetingWindow,
     pages,
     contexts,
+    trialUpdates,
   });
   const tray = createTray({
     desktop,

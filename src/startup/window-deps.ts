@@ -8,14 +8,24 @@ import { createExporter, type WindowDeps } from "../window/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { RemindersPart } from "./reminders.ts";
 import type { Run } from "./run.ts";
+import type { UpdatesPart } from "./updates.ts";
 
 type Asked = Omit<WindowDeps, "client" | "send" | "isShown">;
 
 /** The capabilities that the window leads to. */
-export type Neighbours = { restart: WindowDeps["restart"]; reminders: RemindersPart; rewrite: Rewrite };
+export type Neighbours = {
+  restart: WindowDeps["restart"];
+  reminders: RemindersPart;
+  rewrite: Rewrite;
+  updates: UpdatesPart;
+};
 
 /** What the app window asks of the rest of the application. */
-export function windowDeps(run: Run, parts: Parts, { restart, reminders, rewrite }: Neighbours): Asked {
+export function windowDeps(
+  run: Run,
+  parts: Parts,
+  { restart, reminders, rewrite, updates }: Neighbours,
+): Asked {
   const { desktop, platform, clock, cfg, saveCfg, log, diag, account } = run;
   const { store, recovery, engine, pill, notifications, pages } = parts;
   const { files, clipboard, app } = desktop;
@@ -75,6 +85,7 @@ export function windowDeps(run: Run, parts: Parts, { restart, reminders, rewrite
     sharedNote: notifications.sharedNote,
     onAccountChange: () => account.pullSoon(),
     flushDiagnostics: diag.flush,
+    ...(updates.updater && { update: updates.updater }),
     // Only a copy that runs from its sources can do without the server.
     ...(!app.facts().packaged && {
       turnOffServer() {

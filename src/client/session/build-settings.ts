@@ -7,5 +7,18 @@ export const HOST_PAIRS = [
   { env: "stage", preferred: "api.stage.quorvane.example", legacy: "app.stage.quorvane.example" },
 ] as const;
 
+/** The hosts that a newer version may be downloaded from, beside the production server's two names. */
+export const DOWNLOAD_HOSTS: readonly string[] = [
+  "quorvane.example",
+  "www.quorvane.example",
+  "downloads.quorvane.example",
+];
+
+/**
+ * The subject of the certificate that the Windows installer is signed with, as Windows prints it. While it is empty,
+ * no installer can be told from a stranger's, and Windows computers are led to the download page instead.
+ */
+export const WIN_PUBLISHER = "";
+
 /** The desktop client that Google knows this application as. */
 export const GOOGLE_CLIENT_ID = "quorvane-desktop.apps.example";

@@ -1,0 +1,45 @@
+import { faultCode } from "./fault-code.ts";
+import { installOnMac } from "./install-mac.ts";
+import { installOnWindows } from "./install-windows.ts";
+import type { Programs } from "./run-program.ts";
+
+export type Package = {
+  file: string;
+  /** The updates folder. */
+  dir: string;
+  /** Asked last of all, since checking and copying take minutes: the application is about to quit. */
+  busy(): boolean;
+};
+export type InstallResult = { ok: true } | { ok: false; code: string };
+export type Installer = { install(from: Package): Promise<InstallResult> };
+
+export type InstallerDeps = Programs & {
+  /** The operating system, as Node.js names it. */
+  platform: string;
+  /** The running program, its process and its environment. */
+  execPath: string;
+  pid: number;
+  env: NodeJS.ProcessEnv;
+  winPublisher: string;
+};
+
+/**
+ * Prepares the replacement of the installed application, if the system's own tools say that the package is the
+ * maker's. It is finished once the application has quit. A refusal leaves everything as it was.
+ */
+export function createInstaller(deps: InstallerDeps): Installer {
+  const run: Programs["run"] = (...call) =>
+    deps.run(...call).catch((error: unknown) => ({ code: -1, stdout: "", stderr: String(error) }));
+  const steps = { darwin: installOnMac, win32: installOnWindows }[deps.platform];
+  const install = steps?.({ ...deps, run });
+  return {
+    async install(from) {
+      try {
+        const code = install ? await install(from) : "unsupported";
+        return code ? { ok: false, code } : { ok: true };
+      } catch (failure) {
+        return { ok: false, code: faultCode(failure) ?? "install_failed" };
+      }
+    },
+  };
+}
