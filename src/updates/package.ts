@@ -46,8 +46,9 @@ export async function download({ fetch, clock, entry, file, onArrived }: Downloa
       limitMs: DOWNLOAD_MS,
       cap: entry.size ?? PACKAGE_MAX,
       async take(chunk, total) {
+        const writing = written.appendFile(chunk);
         hash.update(chunk);
-        await written.appendFile(chunk);
+        await writing;
         have = total;
         onArrived(total);
       },

@@ -1,0 +1,100 @@
+import { spawn } from "node:child_process";
+import { createHash, randomBytes } from "node:crypto";
+import { once } from "node:events";
+import { mkdtempSync } from "node:fs";
+import { open, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { systemClock } from "../../src/base/clock.ts";
+import { createHostSwitch } from "../../src/client/index.ts";
+import { createUpdater, MANIFEST_URL } from "../../src/updates/index.ts";
+
+const MB = 1024 * 1024;
+const SIZE = 300 * MB;
+
+// The host in a process of its own: what it holds is not the application's.
+const host = spawn(
+  process.execPath,
+  [fileURLToPath(new URL("programs/package-host.mjs", import.meta.url)), String(SIZE)],
+  {
+    stdio: ["ignore", "pipe", "inherit"],
+  },
+);
+const [line] = await once(host.stdout, "data");
+const { port, sha256 } = JSON.parse(String(line)) as { port: number; sha256: string };
+const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
+const lead: typeof fetch = (address, init) =>
+  fetch(String(address).replace(/^https:\/\/[^/]+/, `http://127.0.0.1:${port}`), init);
+try {
+  await bareLoop();
+  let bare = Number.POSITIVE_INFINITY;
+  let through = Number.POSITIVE_INFINITY;
+  let peak = Number.POSITIVE_INFINITY;
+  // In turns, so that whatever else the machine does slows both alike.
+  for (let round = 0; round < 4; round++) {
+    bare = Math.min(bare, await timeOf(bareLoop));
+    const watched = await peakDuring(async () => {
+      through = Math.min(through, await timeOf(update));
+    });
+    peak = Math.min(peak, watched);
+  }
+  console.log(`  a package of 300 MB is downloaded and checked in ${(through / 1000).toFixed(1)} s,`);
+  console.log(`    against a bare loop: ${(through / bare).toFixed(2)} (goal: at most 1.2)`);
+  console.log(`    memory beyond that at rest, at the peak: ${(peak / MB).toFixed(0)} MB (goal 30 MB)`);
+} finally {
+  host.kill();
+  await rm(home, { recursive: true, force: true });
+}
+
+async function bareLoop(): Promise<void> {
+  const path = join(home, randomBytes(4).toString("hex"));
+  const file = await open(path, "w");
+  const hash = createHash("sha256");
+  const response = await lead("https://here/download/app.dmg");
+  for await (const chunk of response.body as unknown as AsyncIterable<Uint8Array>) {
+    hash.update(chunk);
+    await file.write(chunk);
+  }
+  await file.close();
+  if (hash.digest("hex") !== sha256) throw new Error("The bare loop read something else.");
+  await rm(path);
+}
+
+async function update(): Promise<void> {
+  const updater = createUpdater({
+    enabled: true,
+    currentVersion: "1.0.0",
+    platformKey: "mac-arm64",
+    dir: join(home, "updates"),
+    manifestUrl: MANIFEST_URL,
+    fetch: lead as never,
+    hostSwitch: createHostSwitch({ log() {} }),
+    installer: { install: async () => ({ ok: true }) },
+    busy: () => false,
+    quit() {},
+    onChange() {},
+    log() {},
+    clock: systemClock,
+  });
+  const applied = await updater.apply();
+  if (!applied.ok) throw new Error(`The update failed: ${applied.error}`);
+}
+
+async function peakDuring(work: () => Promise<void>): Promise<number> {
+  for (let i = 0; i < 4; i++) globalThis.gc!();
+  const atRest = process.memoryUsage.rss();
+  let peak = atRest;
+  const look = setInterval(() => {
+    peak = Math.max(peak, process.memoryUsage.rss());
+  }, 5);
+  await work();
+  clearInterval(look);
+  return peak - atRest;
+}
+
+async function timeOf(work: () => Promise<void>): Promise<number> {
+  const began = performance.now();
+  await work();
+  return performance.now() - began;
+}
