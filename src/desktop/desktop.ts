@@ -13,7 +13,7 @@ export type Desktop = {
   media: Media;
   notifications: Notifications;
   dialogs: Dialogs;
-  clipboard: { readText(): string; writeText(text: string): void };
+  clipboard: { readText(): Promise<string>; writeText(text: string): Promise<void> };
   files: {
     /** Opens a file or a folder with the program that the person has for it; answers an error text, or "". */
     openPath(path: string): Promise<string>;
@@ -49,11 +49,9 @@ export type DesktopApp = {
   preferredLanguages(): string[];
   locale(): string;
   isOnline(): boolean;
-  setDockIcon(file: string): void;
   setDockVisible(visible: boolean): void;
   bringToFront(): void;
   setAboutPanel(about: { name: string; version: string; copyright?: string }): void;
-  showAboutPanel(): void;
   setMenu(menu: MenuItem[] | null): void;
   /** Whether links of this scheme open this application already. */
   handlesScheme(scheme: string): boolean;
@@ -64,17 +62,17 @@ export type DesktopApp = {
 };
 
 export type AppFacts = {
-  version: string;
   /** Runs as the packaged application, not from the sources. */
   packaged: boolean;
-  /** The folder or archive that the code runs from. */
-  appFolder: string;
+  /** The archive that a release runs from; the files inside it have no times of their own. */
+  archive?: { size: number; changedAtMs: number };
   executable: string;
   arguments: string[];
   /** Where the application keeps its settings; its parent is the system's folder for application data. */
   settingsFolder: string;
   applicationData: string;
-  downloads: string;
+  /** The empty text where the system names none. */
+  downloads(): string;
   temporary: string;
 };
 
@@ -102,11 +100,13 @@ export type AppEvents = {
 
 export type ProcessGone = { reason: string; exitCode: number };
 
-/** `template` images take the colour of the menu bar. An icon without a file is an empty place for the title. */
-export type Icon = { file?: string; template?: boolean };
+/**
+ * A file whose name ends in "Template" takes the colour of the menu bar, and one named "…@2x" beside it serves sharper
+ * screens. An icon without a file is an empty place for the title.
+ */
+export type Icon = { file?: string };
 
 export type Tray = {
-  setIcon(icon: Icon): void;
   /** The text beside the icon (macOS). */
   setTitle(title: string): void;
   setTooltip(text: string): void;
@@ -126,7 +126,6 @@ export type MenuItem =
       type?: "normal" | "checkbox" | "radio";
       checked?: boolean;
       enabled?: boolean;
-      shortcut?: string;
       click?: () => void;
     };
 
@@ -156,7 +155,7 @@ export type MenuRole =
   | "windowMenu";
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
-export type Display = { id: number; bounds: Rectangle; workArea: Rectangle; scale: number };
+export type Display = { id: number; bounds: Rectangle; workArea: Rectangle };
 
 export type Displays = {
   pointer(): { x: number; y: number };
@@ -168,13 +167,15 @@ export type MediaKind = "microphone" | "screen";
 export type MediaAccess = "granted" | "denied" | "restricted" | "not-determined" | "unknown";
 
 export type Media = {
-  /** Decides each page's request for a device, and its quiet question whether it would be allowed one. */
+  /**
+   * Decides each page's request for a device, and its quiet question whether it would be allowed one. Display capture
+   * that is allowed gets the first screen and the computer's own sound, without a picker.
+   */
   setPermissionRule(allows: (page: DesktopPage | null, permission: string) => boolean): void;
-  /** Answers display capture with the first screen and the computer's own sound, without a picker. */
-  answerDisplayCapture(allows: (page: DesktopPage | null) => boolean): void;
   /** Listing the screens also makes macOS ask for the permission. */
   listScreens(): Promise<{ id: string; name: string }[]>;
   access(kind: MediaKind): MediaAccess;
+  /** Raises the prompt of macOS; other systems have none. */
   askForMicrophone(): Promise<boolean>;
 };
 

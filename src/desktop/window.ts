@@ -41,6 +41,7 @@ export type PageOptions = {
   autoplay?: boolean;
 };
 
+/** A window or page that is gone takes every call in silence; what is awaited of it fails. */
 export type DesktopWindow = {
   readonly id: number;
   readonly page: DesktopPage;
@@ -95,6 +96,7 @@ export type Message = unknown;
 
 export type DesktopPage = {
   readonly id: number;
+  /** A message may be lost until the page has loaded. */
   send(channel: string, ...args: Message[]): void;
   /** Every message of this page; who sent it is thereby known. */
   onMessage(run: (channel: string, args: Message[]) => void): void;

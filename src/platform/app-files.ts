@@ -14,7 +14,9 @@ export const APP_FILES = {
   callRules: "src/call-rules.json",
   callRulesWindows: "src/platform/win32/call-rules.json",
   trayTemplate: "assets/trayTemplate.png",
+  trayTemplateLarge: "assets/trayTemplate@2x.png",
   trayWindows: "build/icons/tray.png",
+  trayWindowsLarge: "build/icons/tray@2x.png",
   windowsCompanions: "helper/win",
 } as const;
 

@@ -53,7 +53,7 @@ test("a release obeys no switch and runs only its own engine", () => {
     MY_QUORVEL_NOTE: "stays",
   };
   const files = ["/opt/homebrew/bin/whisper-server", "/opt/homebrew/bin/ffmpeg"];
-  const appFolder = "/Applications/Kavo.app/Contents/Resources/app.archive";
+  const appFolder = "/Applications/Kavo.app/Contents/Resources/app.asar";
   const mac = create("darwin", computer(env, { packaged: () => true, appFolder, files }));
   mac.init();
   assert.deepEqual(env, {
@@ -120,7 +120,7 @@ test("the mark in the menu bar stands for the brand's letter", (t) => {
   mkdirSync(join(appFolder, "assets"));
   const file = join(appFolder, "assets", "trayTemplate.png");
   writeFileSync(file, "");
-  assert.deepEqual(tray.icon(), { file, template: true });
+  assert.deepEqual(tray.icon(), { file });
   tray.setTitle(icon, "● ك");
   tray.setTitle(icon, "ك");
   assert.deepEqual(titles, ["● ك", "●", ""]);

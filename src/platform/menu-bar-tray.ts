@@ -11,7 +11,7 @@ export function menuBarTray(appFolder: string): TrayDress {
     icon() {
       const file = appFile("trayTemplate", appFolder);
       hasMark = existsSync(file);
-      return hasMark ? { file, template: true } : {};
+      return hasMark ? { file } : {};
     },
     setTitle(tray, text) {
       const brand = readJson(appFile("brand", appFolder));

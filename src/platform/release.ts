@@ -2,7 +2,7 @@
  * The packaged desktop shell: the name under which it reports its version and build tools install it, and the file
  * name of the archive that it runs a release from. A host for another shell changes them here.
  */
-const SHELL = { name: "desktop-shell", archive: "app.archive" };
+const SHELL = { name: "electron", archive: "app.asar" };
 
 const ARCHIVE_SEGMENT = new RegExp(`(?<=[\\\\/])${SHELL.archive.replace(".", "\\.")}(?=[\\\\/]|$)`);
 const DEVELOPMENT_COPY = new RegExp(`[\\\\/]node_modules[\\\\/]${SHELL.name}(?=[\\\\/]|$)`);

@@ -1,6 +1,7 @@
 import type { Clock } from "../base/clock.ts";
 import type { LogEvent } from "../base/log.ts";
 import { codeOf } from "../client/index.ts";
+import type { Desktop } from "../desktop/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { NoticeKind } from "./controller.ts";
 import { fix } from "./fix.ts";
@@ -12,7 +13,7 @@ type ClipboardRewriteDeps = {
   hasSession(): boolean;
   syncWriting(): Promise<unknown>;
   settings(): LoadedSettings;
-  clipboard: { readText(): string; writeText(text: string): void };
+  clipboard: Desktop["clipboard"];
   words(): DesktopWords;
   show(kind: NoticeKind, label: string, ms: number): void;
   clock: Clock;
@@ -29,7 +30,7 @@ export function createClipboardRewrite(deps: ClipboardRewriteDeps): () => Promis
     const fail = (label: string) => show("fail", label, FAILED_MS);
     if (!deps.hasSession()) return fail(words.unreachable);
     try {
-      const text = clipboard.readText();
+      const text = await clipboard.readText();
       show("work", server.notice(deps.settings()) || words.rewriting, 0);
       await deps.syncWriting();
       const result = await fix(text, server.rewrite, { bundle: "clipboard" }, deps.clock);
@@ -38,7 +39,7 @@ export function createClipboardRewrite(deps: ClipboardRewriteDeps): () => Promis
         return fail(said[result.why as keyof typeof said] ?? words.noModel);
       }
       if (result.same) return show("done", words.alreadyGood, 1800);
-      clipboard.writeText(result.text);
+      await clipboard.writeText(result.text);
       show("done", words.onClipboard, 3500);
     } catch (error) {
       deps.log("clipboard-rewrite-failed", { code: codeOf(error) });

@@ -22,8 +22,8 @@ export type ToneFixHooks = {
   cue?(kind: Cue): void;
   log?: LogEvent;
   enabled?(): boolean;
-  /** Puts a text on the clipboard; may throw. */
-  copy?(text: string): void;
+  /** Puts a text on the clipboard; may fail. */
+  copy?(text: string): Promise<void>;
 };
 
 /** A field that ignored a write shows its old text again by then. */
@@ -79,7 +79,7 @@ export function createToneFix(hooks: ToneFixHooks) {
     const isRefused = why !== "" || (!isSelection && (await stillHolds(draft)));
     if (isRefused) {
       const reason = why || "unchanged";
-      const copied = copy !== undefined && attempt(() => [copy(text)]) !== undefined;
+      const copied = copy !== undefined && (await isCopied(copy, text));
       cue("fail");
       log({ outcome: "write_failed", why: reason, copied, ...field, out: text.length, ...meta });
       return fail(sayUnwritten(reason, copied));
@@ -87,6 +87,15 @@ export function createToneFix(hooks: ToneFixHooks) {
     log({ outcome: "replaced", via: String(wrote.via ?? ""), ...field, out: text.length, ...meta });
     cue("done");
     show("done", note("done", meta) || "Replaced. ⌘Z to undo", 2500);
+  }
+
+  async function isCopied(copy: (text: string) => Promise<void>, text: string): Promise<boolean> {
+    try {
+      await copy(text);
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   /** Some fields of web pages accept a write and keep their text. */

@@ -45,7 +45,6 @@ export function onReady(needs: Needs): () => void {
   media.setPermissionRule(
     (page, permission) => MEDIA.includes(permission) && page !== run.account.window()?.page,
   );
-  media.answerDisplayCapture(() => true);
 
   // The queue of the last run is read first, so that its crash joins what it had not sent.
   attempt(() => void diag.init().catch(() => {}));
@@ -53,7 +52,7 @@ export function onReady(needs: Needs): () => void {
   const crash = attempt(() => crashReport(run.lastRun, clock.now()));
   if (crash) diag.emit("app.crash_report", crash, "error");
   run.permissions.status("screen");
-  if (!run.account.isOn()) void media.askForMicrophone().catch(() => false);
+  if (platform.id === "darwin" && !run.account.isOn()) void media.askForMicrophone().catch(() => false);
 
   tray.make();
   const link = opened.openPending();

@@ -196,12 +196,12 @@ export function createCards(context: WindowContext): Cards {
         need(payload, "key");
         return { ok: outbox.hold(String(payload.key), payload.paused === true) };
       },
-      "card:copy"(payload) {
+      async "card:copy"(payload) {
         need(payload, "cardId");
         const id = context.meetingOf(payload);
         const card = id && cardOf(id, String(payload.cardId));
         if (!card) throw new Refused("not_found");
-        context.copyText(plain(card, context.lang()));
+        await context.copyText(plain(card, context.lang()));
         return { ok: true };
       },
       "card:open"({ meetingId }) {

@@ -44,7 +44,7 @@ export type WindowDeps = {
   recordingNotice: { wasRead(userId: string): boolean; read(userId: string, at: string): void };
   firstRun: Pick<ReturnType<typeof createFirstRun>, "homeShown">;
 
-  copyText(text: string): void;
+  copyText(text: string): Promise<void>;
   /** Opens one of the maker's pages, or a mail draft. */
   openAddress(address: string): Promise<void>;
   /** Opens the transcript of a meeting that is kept here. */

@@ -19,7 +19,7 @@ function anExporter(t: TestContext, change = (windows: Windows): Windows => wind
   const { exportMinutes } = createExporter({
     windows: change(desktop.windows),
     saveFile: desktop.dialogs.saveFile,
-    folders: { downloads: join(folder, "downloads"), temporary },
+    folders: { downloads: () => join(folder, "downloads"), temporary },
     styleSheet: page("ui/window.css"),
     appWindow: () => null,
     now: () => new Date(2026, 10, 25, 14).getTime(),

@@ -14,7 +14,7 @@ type Needs = {
   windows: Desktop["windows"];
   saveFile: Desktop["dialogs"]["saveFile"];
   /** The folders that the dialog begins in and in which the page to print lies for a moment. */
-  folders: { downloads?: string; temporary: string };
+  folders: { downloads(): string; temporary: string };
   /** The app window's style sheet as built: its fonts are named in it. */
   styleSheet: string;
   /** The dialog belongs to this window while it is open. */
@@ -71,7 +71,7 @@ export function createExporter(needs: Needs) {
       const parent = needs.appWindow();
       const path = await needs.saveFile({
         title: kind === "pdf" ? words.exportPdf : words.exportMd,
-        suggested: folders.downloads ? join(folders.downloads, suggested) : suggested,
+        suggested: join(folders.downloads(), suggested),
         filters: [
           kind === "pdf" ? { name: "PDF", extensions: ["pdf"] } : { name: "Markdown", extensions: ["md"] },
         ],

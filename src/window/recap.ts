@@ -136,9 +136,9 @@ export function createRecap(context: WindowContext): Recap {
       "recap:close"() {
         sheet = null;
       },
-      "recap:copy"(payload) {
+      async "recap:copy"(payload) {
         need(payload, "text");
-        context.copyText(String(payload.text));
+        await context.copyText(String(payload.text));
         if (sheet?.phase === "ready" && payload.sheet === true) sheet.copied = true;
       },
       async "recap:mail"(payload) {
@@ -146,7 +146,7 @@ export function createRecap(context: WindowContext): Recap {
         const text = String(payload.text);
         const { url, body } = mailDraft(String(payload.subject ?? ""), text, context.platformId);
         // A mail application that takes no text from the address gets it pasted.
-        context.copyText(text);
+        await context.copyText(text);
         await context.openAddress(url);
         return { body };
       },

@@ -9,10 +9,11 @@ export function createTaskDraft(context: WindowContext) {
   let sheet: CommitmentDraft | null = null;
 
   /** Copies what is ready, and answers it. */
-  function copy(): CommitmentDraft | undefined {
+  async function copy(): Promise<CommitmentDraft | undefined> {
     if (sheet?.status !== "ready") return undefined;
-    context.copyText([sheet.subject, sheet.body].filter(Boolean).join("\n\n"));
-    return sheet;
+    const ready = sheet;
+    await context.copyText([ready.subject, ready.body].filter(Boolean).join("\n\n"));
+    return ready;
   }
 
   return {
@@ -31,12 +32,13 @@ export function createTaskDraft(context: WindowContext) {
         if (sheet === mine) sheet = { ...mine, status: "error" };
       }
     },
-    copy(): void {
-      const copied = copy();
-      if (copied) sheet = { ...copied, copied: true };
+    async copy(): Promise<void> {
+      const copied = await copy();
+      // Another draft, or none, may stand there by now.
+      if (copied && sheet === copied) sheet = { ...copied, copied: true };
     },
     async mail(): Promise<void> {
-      const copied = copy();
+      const copied = await copy();
       if (!copied) return;
       await context.openAddress(mailDraft(copied.subject, copied.body, context.platformId).url);
     },

@@ -41,7 +41,7 @@ test("windows exchange bytes, messages and scripts with the main process, each w
 
   const message = nextMessage(one);
   await one.page.run(
-    `api.say(7, new Int16Array([1, -2]).buffer, { deep: [new Uint8Array([0, 255])] }, null)`,
+    `api.say(7, new Uint8Array(new Int16Array([1, -2]).buffer), { deep: [new Uint8Array([0, 255])] }, null)`,
   );
   assert.deepEqual(await message, [
     "said",
@@ -231,10 +231,8 @@ test("the microphone hears a file from its first second, or is refused; the scre
   const microphone = "getUserMedia({ audio: { autoGainControl: true } })";
   const screen = "getDisplayMedia({ video: true, audio: true })";
   assert.deepEqual(await window.page.run(listen(microphone)), [true, true]);
-  await assert.rejects(window.page.run(listen(screen)), /Permission denied/);
 
   const asked: string[] = [];
-  desktop.media.answerDisplayCapture(() => true);
   desktop.media.setPermissionRule((_, permission) => asked.push(permission) > 0);
   assert.deepEqual(await window.page.run(listen(screen)), [false, true]);
   desktop.hand.refuse("microphone");

@@ -1,9 +1,8 @@
 import { spawn } from "node:child_process";
-import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { setTimeout as forMs } from "node:timers/promises";
 import { messageOf } from "../../base/error-message.ts";
 import type { AppEvents, Desktop, DesktopApp } from "../desktop.ts";
+import { createQuitting } from "../quitting.ts";
 import type { Browser } from "./browser.ts";
 import { createEvents } from "./events.ts";
 import { type Folders, systemFolders } from "./folders.ts";
@@ -39,8 +38,6 @@ export type ChromiumDesktop = Desktop & {
   stop(): Promise<void>;
 };
 
-const LAST_WORK_MS = 3000;
-
 /**
  * The desktop of a developer's machine and of the tests: Chromium draws the windows, off screen where there is no
  * display. What a browser lacks is shown on a small page of the host's own.
@@ -59,13 +56,14 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
   let online = true;
   let clipboard = "";
   let relaunch = false;
-  let quitting = false;
   let lock: { release(): void } | null = null;
   let tellEnded: (ended: Ended) => void;
   const ended = new Promise<Ended>((resolve) => {
     tellEnded = resolve;
   });
 
+  const quitting = createQuitting({ emit, windows: () => windows.all.keys(), end: () => void finish(0) });
+  const { quit } = quitting;
   const surroundings = createSurroundings({
     changed: () => windows.refreshDesk(),
     asked: () => windows.deskToFront(),
@@ -82,31 +80,18 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     refusal,
     emit,
     quit,
+    isQuitting: quitting.hasBegun,
     browserGone(why) {
-      if (quitting) return;
+      if (quitting.hasBegun()) return;
       complain(why);
       void finish(1);
     },
     complain,
   });
 
-  function quit(): void {
-    if (quitting) return;
-    quitting = true;
-    const works: Promise<unknown>[] = [];
-    emit("asked to quit", (work) => works.push(work));
-    if (works.length === 0) leave();
-    else void Promise.race([Promise.allSettled(works), forMs(LAST_WORK_MS)]).then(leave);
-  }
-
-  function leave(): void {
-    emit("about to quit");
-    windows.closeAll();
-    void finish(0);
-  }
-
   async function finish(code: number): Promise<void> {
-    quitting = true;
+    quitting.skip();
+    windows.closeAll();
     lock?.release();
     // A new run finds the browser's files taken while the old one still has them.
     if (relaunch) await windows.stopBrowser();
@@ -118,13 +103,13 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     setName() {},
     setWindowsId() {},
     facts: () => ({
-      version: JSON.parse(readFileSync(join(options.appFolder, "package.json"), "utf8")).version,
       packaged: false,
-      appFolder: options.appFolder,
       executable: process.execPath,
       arguments: process.argv.slice(2),
       settingsFolder,
-      ...folders,
+      applicationData: folders.applicationData,
+      downloads: () => folders.downloads,
+      temporary: folders.temporary,
     }),
     setSettingsFolder: (folder) => void (settingsFolder = folder),
     lockSingleInstance() {
@@ -139,11 +124,9 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     preferredLanguages: () => languages,
     locale: () => languages[0] ?? "en",
     isOnline: () => online,
-    setDockIcon() {},
     setDockVisible() {},
     bringToFront() {},
     setAboutPanel() {},
-    showAboutPanel() {},
     setMenu() {},
     handlesScheme: (scheme) => schemes.has(scheme),
     handleScheme: (scheme) => schemes.add(scheme).has(scheme),
@@ -181,8 +164,8 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     notifications: surroundings.notifications,
     dialogs: surroundings.dialogs,
     clipboard: {
-      readText: () => clipboard,
-      writeText(text) {
+      readText: async () => clipboard,
+      async writeText(text) {
         clipboard = text;
         windows.copy(text);
       },
@@ -226,7 +209,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
       ended,
     }),
     async stop() {
-      quitting = true;
+      quitting.skip();
       windows.closeAll();
       lock?.release();
       await windows.stopBrowser();

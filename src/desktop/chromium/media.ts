@@ -5,11 +5,9 @@ import type { DesktopPage } from "../window.ts";
 export function createMedia() {
   const refused = new Set<MediaKind>();
   let mayUse: (page: DesktopPage, permission: string) => boolean = () => true;
-  let mayCapture: (page: DesktopPage) => boolean = () => false;
 
   const media: Media = {
     setPermissionRule: (allows) => void (mayUse = allows),
-    answerDisplayCapture: (allows) => void (mayCapture = allows),
     listScreens: async () => [{ id: "screen:1", name: "Screen" }],
     access: (kind) => (refused.has(kind) ? "denied" : "granted"),
     askForMicrophone: async () => !refused.has("microphone"),
@@ -20,12 +18,8 @@ export function createMedia() {
     refuse: (kind: MediaKind, no = true) => void (no ? refused.add(kind) : refused.delete(kind)),
     /** Answers why a page may not capture, or "". */
     refusal(page: DesktopPage, permission: string): string {
-      const isScreen = permission === "display-capture";
-      const allowed =
-        !refused.has(isScreen ? "screen" : "microphone") &&
-        mayUse(page, permission) &&
-        (!isScreen || mayCapture(page));
-      return allowed ? "" : "Permission denied";
+      const kind = permission === "display-capture" ? "screen" : "microphone";
+      return !refused.has(kind) && mayUse(page, permission) ? "" : "Permission denied";
     },
   };
 }

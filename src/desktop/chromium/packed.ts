@@ -26,8 +26,10 @@ export function unpack(text: string): unknown {
 }
 
 function bytesOf(value: unknown): Uint8Array | null {
-  if (value instanceof ArrayBuffer) return new Uint8Array(value);
-  if (ArrayBuffer.isView(value)) return new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
+  if (value instanceof Uint8Array) return value;
+  // The packaged shell hands other kinds on as they are, and the other side doesn't take them for bytes.
+  if (value instanceof ArrayBuffer || ArrayBuffer.isView(value))
+    throw new Error("Only Uint8Array carries bytes between a page and the main process.");
   return null;
 }
 

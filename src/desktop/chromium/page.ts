@@ -173,7 +173,7 @@ export function createPage(deps: PageDeps) {
 
   /** The page may go while something is on its way to it. */
   function post(...message: unknown[]): void {
-    if (gone) return;
+    if (gone || !session) return;
     const expression = `globalThis[${JSON.stringify(receiver)}]?.(${JSON.stringify(pack(message))})`;
     command("Runtime.evaluate", { expression }).catch(() => {});
   }
@@ -224,7 +224,7 @@ export function createPage(deps: PageDeps) {
 
   const page: DesktopPage = {
     id: deps.id,
-    send: (channel, ...args) => onceLoaded(() => post("message", channel, ...args)),
+    send: (channel, ...args) => post("message", channel, ...args),
     onMessage: (run) => void hear.push(run),
     run: evaluate,
     // The page's own content policy has no say in what the application puts into it.

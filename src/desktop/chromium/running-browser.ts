@@ -77,7 +77,6 @@ const MEASURE = `({
   id: 1,
   bounds: { x: 0, y: 0, width: screen.width, height: screen.height },
   workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
-  scale: devicePixelRatio,
 })`;
 
 /** A part of a running browser with a storage of its own. */
@@ -98,7 +97,6 @@ export const OFF_SCREEN: Display = {
   id: 1,
   bounds: { x: 0, y: 0, width: 1440, height: 900 },
   workArea: { x: 0, y: 25, width: 1440, height: 875 },
-  scale: 1,
 };
 
 function offScreen(browser: Browser, stop: () => Promise<void>, where: object = {}): Running {

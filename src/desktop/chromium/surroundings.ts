@@ -71,7 +71,6 @@ export function createSurroundings(deps: {
       change({ menu: menuLines(menu) });
     };
     return {
-      setIcon: (next) => change({ icon: next }),
       setTitle: (title) => change({ title }),
       setTooltip: (tooltip) => change({ tooltip }),
       setMenu,

@@ -13,6 +13,7 @@ type WindowDeps = {
   /** Gives this window the keyboard and takes it from the others; false takes it from this one. */
   takeFocus(window: DesktopWindow, has: boolean): void;
   hasFocus(window: DesktopWindow): boolean;
+  isQuitting(): boolean;
   closed(window: DesktopWindow): void;
 };
 
@@ -177,7 +178,7 @@ export function createWindow(deps: WindowDeps) {
     close() {
       if (destroyed) return;
       let kept = false;
-      emit("closing", { keep: () => (kept = true) });
+      if (!deps.isQuitting()) emit("closing", { keep: () => (kept = true) });
       if (!kept) destroy();
     },
     destroy,
@@ -211,7 +212,7 @@ export function createWindow(deps: WindowDeps) {
     keyboard,
     /** The person closed the browser's window, which can't be refused. */
     closedByPerson(): void {
-      if (!destroyed) emit("closing", { keep() {} });
+      if (!destroyed && !deps.isQuitting()) emit("closing", { keep() {} });
       destroy();
     },
     /** The person's own full-screen button. */

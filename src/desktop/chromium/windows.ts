@@ -24,6 +24,7 @@ type WindowsDeps = {
   refusal(page: DesktopPage, permission: string): string;
   emit<K extends keyof AppEvents>(event: K, ...args: AppEvents[K]): void;
   quit(): void;
+  isQuitting(): boolean;
   /** The browser has died: without it there is neither window nor tray. */
   browserGone(why: string): void;
   complain(text: string): void;
@@ -130,10 +131,11 @@ export function createWindows(deps: WindowsDeps) {
         else if (focused === window) focused = null;
       },
       hasFocus: (window) => focused === window,
+      isQuitting: deps.isQuitting,
       closed(window) {
         windows.delete(window);
         encoders.dropAll(`${window.page.id}:`);
-        if (windows.size === 0 && !leaving) emit("all windows closed");
+        if (windows.size === 0 && !leaving && !deps.isQuitting()) emit("all windows closed");
       },
     });
     windows.set(made.window, made);

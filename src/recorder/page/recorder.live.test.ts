@@ -10,7 +10,6 @@ import { DROP_JS, HOLD_JS, RELEASE_JS } from "../end-window.ts";
 
 async function openRecorder(t: TestContext) {
   const desktop = testDesktop(t);
-  desktop.media.answerDisplayCapture(() => true);
   const bridge = page("ui/small-windows-bridge.js");
   const window = desktop.windows.create({ width: 340, height: 58, page: { bridge, throttled: false } });
   const messages: [channel: string, ...args: unknown[]][] = [];

@@ -65,7 +65,7 @@ async function begin(): Promise<boolean> {
     softLen: 6,
     maxLen: 12,
     onSegment: ({ pcm, t0, last }) =>
-      api.meetingSegment(page.idx++, pcm?.buffer ?? null, t0, last, elapsedSeconds()),
+      api.meetingSegment(page.idx++, pcm && new Uint8Array(pcm.buffer), t0, last, elapsedSeconds()),
   });
   node.port.onmessage = ({ data }: MessageEvent<Float32Array>) => page.seg?.push(data);
 
@@ -85,7 +85,9 @@ async function openSystemSound(): Promise<string> {
   try {
     const stream = await navigator.mediaDevices.getDisplayMedia({ video: true, audio: true });
     for (const track of stream.getVideoTracks()) track.stop();
-    if (stream.getAudioTracks().length === 0) return "no audio track from the system";
+    // Where the system's sound is refused, macOS may leave a track that has already ended.
+    if (!stream.getAudioTracks().some(({ readyState }) => readyState === "live"))
+      return "no audio track from the system";
     page.sys = stream;
     return "";
   } catch (refusal) {

@@ -51,8 +51,8 @@ export function aWriter(t: { after(run: () => void): void }, given: Given = {}) 
     desktop: {
       app: { bringToFront() {} } as never,
       clipboard: {
-        readText: () => clipboard.text,
-        writeText(text) {
+        readText: async () => clipboard.text,
+        async writeText(text) {
           clipboard.text = text;
         },
       },

@@ -17,7 +17,7 @@ export type FromPages = {
   "m:segment": [
     index: number,
     /** 16-bit mono samples; null for a closing piece without sound. */
-    pcm: ArrayBuffer | null,
+    pcm: Uint8Array | null,
     startSecond: number,
     last: boolean,
     elapsedSeconds: number,

@@ -87,7 +87,7 @@ export async function aWindow(t: Test, given: Given = {}) {
             return null;
           },
         },
-        copyText: (text) => tell(`copy ${text}`),
+        copyText: async (text) => tell(`copy ${text}`),
         openAddress: async (address) => tell(`open ${address}`),
         openTranscript: async (id) => tell(`transcript ${id}`),
         trash: async () => {},

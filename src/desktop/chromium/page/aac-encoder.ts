@@ -51,14 +51,14 @@ export function aacEncoderClass(ask: AskHost) {
       data.copyTo(samples, { planeIndex: 0, format: "f32" });
       this.encodeQueueSize++;
       const { sampleRate, numberOfChannels, bitrate } = config;
-      void this.#hear(ask("encode", this.#id, { sampleRate, numberOfChannels, bitrate }, samples)).then(
-        () => {
-          this.encodeQueueSize--;
-          const event = new Event("dequeue");
-          this.dispatchEvent(event);
-          this.ondequeue?.(event);
-        },
-      );
+      void this.#hear(
+        ask("encode", this.#id, { sampleRate, numberOfChannels, bitrate }, new Uint8Array(samples.buffer)),
+      ).then(() => {
+        this.encodeQueueSize--;
+        const event = new Event("dequeue");
+        this.dispatchEvent(event);
+        this.ondequeue?.(event);
+      });
     }
 
     async flush(): Promise<void> {
