@@ -1,11 +1,11 @@
 import { join } from "node:path";
-import { createChromiumDesktop } from "./desktop/index.ts";
+import * as shell from "electron";
+import { createPackagedDesktop } from "./desktop/packaged/index.ts";
 import { appFolder } from "./platform/index.ts";
 import { startApplication, startFailed } from "./startup/index.ts";
 
-const folder = appFolder();
-const pages = join(folder, "dist/pages");
-const desktop = createChromiumDesktop({ appFolder: folder, pages });
+const pages = join(appFolder(), "dist/pages");
+const desktop = createPackagedDesktop(shell, { pages });
 try {
   startApplication({ desktop, pages });
 } catch (error) {

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { createChromiumDesktop } from "../../src/desktop/index.ts";
+import { createChromiumDesktop } from "../../src/desktop/chromium/index.ts";
 import type { UiState } from "../../src/ui/state/index.ts";
 import { allSamples } from "../../src/ui/testing/all-samples.ts";
 import { buildPages } from "../build/pages.ts";

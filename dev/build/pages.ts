@@ -23,6 +23,7 @@ export async function buildPages(root: string, into: string): Promise<void> {
     // A page that is loaded from a file may not load modules.
     format: "iife",
     charset: "utf8",
+    external: ["electron"],
     loader: { ".woff2": "file", ".png": "dataurl", ".svg": "dataurl" },
     assetNames: "fonts/[name]",
     logLevel: "warning",

@@ -19,6 +19,7 @@ export async function buildRelease(root: string, into: string, main = "src/main.
     target: "node20",
     format: "esm",
     charset: "utf8",
+    external: ["electron"],
     logLevel: "warning",
   });
   for (const file of Object.values(APP_FILES))

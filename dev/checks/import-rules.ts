@@ -4,6 +4,10 @@ import { dirname, join, relative, resolve, sep } from "node:path";
 /** Rooms that others may import file by file: small helpers and word tables have no state to guard. */
 const OPEN_ROOMS = new Set(["base", "words"]);
 
+/** A room with several entries: a host of the desktop brings along what the other one can't load. */
+const isEntry = ({ room, inRoom }: Place) =>
+  inRoom === "index.ts" || (room === "desktop" && /^[^/]+\/index\.ts$/.test(inRoom));
+
 /**
  * The import rules of the rooms:
  * - nothing in src/ imports dev/ or test/, and nothing imports main.ts;
@@ -24,13 +28,8 @@ export function importFaults(root: string): string[] {
       else if (to.top !== "src") say("src/ stands on its own");
       else if (to.inRoom === "main.ts") say("nothing imports main.ts");
       else if (to.room === from.room) {
-        if (to.inRoom === "index.ts") say("inside a room, import the neighbouring file");
-      } else if (
-        !from.isPage &&
-        !OPEN_ROOMS.has(to.room) &&
-        to.inRoom !== "index.ts" &&
-        !target.endsWith(".json")
-      )
+        if (isEntry(to)) say("inside a room, import the neighbouring file");
+      } else if (!from.isPage && !OPEN_ROOMS.has(to.room) && !isEntry(to) && !target.endsWith(".json"))
         say(`enter ${to.room} through its index.ts`);
     }
   }

@@ -5,7 +5,7 @@ import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { settingsFolder } from "../../src/app/index.ts";
-import { createChromiumDesktop } from "../../src/desktop/index.ts";
+import { createChromiumDesktop } from "../../src/desktop/chromium/index.ts";
 import { platform } from "../../src/platform/index.ts";
 import { startApplication } from "../../src/startup/index.ts";
 import { buildPages } from "../build/pages.ts";

@@ -2,7 +2,7 @@
 // It does what it reads on its standard input and tells what it shows, a JSON line each.
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
-import { createChromiumDesktop } from "../../src/desktop/index.ts";
+import { createChromiumDesktop } from "../../src/desktop/chromium/index.ts";
 import { createPlatform } from "../../src/platform/index.ts";
 import { startApplication } from "../../src/startup/index.ts";
 import { labels } from "../../src/words/tray.ts";

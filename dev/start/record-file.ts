@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
-import type { ChromiumDesktop } from "../../src/desktop/index.ts";
+import type { ChromiumDesktop } from "../../src/desktop/chromium/index.ts";
 import type { startApplication } from "../../src/startup/index.ts";
 import { labels } from "../../src/words/tray.ts";
 

@@ -32,7 +32,8 @@ export function onReady(needs: Needs): () => void {
 
   try {
     app.setAboutPanel({ name: brand.display, version: run.metadata.version ?? "0" });
-    if (platform.id === "darwin") app.setMenu(applicationMenu(brand.display));
+    // Elsewhere no menu is wanted, and without a word the shell shows one of its own.
+    app.setMenu(platform.id === "darwin" ? applicationMenu(brand.display) : null);
   } catch (error) {
     diag.emit("app.menu_failed", { code: token((error as { code?: string }).code ?? "menu") }, "warn");
   }

@@ -1,7 +1,7 @@
 // The application as `src/main.ts` starts it, which says how long its tray took and what its process costs.
 import { join } from "node:path";
 import { setTimeout as forMs } from "node:timers/promises";
-import { createChromiumDesktop } from "../../../src/desktop/index.ts";
+import { createChromiumDesktop } from "../../../src/desktop/chromium/index.ts";
 import { appFolder } from "../../../src/platform/index.ts";
 import { startApplication } from "../../../src/startup/index.ts";
 import { labels } from "../../../src/words/tray.ts";

@@ -142,10 +142,10 @@ export function createPage(deps: PageDeps) {
       // The empty page that every window begins with.
       if (address === BLANK) return;
       loaded = true;
+      for (const run of whenLoaded) run();
       const waiting = held;
       held = [];
       for (const run of waiting) run();
-      for (const run of whenLoaded) run();
       arrived();
     } else if (method === "Fetch.requestPaused") {
       const { requestId, request } = params as { requestId: string; request: { url: string } };

@@ -7,7 +7,7 @@ import type {
   NotificationOptions,
   Tray,
 } from "../desktop.ts";
-import { createEvents } from "./events.ts";
+import { createEvents } from "../events.ts";
 import { type MenuLine, menuLines, pressItem } from "./menu.ts";
 
 /** A dialog that awaits its answer. */

@@ -1,6 +1,6 @@
 import type { Display, Rectangle } from "../desktop.ts";
+import { createEvents } from "../events.ts";
 import type { DesktopWindow, WindowEvents, WindowOptions } from "../window.ts";
-import { createEvents } from "./events.ts";
 import type { ChromiumPage } from "./page.ts";
 
 type WindowDeps = {

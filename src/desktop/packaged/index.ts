@@ -1,0 +1,1 @@
+export { createPackagedDesktop, type Shell } from "./create.ts";

@@ -1,0 +1,99 @@
+import type { BrowserWindow, BrowserWindowConstructorOptions } from "electron";
+import { createEvents } from "../events.ts";
+import type { DesktopPage, DesktopWindow, PageOptions, WindowEvents, WindowOptions } from "../window.ts";
+import { refused, silentOnceGone } from "./once-gone.ts";
+
+const PASSED_ON = {
+  "ready-to-show": "first paint",
+  closed: "closed",
+  show: "shown",
+  hide: "hidden",
+  minimize: "minimized",
+  restore: "restored",
+  focus: "focused",
+} as const;
+
+export function windowOf(window: BrowserWindow, page: DesktopPage, isQuitting: () => boolean): DesktopWindow {
+  const { emit, on } = createEvents<WindowEvents>();
+  const hear = window.on.bind(window) as (event: string, run: () => void) => void;
+  for (const [theirs, ours] of Object.entries(PASSED_ON)) hear(theirs, () => emit(ours));
+  window.on("enter-full-screen", () => emit("full screen", true));
+  window.on("leave-full-screen", () => emit("full screen", false));
+  window.on("close", (event) => {
+    if (!isQuitting()) emit("closing", { keep: () => event.preventDefault() });
+  });
+
+  let last = window.getBounds();
+  const made: DesktopWindow = {
+    id: window.id,
+    page,
+    load: (file, options) => window.loadFile(file, options),
+    show: () => window.show(),
+    showInactive: () => window.showInactive(),
+    hide: () => window.hide(),
+    focus: () => window.focus(),
+    minimize: () => window.minimize(),
+    restore: () => window.restore(),
+    close: () => window.close(),
+    destroy: () => window.destroy(),
+    setBounds: (bounds) => window.setBounds(bounds),
+    bounds: () => (last = window.getBounds()),
+    setTitle: (title) => window.setTitle(title),
+    isVisible: () => window.isVisible(),
+    isMinimized: () => window.isMinimized(),
+    isFocused: () => window.isFocused(),
+    isFullScreen: () => window.isFullScreen(),
+    isDestroyed: () => false,
+    setMenuBarVisible: (visible) => window.setMenuBarVisibility(visible),
+    excludeFromCapture: (excluded) => window.setContentProtection(excluded),
+    setAlwaysOnTop: (onTop, level) => window.setAlwaysOnTop(onTop, level ?? "floating"),
+    setOnEveryDesktop: (on, { overFullScreen = false } = {}) =>
+      // Otherwise the shell hides the Dock icon for a moment each time.
+      window.setVisibleOnAllWorkspaces(on, {
+        visibleOnFullScreen: overFullScreen,
+        skipTransformProcessType: true,
+      }),
+    setClickThrough: (on) => window.setIgnoreMouseEvents(on),
+    on,
+  };
+  const no = () => false;
+  return silentOnceGone(made, () => window.isDestroyed(), {
+    load: refused,
+    bounds: () => last,
+    isDestroyed: () => true,
+    isVisible: no,
+    isMinimized: no,
+    isFocused: no,
+    isFullScreen: no,
+  });
+}
+
+/** What isn't asked for isn't named either: the shell takes a name without a value for a no. */
+export function shellOptions({ page, ...window }: WindowOptions): BrowserWindowConstructorOptions {
+  const { background, hidden, frameless, insetTitleBar, shadow, ...same } = window;
+  return named({
+    ...same,
+    show: !hidden,
+    frame: !frameless,
+    hasShadow: shadow,
+    backgroundColor: background,
+    titleBarStyle: insetTitleBar && "hiddenInset",
+    trafficLightPosition: insetTitleBar?.buttons,
+    webPreferences: pagePreferences(page),
+  });
+}
+
+const pagePreferences = (page: PageOptions) =>
+  named({
+    preload: page.bridge,
+    additionalArguments: page.arguments,
+    contextIsolation: page.isolated ?? true,
+    sandbox: page.sandboxed,
+    javascript: page.scripts,
+    backgroundThrottling: page.throttled,
+    autoplayPolicy: page.autoplay ? ("no-user-gesture-required" as const) : undefined,
+  });
+
+function named<Options extends object>(options: Options): Options {
+  return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined)) as Options;
+}
