@@ -43,6 +43,10 @@ test("numbers are read as people say them", () => {
     ["اربعطعش مليون ونص", 14.5e6],
     ["أربعطعش فاصلة خمسة مليون", 14.5e6],
     ["two and a half million", 2.5e6],
+    ["اثنين ونص مليون", 2.5e6],
+    ["2 مليون و 300 ألف", 2.3e6],
+    ["1 million 200 thousand", 1.2e6],
+    ["5 million, 200 people", 5e6, 200],
     ["30 for a million and a half", 30, 1.5e6],
   ];
   for (const [text, ...values] of said) assert.deepEqual(numbers(text), values, text);
@@ -55,6 +59,8 @@ test("percentages are told from amounts", () => {
     ["from 20 to 25 percent", 20, "25%"],
     ["30% of 200", "30%", 200],
     ["two point five per cent", "2.5%"],
+    ["ثلاثة ونص بالمية", "3.5%"],
+    ["خصم 25٪", "25%"],
     ["المئوية 5", 5],
   ];
   for (const [text, ...values] of said)

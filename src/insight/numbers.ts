@@ -29,6 +29,8 @@ function arabicWord(token: string): { table: "number" | "dual" | "multiplier"; v
 const isNumberWord = (token: string | undefined): boolean =>
   token !== undefined && (EN_NUM.has(token) || EN_MULT.has(token) || arabicWord(token) !== null);
 
+const JOINERS = new Set(["and", "و", "a"]);
+
 const blank = () => ({ total: 0, cur: 0, open: false, digits: false, mult: false, lastMult: 0 });
 
 /** The numbers of a text in its order. Alone, "one" and "half" are no numbers, unless `lone` asks for them. */
@@ -51,16 +53,23 @@ function read(text: string, lone: boolean): ReadNumber[] {
     else {
       phrase.total += (phrase.cur || 1) * by;
       phrase.cur = 0;
+      phrase.lastMult = by;
     }
     phrase.open = phrase.mult = true;
   };
 
   const tokens = prepared(text).match(/\d+(?:\.\d+)?|\p{L}+/gu) ?? [];
+  /** The figures of "300 thousand" after "2 million". */
+  const isRest = (i: number) => {
+    const by = EN_MULT.get(tokens[i + 1] ?? "") ?? AR_MULT.get(tokens[i + 1] ?? "") ?? 0;
+    return /^\d/.test(tokens[i] ?? "") && phrase.cur === 0 && by >= 1000 && by < phrase.lastMult;
+  };
   for (const [i, token] of tokens.entries()) {
     const english = EN_NUM.get(token);
     const by = EN_MULT.get(token);
     const arabic = arabicWord(token);
-    if (/^\d/.test(token)) {
+    if (isRest(i)) phrase.cur = Number(token);
+    else if (/^\d/.test(token)) {
       flush();
       phrase = { ...blank(), cur: Number(token), open: true, digits: true };
     } else if (english !== undefined) add(english);
@@ -73,10 +82,8 @@ function read(text: string, lone: boolean): ReadNumber[] {
       phrase.total += arabic.value;
       phrase.open = phrase.mult = true;
       phrase.lastMult = arabic.value / 2;
-    } else if (arabic) {
-      multiply(arabic.value);
-      if (arabic.value !== 100) phrase.lastMult = arabic.value;
-    } else if (!(["and", "و", "a"].includes(token) && phrase.open && isNumberWord(tokens[i + 1]))) flush();
+    } else if (arabic) multiply(arabic.value);
+    else if (!(JOINERS.has(token) && phrase.open && (isNumberWord(tokens[i + 1]) || isRest(i + 1)))) flush();
   }
   flush();
   return found;
@@ -110,7 +117,7 @@ const phrase = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`
 const FRACTIONS: [RegExp, number][] = [
   [phrase("نصف? (?:ال)?مليون"), 500_000],
   [phrase("ربع (?:ال)?مليون"), 250_000],
-  [phrase("مليون ?و ?نصف?"), 1_500_000],
+  [phrase("مليون ?و ?نصف?(?: المليون)?"), 1_500_000],
   [phrase("الف ?و ?نصف?"), 1500],
   [phrase("مليون(?:ين|ان) ?و ?نصف?"), 2_500_000],
   [phrase("الف(?:ين|ان) ?و ?نصف?"), 2500],
@@ -137,7 +144,7 @@ const SCALES = new Map([
 ]);
 const SCALE = [...SCALES.keys()].join("|");
 const PCT_AR = "(?:بال|ب ال|في ال|ال)(?:مية|ميه|مئة|مئه|مائة|مائه)(?!\\p{L})";
-const PCT_EN = "per ?cent(?!\\p{L})|%";
+const PCT_EN = "per ?cent(?!\\p{L})|[%٪]";
 
 /** What follows the whole part of a decimal number; a percentage stays to be read as one. */
 const POINT = new RegExp(
@@ -145,7 +152,8 @@ const POINT = new RegExp(
   "gu",
 );
 const HALF = new RegExp(
-  `(?<!\\p{L})(?:(${SCALE})\\s*(?:و ?|and a )(?:نصف|نص|half)|and a half (million|thousand))(?!\\p{L})`,
+  `(?<!\\p{L})(?:(${SCALE})\\s*(?:و ?|and a )(?:نصف?|half)(?!\\p{L})|` +
+    `(?:و ?نصف?|and a half)(?:\\s+(${SCALE})(?!\\p{L})|(?=\\s*(?:${PCT_AR}|${PCT_EN}))))`,
   "gu",
 );
 
@@ -157,7 +165,7 @@ function decimals(text: string): string {
     return (whole + tenths / 10 ** String(tenths).length) * (SCALES.get(scale ?? "") ?? 1);
   });
   return joined(pointed, HALF, (whole, [, scale, after]) =>
-    whole < 1000 ? (whole + 0.5) * SCALES.get((scale ?? after)!)! : null,
+    whole < 1000 ? (whole + 0.5) * (SCALES.get(scale ?? after ?? "") ?? 1) : null,
   );
 }
 
@@ -194,7 +202,7 @@ function lastNumber(text: string): { value: number; start: number } | null {
 
 /** Stands for each percent sign and word while a text is read. */
 const MARK = " qpctq ";
-const PERCENT = new RegExp(`(?<!\\p{L})(?:${PCT_AR}|per ?cent(?!\\p{L}))|%`, "giu");
+const PERCENT = new RegExp(`(?<!\\p{L})(?:${PCT_AR}|per ?cent(?!\\p{L}))|[%٪]`, "giu");
 
 /** The numbers of a text in its order, percentages told from amounts. */
 export const typed: (text: string) => readonly TypedNumber[] = remembered((text) => {
