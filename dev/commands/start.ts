@@ -1,7 +1,7 @@
 // `npm start` opens the application; `npm start -- --hear FILE.wav` signs in, records the file as a meeting, prints its
 // minutes and ends. Where something real is missing on this machine, a stand-in takes its place and is named;
 // with `--stand-in` also where the real speech model could be downloaded.
-import { resolve } from "node:path";
+import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { settingsFolder } from "../../src/app/index.ts";
@@ -58,6 +58,8 @@ if (!desktop.app.lockSingleInstance()) {
 const ready = new Promise<void>((done) => desktop.app.on("ready", done));
 const server = await makersServer(platform.dataDir(), desktop);
 Object.assign(process.env, server.variables);
+// Whoever tries the application here keeps vaults of their own.
+process.env.KELOAPP_VAULTS ||= join(platform.dataDir(), "vaults");
 const chat = await startChatService();
 const computer = computerIn(platform.dataDir());
 // Nobody is in a call when the computer starts.

@@ -23,7 +23,7 @@ import { answerLink } from "./link-answer.ts";
 import * as followup from "./live-followup.ts";
 import * as liveMinutes from "./live-minutes.ts";
 import { list } from "./meeting-list.ts";
-import type { CaptureInfo, LivePipeline, MeetingsOptions, StartOptions, VaultHooks } from "./options.ts";
+import type { CaptureInfo, LivePipeline, MeetingsOptions, StartOptions } from "./options.ts";
 import { createPieceAudio } from "./piece-audio.ts";
 import * as intake from "./piece-intake.ts";
 import * as records from "./records.ts";
@@ -110,7 +110,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   isFlat: () => boolean = () => false;
   /** The owner's answers to the cloud-summary question, by organisation. */
   cloudAnswers: Record<string, boolean> = {};
-  vault: VaultHooks = {};
+  vault: minutes.VaultHooks = {};
 
   constructor(options: MeetingsOptions) {
     super();

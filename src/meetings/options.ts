@@ -57,14 +57,3 @@ export type StartOptions = {
 };
 
 export type CaptureInfo = { sys: boolean; sysError?: string };
-
-/** The owner's vault writer; absent in a release. */
-export type VaultHooks = {
-  /** Makes an organisation's export folder a vault of its own, once. */
-  ensureOrgVault?(folder: string): void;
-  vaultSync?(meeting: MeetingRecord): Record<string, unknown> | null;
-  vaultLive?(meeting: MeetingRecord): Record<string, unknown> | null;
-  vaultRemove?(meeting: MeetingRecord): void;
-  /** The topics already used in the meeting's vault. */
-  knownTopics?(meeting: MeetingRecord): string[];
-};

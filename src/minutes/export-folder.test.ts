@@ -105,7 +105,7 @@ Newest first. Browse by subject in the **By Topic** folder.
 
 test("the layout by organisation: filing moves the folder, and each organisation has its own index", (t) => {
   const { store, base, add, read, tree } = exportStore(t);
-  const budget = add({ summary: summary("", ["money"]), vaultNote: {} });
+  const budget = add({ summary: summary("", ["money"]), vaultNote: { vault: "V", file: "x.md" } });
   add({ id: "b", title: "Plan", context: filed("acme", { orgName: "Acme: Co." }), elapsed: 42 });
   assert.ok(read("_Unsorted", "Index.md").startsWith("# Unsorted meetings\n\nNewest first."));
 
@@ -275,7 +275,7 @@ test("a vault that fails is logged, and the export goes on", (t) => {
       throw new Error("no vault");
     },
   };
-  const meeting = add({ vaultNote: { file: "x" } });
+  const meeting = add({ vaultNote: { vault: "V", file: "x.md" } });
   assert.deepEqual(logged, [{ ev: "vault-sync-failed", id: meeting.id, error: "no vault" }]);
   const removed: string[] = [];
   store.vault = { vaultSync: () => null, vaultRemove: ({ id }) => void removed.push(id) };

@@ -24,10 +24,11 @@ export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-doc
 export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";
 export { isRtl } from "./minutes-content.ts";
 export { exportDoc, fileName, markdown, orgWord } from "./minutes-export.ts";
-export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
+export { lineOf, orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
 export { documentsIn, ownFolder } from "./own-folder.ts";
 export type { Shortcuts } from "./shortcuts.ts";
 export { serverLines, speakerNames } from "./speaker-names.ts";
+export type { VaultHooks } from "./store.ts";
 export { createPi, type Summarizer } from "./summarizer.ts";
 export { carriedTicks, setTodo } from "./tasks.ts";

@@ -43,7 +43,7 @@ test("a document opens on another computer as the meeting it was", (t) => {
       error: "",
       audio: sound,
       owNoteId: "n",
-      vaultNote: { file: "x" },
+      vaultNote: { vault: "V", file: "x.md" },
       live5: { v: 1, s: null, usd: 0.2 },
     };
     mkdirSync(here.store.dir(meeting.id));

@@ -29,13 +29,15 @@ export function reindex(store: Bases & Pick<MinutesStore, "rebuildIndex">, roots
   for (const base of bases) store.rebuildIndex(base);
 }
 
-/** Collects the folders whose index is asked for; the answer rebuilds them, once each. */
-export function deferIndexes(store: Pick<MinutesStore, "reindex">): () => void {
+/** Collects the folders whose index is asked for; the answer rebuilds them, once each, and the owner's vaults. */
+export function deferIndexes(store: Pick<MinutesStore, "reindex" | "vault">): () => void {
+  const rebuildVaults = store.vault.holdRebuilds?.();
   const wanted = new Set<string | null>();
   store.reindex = (roots) => {
     for (const root of roots) wanted.add(root);
   };
   return () => {
+    rebuildVaults?.();
     Reflect.deleteProperty(store, "reindex");
     if (wanted.size > 0) store.reindex([...wanted]);
   };

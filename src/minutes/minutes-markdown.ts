@@ -79,7 +79,7 @@ export function toMarkdown(meeting: MeetingRecord, { transcript = true } = {}): 
 }
 
 /** A line break in an item would begin a heading or a list of its own. */
-const lineOf = (value: unknown) => textOf(value).replace(/\s+/g, " ").trim();
+export const lineOf = (value: unknown) => textOf(value).replace(/\s+/g, " ").trim();
 
 export const hyphened = (tag: unknown) => textOf(tag).replace(/\s+/g, "-");
 

@@ -1,4 +1,4 @@
-import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
+import type { MeetingListRow, MeetingRecord, VaultNote } from "../record/index.ts";
 
 import type { ExportBases } from "./export-bases.ts";
 import type { ExportedRow } from "./meeting-index.ts";
@@ -35,9 +35,19 @@ export type MinutesStore = {
   /** Whether export folders lie flat. */
   isFlat(): boolean;
   /** The owner's vaults, where there are any. */
-  vault: {
-    ensureOrgVault?(folder: string): void;
-    vaultSync?(meeting: MeetingRecord): Record<string, unknown> | null;
-    vaultRemove?(meeting: MeetingRecord): void;
-  };
+  vault: VaultHooks;
+};
+
+/** What writes the owner's vaults; empty in a release. */
+export type VaultHooks = {
+  /** Makes an organisation's export folder a vault of its own, once. */
+  ensureOrgVault?(folder: string): void;
+  /** Writes the note of a finished meeting, or of one that runs. Null: there is nothing to write yet. */
+  vaultSync?(meeting: MeetingRecord): VaultNote | null;
+  vaultLive?(meeting: MeetingRecord): VaultNote | null;
+  vaultRemove?(meeting: MeetingRecord): unknown;
+  /** The topics already used in the meeting's vault. */
+  knownTopics?(meeting: MeetingRecord): string[];
+  /** Many meetings are about to be written: what each vault derives from them is written after the last, which the answer tells. */
+  holdRebuilds?(): () => void;
 };

@@ -38,9 +38,11 @@ export type MeetingRecord = {
   liveDir?: string;
   /** The files in `exportDir` are older than this record: an export is under way, or its disk refused it. */
   exportDue?: true;
-  vaultNote?: Record<string, unknown>;
+  vaultNote?: VaultNote;
   audio?: string;
+  /** The transcript's note in the owner's dictation application, and how many pieces had a text when it was made. */
   owNoteId?: string;
+  owNotePieces?: number;
   pending?: GateVerdict;
   errorCode?: string;
   /** Which action items are done, by their position. */
@@ -110,6 +112,9 @@ export const isAtWork = (status: string | undefined): boolean =>
 /** Its end is still to come: it is at work, or its sound waits for the speech engine. */
 export const isOpen = ({ status }: Pick<MeetingRecord, "status">): boolean =>
   isAtWork(status) || status === "waiting";
+
+/** The meeting's note in the owner's vaults: the vault's folder name, and the note's file name. */
+export type VaultNote = { vault: string; file: string };
 
 /** Why a meeting's minutes are held back. */
 export type GateVerdict = "context" | "cloud" | "local";

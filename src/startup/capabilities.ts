@@ -18,6 +18,7 @@ import { addScreenRestart } from "./screen-restart.ts";
 import type { Speech } from "./speech.ts";
 import { addSpeechPackage } from "./speech-package.ts";
 import { addUpdates } from "./updates.ts";
+import { addVaults } from "./vaults.ts";
 
 /** What a capability gives start-up: each has a file of its own here, and a line in the list below. */
 export type Capability = {
@@ -70,6 +71,7 @@ function capabilitiesOf(run: Run, parts: Parts) {
     }),
     updater: updates,
     screen,
+    vaults: addVaults(run, parts),
   };
 }
 

@@ -18,6 +18,7 @@ import {
   pageFilesIn,
 } from "../shell/index.ts";
 import type { UpdaterDeps } from "../updates/index.ts";
+import { obsidianInstalled, obsidianUri } from "../vaults/index.ts";
 import { text as sharingText } from "../words/sharing.ts";
 import { addCapabilities } from "./capabilities.ts";
 import { showMeetingNews } from "./meeting-news.ts";
@@ -95,7 +96,7 @@ export function startApplication(given: ApplicationOptions) {
     store,
     openLive: (id) => account.openLive(id),
     markdownOf: (meeting) => toMarkdown(meeting, { transcript: true }),
-    vaultAddress: () => null,
+    vaultAddress: (path) => (obsidianInstalled(platform.home()) ? obsidianUri(path) : null),
     hasAccount: account.isOn,
     stopRecording: () => void recording.stopMeetingManual(),
     lang,

@@ -1,0 +1,3 @@
+export { ensureOrgVault, obsidianInstalled, obsidianUri } from "./org-vault.ts";
+export { syncVaults } from "./sync-vaults.ts";
+export { createVaults } from "./vault-sync.ts";

@@ -1,0 +1,97 @@
+import { readdirSync } from "node:fs";
+import { basename, join } from "node:path";
+import { attempt } from "../base/attempt.ts";
+import { findRegion } from "./regions.ts";
+import { textIn } from "./vault-files.ts";
+
+/** What the rest of a vault rests on, read back from a meeting's note: the owner may have ticked tasks in it. */
+export type NoteDigest = {
+  file: string;
+  /** The file's name without ".md". */
+  name: string;
+  title: string;
+  date: string;
+  topics: string[];
+  people: string[];
+  actions: { done: boolean; text: string }[];
+  decisions: string[];
+  /** Topics that belong together. */
+  topicLinks: [string, string][];
+  /** The list of related meetings as it stands there. */
+  related: string | undefined;
+};
+
+/** The properties at the head of a note, as they are written. */
+export function propertiesIn(text: string): ReadonlyMap<string, string> {
+  const block = /^---\r?\n([\s\S]*?)\r?\n---/.exec(text)?.[1] ?? "";
+  const properties = new Map<string, string>();
+  for (const line of block.split(/\r?\n/)) {
+    const [, key, value] = /^([^:]+): (.*)$/.exec(line) ?? [];
+    if (key !== undefined && !properties.has(key)) properties.set(key, value!);
+  }
+  return properties;
+}
+
+const parsed = (raw = ""): unknown => attempt(() => JSON.parse(raw));
+export const textProperty = (raw = ""): string => String(parsed(raw) ?? raw);
+
+function listProperty(raw: string | undefined): string[] {
+  const values = parsed(raw);
+  return Array.isArray(values) ? values.map(String) : [];
+}
+
+/** The name that a link leads to. */
+const linked = (value: string): string =>
+  /^\[\[[^/\]]+\/([^|\]]+)(?:\|[^\]]*)?\]\]$/.exec(value)?.[1] ?? value;
+
+function linesUnder(text: string, heading: string): string[] {
+  const lines = text.split(/\r?\n/);
+  const from = lines.indexOf(`## ${heading}`) + 1;
+  if (from === 0) return [];
+  const length = lines.slice(from).findIndex((line) => line.startsWith("## "));
+  return lines.slice(from, length < 0 ? undefined : from + length);
+}
+
+/** Undefined for a file that can't be read or is no meeting's note. */
+export function readNote(file: string): NoteDigest | undefined {
+  const text = attempt(() => textIn(file));
+  if (text === undefined) return undefined;
+  const properties = propertiesIn(text);
+  if (textProperty(properties.get("type")) !== "meeting") return undefined;
+  const name = basename(file, ".md");
+  const pairs = listProperty(properties.get("topic_links")).map((pair) => pair.split("|"));
+  return {
+    file,
+    name,
+    title: textProperty(properties.get("title")) || name,
+    date: properties.get("date") ?? "",
+    topics: listProperty(properties.get("topics")).map(linked),
+    people: listProperty(properties.get("attendees")).map(linked),
+    actions: linesUnder(text, "Action Items").flatMap((line) => {
+      const task = /^- \[([ x])\] (.+)$/.exec(line);
+      return task ? [{ done: task[1] === "x", text: task[2]! }] : [];
+    }),
+    decisions: linesUnder(text, "Decisions").flatMap((line) =>
+      line.startsWith("- ") ? [line.slice(2)] : [],
+    ),
+    topicLinks: pairs.filter((pair): pair is [string, string] => pair.length === 2),
+    related: findRegion(text, "related")?.body,
+  };
+}
+
+/** The meeting notes of a vault, newest first, each read when it is asked for. */
+export function* notesIn(vault: string): Generator<NoteDigest> {
+  const folder = join(vault, "Meetings");
+  const names = attempt(() => readdirSync(folder)) ?? [];
+  for (const name of names
+    .filter((one) => one.endsWith(".md"))
+    .sort()
+    .reverse()) {
+    const note = readNote(join(folder, name));
+    if (note) yield note;
+  }
+}
+
+/** A bracket in a title would end the link. */
+export const meetingLink = ({ name, title, date }: NoteDigest): string =>
+  `[[Meetings/${name}|${title.replaceAll("[", "(").replaceAll("]", ")")}]] (${date})`;

@@ -1,0 +1,29 @@
+import { faultOf } from "../base/error-message.ts";
+import { inTurn } from "../base/in-turn.ts";
+import { type Meetings, withRecords } from "../meetings/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+
+/** Writes every finished meeting to its vault; answers how many were written. The other copies stay as they are. */
+export async function syncVaults(store: Meetings): Promise<number> {
+  const { vaultSync, holdRebuilds } = store.vault;
+  if (!vaultSync) return 0;
+  let written = 0;
+  function sync(meeting: MeetingRecord): void {
+    const { id, vaultNote: before } = meeting;
+    try {
+      const note = vaultSync!(meeting);
+      if (!note) return;
+      written++;
+      if (note.vault === before?.vault && note.file === before.file) return;
+      meeting.vaultNote = note;
+      store.save(meeting, false);
+    } catch (error) {
+      store.options.log({ ev: "vault-sync-failed", id, error: faultOf(error, 120) });
+    }
+  }
+  const goOn = holdRebuilds?.();
+  const finished = store.list().filter(({ status, summary }) => status === "done" && summary);
+  await inTurn(finished, ({ id }) => withRecords(store, [id], (meetings) => meetings.forEach(sync)));
+  goOn?.();
+  return written;
+}

@@ -1,0 +1,32 @@
+import { readFileSync } from "node:fs";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { cutText } from "../base/cut-text.ts";
+import { textOf } from "../base/model-text.ts";
+
+/** Undefined: there is no such file. One that is there and can't be read may hold the owner's text: that is an error. */
+export function textIn(file: string): string | undefined {
+  try {
+    return readFileSync(file, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    throw error;
+  }
+}
+
+/** Leaves a file alone that holds this text already: it may be open in an editor. */
+export function writeChanged(file: string, text: string): void {
+  if (textIn(file) !== text) atomicWrite(file, text);
+}
+
+/** A text as a file's name, and as the target of a link. */
+export function safeName(value: unknown, most = 50): string {
+  const text = textOf(value)
+    .replace(/[/\\:*?"<>|#^[\]{}\u0000-\u001F]/g, " ")
+    .replace(/\s+/g, " ")
+    .trim()
+    .replace(/^\.+/, "");
+  return cutText(text, most).trim();
+}
+
+/** What two names have in common when they are one file: most volumes don't tell capitals from small letters. */
+export const nameKey = (name: string): string => name.normalize().toLowerCase();
