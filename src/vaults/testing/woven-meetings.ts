@@ -2,7 +2,7 @@ import { arabic, english } from "../../minutes/testing/rich-meetings.ts";
 import type { MeetingRecord, TopicGraph } from "../../record/index.ts";
 import { aMeeting } from "../../record/testing/a-meeting.ts";
 
-const minutes = (given: Partial<NonNullable<MeetingRecord["summary"]>>): MeetingRecord["summary"] => ({
+export const minutes = (given: Partial<NonNullable<MeetingRecord["summary"]>>): MeetingRecord["summary"] => ({
   title: "",
   topic: "",
   summary: "",

@@ -1,0 +1,161 @@
+import assert from "node:assert/strict";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import { type MeetingRecord, unsortedContext } from "../record/index.ts";
+import { aMeeting } from "../record/testing/a-meeting.ts";
+import { timesIn, wholeVault } from "./testing/whole-vault.ts";
+import { arabicWeek, englishWeek, minutes } from "./testing/woven-meetings.ts";
+import { createVaults } from "./vault-sync.ts";
+
+const WORK = "Orrin Work Vault";
+
+function vaults(t: { after(run: () => unknown): void }, root = tempFolder(t)) {
+  const logged: unknown[] = [];
+  const made = createVaults({ root, home: "/home/sara", log: (record) => logged.push(record) });
+  const at = (...path: string[]) => join(root, WORK, ...path);
+  return {
+    ...made,
+    ...made.hooks,
+    root,
+    logged,
+    at,
+    read: (...path: string[]) => readFileSync(at(...path), "utf8"),
+    notes: (vault = WORK) => readdirSync(join(root, vault, "Meetings")).sort(),
+    /** As the store does it: the record keeps what the sync answers. */
+    async sync(...meetings: MeetingRecord[]) {
+      for (const meeting of meetings) meeting.vaultNote = made.hooks.vaultSync(meeting)!;
+      await made.settled();
+    },
+  };
+}
+
+const meetingOn = (topic: string, fields: Partial<MeetingRecord> = {}) =>
+  aMeeting({ summary: minutes({ tags: [topic], attendees: ["Sara"] }), ...fields });
+
+test("whole vaults read as they should, and a second sync touches no file", async (t) => {
+  const cases = [
+    { name: "english", week: englishWeek(), vault: WORK },
+    { name: "arabic", week: arabicWeek(), vault: "Personal Vault" },
+  ];
+  for (const { name, week, vault } of cases) {
+    const { sync, root } = vaults(t);
+    await sync(...week);
+    const expected = readFileSync(new URL(`testing/${name}-vault.md`, import.meta.url), "utf8");
+    assert.equal(wholeVault(join(root, vault)), expected);
+    const before = timesIn(join(root, vault));
+    await sync(...week);
+    assert.deepEqual(timesIn(join(root, vault)), before);
+  }
+});
+
+test("a hub that its owner wrote in outlives its last meeting, whatever became of its markers", async (t) => {
+  const { sync, at, read } = vaults(t);
+  const budget = meetingOn("budget");
+  const hiring = meetingOn("hiring", { id: "2", title: "Hiring" });
+  await sync(budget, hiring);
+  const hub = read("Topics/budget.md");
+  writeFileSync(at("Topics/budget.md"), `${hub.replace("<!-- meetings:end -->\n", "")}\nAsk $& about $1\n`);
+  for (const _time of [1, 2, 3]) await sync(budget);
+  const kept = read("Topics/budget.md");
+  assert.match(kept, /<!-- meetings:end -->[\s\S]*\n## My notes\n\nAsk \$& about \$1\n$/);
+  assert.equal(kept.match(/meetings:end/g)?.length, 1);
+
+  for (const meeting of [budget, hiring]) meeting.summary = minutes({ tags: ["plans"] });
+  await sync(budget, hiring);
+  assert.deepEqual(readdirSync(at("Topics")), ["budget.md", "plans.md"]);
+  assert.deepEqual(readdirSync(at("People")), []);
+  const left = read("Topics/budget.md");
+  assert.match(left, /## Meetings \(0\)\n\nNo meeting is linked to this any more\./);
+  assert.match(left, /<!-- actions:start -->\n\n<!-- actions:end -->[\s\S]*\nAsk \$& about \$1\n$/);
+});
+
+test("a tick made in a note counts until the meeting is written again", async (t) => {
+  const { sync, at, read } = vaults(t);
+  const summary = minutes({ tags: ["budget"], actionItems: [{ task: "Write the plan" }] });
+  const plan = aMeeting({ summary });
+  const other = meetingOn("hiring", { id: "2", title: "Hiring" });
+  await sync(plan, other);
+  const note = at("Meetings", plan.vaultNote!.file);
+  writeFileSync(note, readFileSync(note, "utf8").replace("- [ ] Write", "- [x] Write"));
+  await sync(other);
+  assert.match(read("Actions.md"), /Nothing is open\.\n\nDone so far: 1\n/);
+  await sync(plan);
+  assert.match(read("Actions.md"), /- \[ \] Write the plan\n\nDone so far: 0\n/);
+});
+
+test("only a meeting's own note is written over, moved or deleted", async (t) => {
+  const { sync, vaultRemove, at, notes, read, root } = vaults(t);
+  const [first, second] = [meetingOn("budget", { id: "1" }), meetingOn("budget", { id: "2" })];
+  await sync(first, second);
+  const [plain, numbered] = ["2026-11-03 0900 Budget.md", "2026-11-03 0900 Budget (2).md"];
+  assert.deepEqual([first.vaultNote!.file, second.vaultNote!.file], [plain, numbered]);
+  assert.equal(vaultRemove(first), true);
+  await sync(second);
+  assert.deepEqual(notes(), [numbered]);
+
+  // The owner keeps something else under the name that the record still has.
+  writeFileSync(at("Meetings", plain), "mine");
+  assert.equal(vaultRemove(first), false);
+  first.title = "Costs";
+  await sync(first);
+  assert.equal(read("Meetings", plain), "mine");
+
+  writeFileSync(at("x.md"), `---\ntype: "meeting"\nid: "3"\n---\n`);
+  const strays = [
+    { vault: WORK, file: "../x.md" },
+    { vault: `${WORK}/Meetings/..`, file: "x.md" },
+    { vault: "..", file: "x.md" },
+    { vault: WORK, file: "x" },
+  ];
+  for (const vaultNote of strays) {
+    const stray = meetingOn("budget", { id: "3", vaultNote });
+    assert.equal(vaultRemove(stray), false);
+    await sync(stray);
+    assert.ok(existsSync(join(root, WORK, "x.md")));
+  }
+});
+
+test("one hub serves a person however the name is written, and a title may change only its capitals", async (t) => {
+  const { sync, at, notes, read } = vaults(t);
+  const meeting = meetingOn("budget", { title: "budget" });
+  const other = meetingOn("budget", { id: "2", title: "Plan" });
+  await sync(meeting, other);
+  other.summary = minutes({ attendees: ["SARA"], tags: ["budget"] });
+  meeting.title = "Budget";
+  await sync(other, meeting);
+  assert.deepEqual(readdirSync(at("People")), ["Sara.md"]);
+  assert.match(read("People/Sara.md"), /## Meetings \(2\)/);
+  assert.deepEqual(notes(), ["2026-11-03 0900 Budget.md", "2026-11-03 0900 Plan.md"]);
+});
+
+test("what was woven together ranks first, and a vault keeps its topics to itself", async (t) => {
+  const { sync, knownTopics, read } = vaults(t);
+  const graph = { topics: ["a", "woven"], discussed: [], decisions: [], actions: [] };
+  const woven = minutes({ graph: { ...graph, related: [["woven", "a"]] } });
+  const beside = [1, 2, 3].map((n) =>
+    aMeeting({ id: `${n}`, title: `Plan ${n}`, summary: minutes({ tags: ["a", "beside"] }) }),
+  );
+  const personal = { ...unsortedContext(), org: "personal", state: "filed" as const };
+  const own = meetingOn("holiday", { id: "5", context: personal });
+  await sync(aMeeting({ summary: woven }), ...beside, own);
+  assert.match(read("Topics/a.md"), /- \[\[Topics\/woven\]\]\n- \[\[Topics\/beside\]\]/);
+  assert.deepEqual(knownTopics(beside[0]!), ["a", "beside", "woven"]);
+  assert.deepEqual(knownTopics(own), ["holiday"]);
+});
+
+test("while many meetings are written the hubs wait for the last, and a run that ends leaves none behind", async (t) => {
+  const { sync, vaultSync, holdRebuilds, settled, stop, at, read } = vaults(t);
+  const goOn = holdRebuilds();
+  await sync(meetingOn("a"), meetingOn("a", { id: "2" }));
+  assert.equal(existsSync(at("Home.md")), false);
+  goOn();
+  goOn();
+  await settled();
+  assert.match(read("Home.md"), /\*\*2\*\* meetings/);
+
+  vaultSync(meetingOn("a", { id: "3" }));
+  stop();
+  assert.match(read("Home.md"), /\*\*3\*\* meetings/);
+});
