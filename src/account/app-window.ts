@@ -18,6 +18,8 @@ export type AppWindow = {
   current(): DesktopWindow | null;
   /** Shows the window on a view; false when there is none to show. */
   open(view: View, id?: string): boolean;
+  /** The person sees this meeting there: nothing has to be said of it elsewhere. */
+  shows(meetingId: string): boolean;
   /** Draws what is now. */
   push(): void;
   askSignin(reason: SigninAsk, why?: SigninReason): void;
@@ -40,6 +42,7 @@ export type AppWindow = {
 export const noWindow: AppWindow = {
   current: () => null,
   open: () => false,
+  shows: () => false,
   push() {},
   askSignin() {},
   guestLimited() {},

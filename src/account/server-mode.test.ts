@@ -3,6 +3,7 @@ import { mkdirSync } from "node:fs";
 import { type TestContext, test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
 import { computer } from "../../dev/server/testing/computer.ts";
+import { systemClock } from "../base/clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { sound } from "../meetings/testing/test-store.ts";
@@ -99,6 +100,29 @@ test("a computer that starts without a connection catches up with the first one"
   await aServer(t, server.folder, Number(new URL(server.url).port));
   await until(() => next.told.includes("finish interrupted"), "the work of a new session");
   assert.deepEqual([next.account.signedIn(), next.account.isGuest()], [true, false]);
+});
+
+test("the window waits for nobody, and a first look in vain is followed by one a few seconds later", async (t) => {
+  const home = tempFolder(t);
+  const server = await aServer(t);
+  const clock = systemClock;
+  server.control.trouble("POST /v1/auth/guest", { delayMs: 4000, times: 1 });
+  const first = aRun(t, server, { home, clock });
+  const begin = Date.now();
+  first.start();
+  await until(() => first.told.includes("open signin"), "the window beside a silent server");
+  assert.ok(Date.now() - begin < 3500, "before the server's answer");
+  await until(first.account.signedIn, "the guest");
+  await first.account.signIn("apple");
+  first.account.stop();
+
+  server.control.trouble("GET /v1/me", { status: 503, times: 1 });
+  const next = aRun(t, server, { home, clock });
+  next.start();
+  await until(() => next.told.includes("server.me-failed"), "the look in vain");
+  assert.equal(next.account.signedIn(), false);
+  await until(() => next.told.includes("finish interrupted"), "the account and the work that it brings");
+  assert.equal(next.told.filter((event) => event === "finish interrupted").length, 1);
 });
 
 test("however long the server is away, the minutes that wait for it come when it is back", async (t) => {

@@ -1,5 +1,6 @@
 import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
+import type { Timer } from "../base/clock.ts";
 import { coalesced } from "../base/coalesced.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { soon } from "../base/soon.ts";
@@ -50,6 +51,8 @@ const REDRAW_MS = 100;
 const LOOK_MS = 1000;
 /** The window opens by then, whether or not the server has answered. */
 const FIRST_VIEW_MS = 1500;
+/** Who is signed in shouldn't look at the sign-in for minutes because the first read of the account failed. */
+const SOONER_MS = 3000;
 
 /**
  * Joins the maker's server to the application: a session, this computer's meetings and the account's kept alike, and
@@ -69,6 +72,7 @@ export function createServerMode(deps: ServerModeDeps) {
   let isTicking = false;
   let say = (_text: string) => {};
   let rewriteClipboard: StartNeeds["rewriteClipboard"];
+  let sooner: Timer | undefined;
   let stopTimers = () => {};
 
   const me = () => parts?.client.getMe() ?? null;
@@ -102,38 +106,43 @@ export function createServerMode(deps: ServerModeDeps) {
   const lookForRecordings = soon(clock, LOOK_MS, () => parts?.catchUp.kickRecordings());
 
   async function boot({ client, session, catchUp }: Parts): Promise<void> {
-    let reading: Promise<unknown> = Promise.resolve();
-    if (client.api.signedIn) {
-      settings.set("signedOut", undefined);
-      reading = session.refreshMe();
-      await within(clock, reading, FIRST_VIEW_MS, "the account").catch(() => {});
-    } else if (await session.ensureGuest()) void diag.flush();
+    if (client.api.signedIn) settings.set("signedOut", undefined);
+    const reading = client.api.signedIn ? session.refreshMe() : beGuest(session);
+    await within(clock, reading, FIRST_VIEW_MS, "the account").catch(() => {});
     noteMe();
     isBooting = false;
     openApp(client.api.signedIn ? "home" : "signin");
+    lookSooner(SOONER_MS);
     await reading;
-    noteMe();
-    if (me()) {
-      hasCaughtUp = true;
-      await catchUp.all();
-    }
+    draw();
+    if (me()) await catchUpOnce(catchUp);
     // A meeting that an earlier run left would otherwise wait for ever.
     else if (session.hasNone()) await catchUp.finishInterrupted();
     refresh();
   }
 
-  async function lookAgain({ session, catchUp }: Parts): Promise<void> {
+  async function beGuest(session: Parts["session"]): Promise<boolean> {
     const isNew = await session.ensureGuest();
     if (isNew) void diag.flush();
+    return isNew;
+  }
+
+  /** What is due once for each session, whoever finds first that there is one. */
+  async function catchUpOnce(catchUp: Parts["catchUp"]): Promise<void> {
+    if (hasCaughtUp) return;
+    hasCaughtUp = true;
+    await catchUp.all();
+  }
+
+  async function lookAgain({ session, catchUp }: Parts): Promise<void> {
+    const isNew = await beGuest(session);
     // Without the server the ends that failed would only use up their tries.
     const isReached = isNew || (await session.refreshMe());
     noteMe();
     if (session.hasNone()) await catchUp.finishInterrupted();
     if (!isReached || !me()) return;
-    if (hasCaughtUp) return catchUp.again();
-    // The application started without a connection: this is its first session.
-    hasCaughtUp = true;
-    await catchUp.all();
+    // The application may have started without a connection: then this is its first session.
+    await (hasCaughtUp ? catchUp.again() : catchUpOnce(catchUp));
   }
 
   function tick(): void {
@@ -145,6 +154,15 @@ export function createServerMode(deps: ServerModeDeps) {
         isTicking = false;
         refresh();
       });
+  }
+
+  /** Until it is known who is signed in, each look comes after twice the time of the last. */
+  function lookSooner(ms: number): void {
+    if (ms >= TICK_MS || !parts?.client.api.signedIn || me()) return;
+    sooner = clock.setTimeout(() => {
+      tick();
+      lookSooner(2 * ms);
+    }, ms);
   }
 
   /** Another device of the account has changed something. */
@@ -229,6 +247,7 @@ export function createServerMode(deps: ServerModeDeps) {
     const stopLooking = watchOnline(clock, deps.desktop.app.isOnline, tick);
     stopTimers = () => {
       clock.clearInterval(ticks);
+      clock.clearTimeout(sooner);
       stopLooking();
     };
     isBooting = true;
@@ -272,6 +291,7 @@ export function createServerMode(deps: ServerModeDeps) {
     /** Null until there is an account to speak of. */
     client: () => parts?.client ?? null,
     window: () => window().current(),
+    showsMeeting: (id: string) => window().shows(id),
     /** Before the recorder's last words are kept. */
     beforeQuit: () => window().beforeQuit(),
     showNotice: (notice: Parameters<AppWindow["showNotice"]>[0]) => window().showNotice(notice),

@@ -33,6 +33,7 @@ test("a notification is held while it stands, since one that nobody holds stops 
       },
     },
     flash() {},
+    isInWindow: () => false,
     openMeeting: (id: string) => opened.push(id),
   } as unknown as Parameters<typeof createNotifications>[0]);
   const standing = () => shown.map((one) => one.deref() !== undefined);
@@ -74,4 +75,24 @@ test("the question after a silence stands in the pill, too, until the window sho
   silenceStands();
   silenceNotify("close");
   assert.deepEqual(pill, [asked, "hidden"]);
+});
+
+test("the pill says nothing of a meeting that the window shows", () => {
+  const pill: string[] = [];
+  const { meetingNote, audioNotify } = createNotifications({
+    desktop: { notifications: { supported: () => false } },
+    flash: (text: string) => pill.push(text),
+    isInWindow: (id: string) => id === "shown",
+    rebuildTray() {},
+  } as unknown as Parameters<typeof createNotifications>[0]);
+  for (const id of ["shown", "other"]) {
+    meetingNote("Weekly", `The minutes of ${id} are ready.`, id);
+    audioNotify("resumed", { title: `${id} goes on` }, { id });
+  }
+  meetingNote("Diagnostics saved", "In Downloads.");
+  assert.deepEqual(pill, [
+    "Weekly. The minutes of other are ready.",
+    "other goes on",
+    "Diagnostics saved. In Downloads.",
+  ]);
 });

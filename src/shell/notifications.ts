@@ -14,6 +14,8 @@ type NotificationsDeps = {
   warn: LogEvent;
   /** The app window, where there is one. */
   appWindow(): DesktopWindow | null;
+  /** The app window shows this meeting, and with it what there is to say. */
+  isInWindow(id: string): boolean;
   /** Shows the app window on a view; false when there is none to show. */
   openApp(view: "live" | "meeting", id?: string): boolean;
   isBusy(): boolean;
@@ -53,6 +55,10 @@ export function createNotifications(deps: NotificationsDeps) {
     return notification;
   }
 
+  function flashOf(id: string | undefined, text: string, ms: number): void {
+    if (id === undefined || !deps.isInWindow(id)) flash(text, ms);
+  }
+
   function guarded(event: string, run: () => void): void {
     try {
       run();
@@ -61,9 +67,9 @@ export function createNotifications(deps: NotificationsDeps) {
     }
   }
 
-  /** Always in the pill too, so that it is seen where the system blocks this application's notifications. */
+  /** In the pill too, so that it is seen where the system blocks this application's notifications. */
   function meetingNote(title: string, body: string, id?: string): void {
-    flash(cutText(`${title}. ${body}`, 160), 7000);
+    flashOf(id, cutText(`${title}. ${body}`, 160), 7000);
     guarded("notice.failed", () => {
       notify({ title, body }, id === undefined ? undefined : () => deps.openMeeting(id));
     });
@@ -112,9 +118,9 @@ export function createNotifications(deps: NotificationsDeps) {
     microphone?.close();
     microphone = null;
     deps.rebuildTray();
-    if (kind === "resumed") flash(words.title, 2500);
+    if (kind === "resumed") flashOf(meeting?.id, words.title, 2500);
     if (kind !== "stopped") return;
-    flash(words.title, 7000);
+    flashOf(meeting?.id, words.title, 7000);
     guarded("meeting.audio_notify_failed", () => {
       microphone = notify(
         { title: words.title, body: words.body ?? "", urgency: "critical", stays: true },

@@ -32,6 +32,7 @@ import {
   createRecorderWindow,
   createStartContext,
   createStartFailure,
+  isOnScreen,
   type MeetingControl,
   type PageFiles,
   type ShellNotifications,
@@ -89,9 +90,13 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     chromeLocalState: platform.chromeLocalState,
     now: clock.now,
   });
+  /** What the app window says by itself. */
+  const flashUnlessOpen: typeof flash = (text, ms) => {
+    if (!isOnScreen(account.window())) flash(text, ms);
+  };
   const startFailure = createStartFailure({
     words,
-    flash,
+    flash: flashUnlessOpen,
     notify: notifications.notify,
     showNotice: (notice) => account.showNotice(notice),
   });
@@ -113,7 +118,8 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     notify(kind, { title, body }) {
       rebuildTray();
       if (kind === "paused") notifications.meetingNote(title, body, store.cur?.id);
-      else flash(title, kind === "resumed" ? 2500 : 7000);
+      else if (!store.cur || !account.showsMeeting(store.cur.id))
+        flash(title, kind === "resumed" ? 2500 : 7000);
     },
   });
   const starter = createStarter({

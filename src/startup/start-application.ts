@@ -78,6 +78,7 @@ export function startApplication(given: ApplicationOptions) {
     rebuildTray: () => run.rebuildTray(),
     warn: log.warn,
     appWindow: () => account.window(),
+    isInWindow: account.showsMeeting,
     openApp: (view, id) => account.openApp(view, id),
     isBusy: () => store.busy(),
     shareWords: (name) => ({

@@ -103,6 +103,7 @@ export function createController(deps: WindowDeps) {
   return {
     handle,
     push,
+    shownMeeting: slices.navigation.shownMeeting,
     flushCards: slices.cards.flushCards,
     beforeQuit: slices.recording.beforeQuit,
     /** A line from the rest of the application. */

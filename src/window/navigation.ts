@@ -12,6 +12,8 @@ export type Navigation = {
   actions: Takes<"nav">;
   /** Decides what shows, with all that happens by itself. */
   settle(): Shown;
+  /** The meeting that is on screen, in progress or with its minutes. */
+  shownMeeting(): string | null;
   forget(): void;
 };
 
@@ -22,6 +24,7 @@ export function createNavigation(context: WindowContext): Navigation {
   let lastLive: string | null = null;
   /** The meeting during which the person went Home. */
   let homeDuring: string | null = null;
+  let shownMeeting: string | null = null;
 
   /** When the recording ends, its minutes open by themselves, unless the person is elsewhere by then. */
   function noteEnd(me: Me | null, current: MeetingRecord | null): void {
@@ -55,6 +58,7 @@ export function createNavigation(context: WindowContext): Navigation {
       isFollowing: slices.follow.isFollowing(),
       hasMinutes: minutes !== null,
     });
+    shownMeeting = (view === "live" && current?.id) || (view === "meeting" && minutes?.id) || null;
     if (view === "home" && me) reportHome(me);
     return { me, current, view, minutes };
   }
@@ -136,6 +140,7 @@ export function createNavigation(context: WindowContext): Navigation {
   return {
     actions: { nav },
     settle,
+    shownMeeting: () => shownMeeting,
     forget() {
       Object.assign(screen, { view: "home", selected: null, remote: null, notice: null });
     },

@@ -96,6 +96,7 @@ export function createWindowLife({ app, makeWindow, noteMe, onSight, ...deps }: 
   return {
     current,
     open,
+    shows: (meetingId) => isOnScreen(window) && controller.shownMeeting() === meetingId,
     act,
     push: controller.push,
     askSignin: controller.askSignin,

@@ -2,7 +2,7 @@ import { basename, join } from "node:path";
 import type { MakersServer } from "../../../dev/server/start-server.ts";
 import type { AppConfig } from "../../app/index.ts";
 import { atomicWrite } from "../../base/atomic-write.ts";
-import { systemClock } from "../../base/clock.ts";
+import { type Clock, systemClock } from "../../base/clock.ts";
 import { readJson } from "../../base/read-json.ts";
 import { type Client, createHostSwitch } from "../../client/index.ts";
 import { createRecovery, finishAll, type Meetings, type Recovery } from "../../meetings/index.ts";
@@ -31,6 +31,7 @@ type RunOptions = {
   makeWindow?(client: Client, run: WindowSide): AppWindow;
   /** What is said in each piece, counted from 1. */
   hear?(piece: number): string;
+  clock?: Clock;
 };
 type WindowSide = { store: Meetings; account: ServerMode; recovery: Recovery };
 
@@ -38,7 +39,7 @@ type WindowSide = { store: Meetings; account: ServerMode; recovery: Recovery };
 export function aRun(
   t: { after(run: () => void): void },
   server: Pick<MakersServer, "url">,
-  { home, makeWindow, hear = said }: RunOptions,
+  { home, makeWindow, hear = said, clock = impatient }: RunOptions,
 ) {
   const { store } = testStore(t, {
     home,
@@ -57,6 +58,7 @@ export function aRun(
       told.push(["open", view, id].filter(Boolean).join(" "));
       return true;
     },
+    shows: () => false,
     push() {},
     askSignin: (reason) => told.push(`ask ${reason}`),
     guestLimited: (isLimited, retryAfterS) => {
@@ -77,7 +79,7 @@ export function aRun(
     },
     platform: { id: "linux", release: () => false },
     env: { QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: server.url },
-    clock: impatient,
+    clock,
     metadata: { version: "0.1.16" },
     cfg,
     saveCfg: () => atomicWrite(settings, JSON.stringify(cfg)),

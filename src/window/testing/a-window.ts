@@ -100,6 +100,7 @@ export async function aWindow(t: Test, given: Given = {}) {
       return {
         ...made,
         current: () => null,
+        shows: (id) => made.shownMeeting() === id,
         open(view, id) {
           void made.handle("nav", { view, id });
           return true;
