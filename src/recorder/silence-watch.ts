@@ -226,10 +226,10 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
   function viewOf(of: Watched): SilenceView | undefined {
     const { check, lang } = of;
     const { state } = check;
+    if (state.kind !== "welcome" && state.kind !== "asking") return undefined;
     const now = clock.now();
     const words = wordsFor(lang, of.server);
     if (state.kind === "welcome") return { phase: "welcome", lang, eyebrow: words.eyebrow };
-    if (state.kind !== "asking") return undefined;
     const secondsLeft = check.secondsLeft(now)!;
     return {
       phase: "asking",

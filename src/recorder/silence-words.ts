@@ -21,7 +21,7 @@ const FORBIDDEN = /لسه\s*(?:معنا|معانا)/u;
 
 /** The built-in words, each replaced by the server's where that one can be shown. */
 export function wordsFor(lang: Language, server?: Record<string, unknown>): SilenceWords {
-  const words = inLanguage(SILENCE_COPY, lang);
+  const words = { ...inLanguage(SILENCE_COPY, lang) };
   for (const key of Object.keys(FIELD_MAX) as (keyof SilenceWords)[]) {
     const given = server?.[key];
     const text = typeof given === "string" ? given.trim().slice(0, FIELD_MAX[key]) : "";

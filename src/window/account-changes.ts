@@ -12,6 +12,8 @@ export function createAccountChanges(context: WindowContext) {
   const { client, screen, slices, clock, log } = context;
   const { api } = client;
   let watch: ReturnType<Client["events"]["watchUser"]> | null = null;
+  /** The session that it listens in. A guest's hears nothing of the account that has taken the guest in. */
+  let watched = api.generation;
   /** Where the next watch goes on. */
   let lastEventId = "";
   const changed = new Set<string>();
@@ -73,7 +75,9 @@ export function createAccountChanges(context: WindowContext) {
   return {
     scheduleChange,
     watchAccount(): void {
-      if (watch || !context.me()) return;
+      if (!context.me() || (watch && watched === api.generation)) return;
+      watch?.stop();
+      watched = api.generation;
       const own = client.events.watchUser({
         lastEventId,
         onChanged: ({ id }) => scheduleChange(id),

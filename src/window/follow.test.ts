@@ -14,6 +14,7 @@ test("one device follows the other's recording, its pause and its end, until it 
   office.store.segment(0, sound(3), 0, false, 3);
   await office.shows("the meeting on the server", () => meeting.server?.id !== undefined);
   const meetingId = meeting.server!.id!;
+  await home.shows("by itself what the other device records", (state) => state.home?.liveNow.length === 1);
   assert.equal(
     (await home.act("follow:open", { meetingId: "4f4c9d4a-0000-4000-8000-000000000000", any: true })).ok,
     false,

@@ -5,13 +5,20 @@ export type Language = "en" | "ar";
 type Table = Readonly<Record<string, { en: unknown; ar: unknown }>>;
 
 /** One language of a table: the same keys, each with its text or with the function that builds it. */
-export type InLanguage<Words extends Table> = { [Key in keyof Words]: Words[Key]["en"] };
+export type InLanguage<Words extends Table> = { readonly [Key in keyof Words]: Words[Key]["en"] };
+
+/** Some are asked for many times a second while a meeting records. */
+const read = { en: new WeakMap<Table, object>(), ar: new WeakMap<Table, object>() };
 
 /** Anything but "ar" reads English, as everywhere in the interface. */
 export function inLanguage<Words extends Table>(table: Words, lang?: Language): InLanguage<Words> {
   const side = lang === "ar" ? "ar" : "en";
-  const texts = Object.entries(table).map(([key, text]) => [key, text[side]]);
-  return Object.fromEntries(texts) as InLanguage<Words>;
+  let texts = read[side].get(table);
+  if (!texts) {
+    texts = Object.freeze(Object.fromEntries(Object.entries(table).map(([key, text]) => [key, text[side]])));
+    read[side].set(table, texts);
+  }
+  return texts as InLanguage<Words>;
 }
 
 /** Puts the values at their {places}, in one pass: what a value brings in is never filled in turn. */

@@ -8,7 +8,8 @@ import { startApplication } from "../../../src/startup/index.ts";
 import { labels } from "../../../src/words/tray.ts";
 
 const MEASURED_MS = 20_000;
-const STATES = 200;
+/** A recording of ten minutes builds as many: what is measured is a program that has run for a while. */
+const STATES = 5000;
 
 const folder = appFolder();
 const pages = join(folder, "dist/pages");
