@@ -46,6 +46,7 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
   const stored: LiveCardState = meeting.live5?.v === 1 ? meeting.live5 : { v: 1, s: null, usd: 0 };
   const lines = piecesOf(meeting).flatMap((piece) => piece.lines ?? []);
   let usd = Number(stored.usd) || 0;
+  await breathe();
   turnPage();
   await readAhead(lines.map(({ text }) => text));
 
@@ -68,6 +69,7 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
     if (!isWanted()) return null;
     throw error;
   }
+  await breathe();
   if (!isWanted()) return null;
 
   meeting.live5 = { v: 1, s: result.state, usd };

@@ -20,12 +20,20 @@ export function wordCount(meeting: Pick<MeetingRecord, "segments">): number {
   return words;
 }
 
+/** Which signs of the Arabic block are letters. */
+const ARABIC = Array.from({ length: 256 }, (_, i) => /\p{L}/u.test(String.fromCharCode(0x600 + i)));
+
 /** The language of a text by its share of Arabic letters. */
 export function langOf(text: string): "ar" | "en" | "mixed" {
-  const letters = text.match(/\p{L}/gu)?.length ?? 0;
-  if (letters === 0) return "en";
-  const arabic = text.match(/[\u0600-\u06FF]/g)?.filter((c) => /\p{L}/u.test(c)).length ?? 0;
-  const share = arabic / letters;
+  let [arabic, others] = [0, 0];
+  // A live pass asks this of three hours of talk: a list of all letters would hold up the event loop.
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i);
+    if (code >= 0x600 && code <= 0x6ff) arabic += ARABIC[code - 0x600] ? 1 : 0;
+    else if (code < 128 ? (code | 32) >= 97 && (code | 32) <= 122 : /\p{L}/u.test(text[i]!)) others++;
+  }
+  if (arabic + others === 0) return "en";
+  const share = arabic / (arabic + others);
   return share > 0.6 ? "ar" : share < 0.1 ? "en" : "mixed";
 }
 
