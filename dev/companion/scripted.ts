@@ -46,9 +46,11 @@ export function createScripted({ focused, say, die, later, seconds }: ScriptedDe
         die();
         return;
       }
-      const answer = isRead ? read(trouble) : write(written(line), trouble);
-      if (trouble.lateMs) later(() => say(answer), trouble.lateMs);
-      else say(answer);
+      // What was read grows old on its way; a late write happens late.
+      const answer = isRead ? read(trouble) : undefined;
+      const reply = () => say(answer ?? write(written(line), trouble));
+      if (trouble.lateMs) later(reply, trouble.lateMs);
+      else reply();
     },
     doubleTap(): void {
       const at = seconds();

@@ -16,7 +16,7 @@ export async function startChatService() {
     asked.push({ headers: request.headers, body });
     const { status = 200, delayMs = 0, ...own } = trouble;
     const content = tidied(draftIn(body.messages.at(-1)?.content ?? "") ?? "");
-    await new Promise((done) => setTimeout(done, delayMs));
+    await new Promise((done) => setTimeout(done, delayMs).unref());
     response.writeHead(request.url === "/chat/completions" ? status : 404, {
       "content-type": "application/json",
     });

@@ -1,11 +1,13 @@
 import type { ChildProcess } from "node:child_process";
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Field } from "../../../dev/companion/fields.ts";
 import { codex, languageModel } from "../../../dev/language-model/program.ts";
 import { type ServerRecord, serverRecord } from "../../account/index.ts";
 import { createCompanionGuard } from "../../app/index.ts";
 import { type Clock, systemClock } from "../../base/clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { until } from "../../base/testing/until.ts";
 import type { Api } from "../../client/index.ts";
 import type { MenuItem } from "../../desktop/index.ts";
 import { recordedLog } from "../../diagnostics/testing/recorded-log.ts";
@@ -14,6 +16,7 @@ import { say } from "../../words/desktop.ts";
 import type { Language } from "../../words/language.ts";
 import { labels } from "../../words/tray.ts";
 import { createRewrite, type RewriteDeps } from "../rewrite.ts";
+import { inProcessCompanion } from "./in-process-companion.ts";
 
 export type Given = {
   home?: string;
@@ -22,6 +25,7 @@ export type Given = {
   release?: boolean;
   packaged?: boolean;
   hasServer?: boolean;
+  /** May come and go. */
   api?: Api | null;
   clock?: Clock;
   env?: NodeJS.ProcessEnv;
@@ -29,11 +33,13 @@ export type Given = {
   cfg?: RewriteDeps["cfg"];
   server?: Parameters<typeof serverRecord>[0]["server"];
   hosts?: Partial<RewriteDeps["hosts"]>;
+  /** The program of this computer's language model. */
+  model?: RewriteDeps["model"]["program"];
 };
 
 /** The whole rewrite on somebody's computer, and everything that they see, hear and find there. */
 export function aWriter(t: { after(run: () => void): void }, given: Given = {}) {
-  const { home = tempFolder(t), lang = "en", system = "darwin", release = false, api = null } = given;
+  const { home = tempFolder(t), lang = "en", system = "darwin", release = false } = given;
   const { clock = systemClock, companion = () => null, cfg = {}, env = { PATH: process.env.PATH } } = given;
   const dataDir = join(home, ".quorvel");
   mkdirSync(dataDir, { recursive: true });
@@ -46,6 +52,8 @@ export function aWriter(t: { after(run: () => void): void }, given: Given = {}) 
   const kept = { server: given.server ?? {} };
   const record: ServerRecord = serverRecord(kept, () => {});
   const guard = createCompanionGuard({ log, clock });
+  const piEnv = createPiEnv({ env, home: () => home, release: () => release, ownerFolder: home });
+  const keyReads: number[] = [];
   let line = "";
   const rewrite = createRewrite({
     desktop: {
@@ -86,14 +94,17 @@ export function aWriter(t: { after(run: () => void): void }, given: Given = {}) 
     },
     lang: () => lang,
     say: (sentence) => say(sentence, lang),
-    api: () => api,
-    hasServer: () => given.hasServer ?? api !== null,
+    api: () => given.api ?? null,
+    hasServer: () => given.hasServer ?? Boolean(given.api),
     record,
     openSettings: () => void opened.push("settings"),
     rebuildTray() {},
     model: {
-      program: languageModel(),
-      environment: createPiEnv({ env, home: () => home, release: () => release, ownerFolder: home }),
+      program: given.model ?? languageModel(),
+      environment() {
+        keyReads.push(1);
+        return piEnv();
+      },
     },
     hosts: { codex: codex(), chatUrl: "http://127.0.0.1:9", ...given.hosts },
   });
@@ -110,6 +121,8 @@ export function aWriter(t: { after(run: () => void): void }, given: Given = {}) 
     records,
     record,
     guard,
+    /** How often the person's saved key was looked for. */
+    keyReads: () => keyReads.length,
     menuLabels: () => labelsOf(menu()),
     press(label: string): void {
       const item = flat(menu()).find((one) => "label" in one && one.label?.startsWith(label));
@@ -129,3 +142,27 @@ const labelsOf = (items: MenuItem[]) =>
     if (!("label" in item) || !item.label) return [];
     return [`${"checked" in item && item.checked ? "✓ " : ""}${item.label}`];
   });
+
+/** Somebody who types into a field and taps twice. */
+export function aTypist(t: { after(run: () => void): void }, given: Given = {}) {
+  const field: Field = { value: "", selectionStart: 0, selectionEnd: 0 };
+  let companion: ReturnType<typeof inProcessCompanion>;
+  given.companion = () => {
+    companion = inProcessCompanion(systemClock, () => field);
+    return companion.child;
+  };
+  const writer = aWriter(t, given);
+  writer.start();
+  return {
+    ...writer,
+    /** Answers what the field holds then, and what the log says. */
+    async rewriteOf(text: string) {
+      Object.assign(field, { value: text, selectionStart: 0, selectionEnd: 0 });
+      const runs = writer.runs().length;
+      companion.doubleTap();
+      await until(() => writer.runs().length > runs, "the end of the rewrite");
+      const { outcome, why, engine } = writer.runs().at(-1)!;
+      return [field.value, outcome, why, engine].filter(Boolean).join(" | ");
+    },
+  };
+}

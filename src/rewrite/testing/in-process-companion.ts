@@ -31,7 +31,7 @@ export function inProcessCompanion(clock: Clock, focused: () => Field | null) {
     focused,
     say: (line) => isAlive && stdout.write(`${JSON.stringify(line)}\n`),
     die,
-    later: (run, ms) => void clock.setTimeout(run, ms),
+    later: (run, ms) => void clock.setTimeout(() => isAlive && run(), ms),
     seconds: () => clock.now() / 1000,
   });
   createInterface(stdin).on("line", scripted.command);
