@@ -7,7 +7,7 @@ import { testSpeech } from "../dev/speech/for-tests.ts";
 import { sentenceModel } from "../dev/speech/sentence-model.ts";
 import { type Clock, systemClock } from "../src/base/clock.ts";
 import type { Desktop } from "../src/desktop/index.ts";
-import { createPlatform } from "../src/platform/index.ts";
+import { createPlatform, type Platform } from "../src/platform/index.ts";
 import { startApplication } from "../src/startup/index.ts";
 import type { Language } from "../src/words/language.ts";
 
@@ -35,6 +35,8 @@ export type Given = {
   clock?: Clock;
   /** The file of a played computer, whose calls the application then sees. */
   calls?: string;
+  /** What this machine has in place of the system's own. */
+  platform?: Partial<Platform>;
 };
 
 /** Settings and all that the application leaves lie in the home folder: the next run finds them. */
@@ -49,7 +51,7 @@ export const foldersIn = (home: string) => ({
 export async function startIn(
   home: string,
   desktop: Desktop,
-  { lang = "en", env: more = {}, clock = systemClock, calls }: Given = {},
+  { lang = "en", env: more = {}, clock = systemClock, calls, platform: own }: Given = {},
 ) {
   const { server, vad } = await testSpeech();
   const env: NodeJS.ProcessEnv = {
@@ -71,7 +73,7 @@ export async function startIn(
   const application = startApplication({
     desktop,
     pages,
-    platform: calls ? { ...platform, ...callCompanion(calls) } : platform,
+    platform: { ...platform, ...(calls && callCompanion(calls)), ...own },
     languageModel: languageModel(),
     env,
     clock,
