@@ -23,17 +23,19 @@ export type CodexCall = {
   timeoutMs?: number;
 };
 
+/** All in one text. One that begins with a hyphen would be taken for an option. */
+export const promptOf = (system: string, draft: string): string =>
+  `${system}\n\n${ONLY_TEXT}\n\n${userPrompt(draft)}`.replace(/^-/, "\n-");
+
 /** Answers with what the program says first, without waiting for its end. Nothing of the call stays behind. */
 export function viaCodex(call: CodexCall): Promise<string> {
   const { program, env, clock, system, text, model, timeoutMs = 25_000 } = call;
   const [command, ...first] = program;
   const folder = mkdtempSync(join(tmpdir(), "quorvel-tone-"));
   const output = join(folder, "out.txt");
-  // A prompt that begins with a hyphen would be taken for an option.
-  const prompt = `${system}\n\n${ONLY_TEXT}\n\n${userPrompt(text)}`.replace(/^-/, "\n-");
   const args = [
     ...["exec", "-m", model, "-c", "model_reasoning_effort=low", "--skip-git-repo-check", "--ephemeral"],
-    ...["-s", "read-only", "--ignore-user-config", "--json", "-o", output, prompt],
+    ...["-s", "read-only", "--ignore-user-config", "--json", "-o", output, promptOf(system, text)],
   ];
 
   const removeFolder = () => attempt(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
