@@ -5,15 +5,14 @@ import { systemClock } from "../src/base/clock.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import { inProcessCompanion } from "../src/rewrite/testing/in-process-companion.ts";
-import { openApplication, shows } from "./application.ts";
+import { openApplication } from "./application.ts";
 
 test("two taps of Right Shift rewrite a field, as the person has told the account", async (t) => {
   const server = await startServer({ folder: tempFolder(t) });
-  t.after(server.stop);
   const field = { value: "شكرن يا عمر, لاكن teh report is late 😀", selectionStart: 0, selectionEnd: 0 };
   const cues: string[] = [];
   let companion: ReturnType<typeof inProcessCompanion> | undefined;
-  const { account, cfg, page, windows } = await openApplication(t, {
+  const { account, cfg, hand } = await openApplication(t, {
     server,
     lang: "ar",
     platform: {
@@ -24,15 +23,25 @@ test("two taps of Right Shift rewrite a field, as the person has told the accoun
       cue: (kind) => void cues.push(kind),
     },
   });
+  // Once the application has ended, which would otherwise go on asking.
+  t.after(server.stop);
+  const pill = () => hand.windows().find(({ file }) => file.endsWith("/notice.html"));
+  await until(() => pill() !== undefined, "the page of the notice");
+  const { page, isFocused } = pill()!.window;
+  // Each line shows for two seconds only, which a busy machine may miss.
+  await page.run(`new MutationObserver(() => (window.said = (window.said ?? "") + document.body.innerText))
+    .observe(document.body, { childList: true, subtree: true, attributes: true })`);
   await account.signIn("apple");
   await account.act("tone:save", { tone: "Warm." });
   assert.equal(cfg.server.tone, "Warm.");
 
   companion!.doubleTap();
   await until(() => field.value === "شكرًا يا عمر, لكن the report is late 😀", "the rewrite");
-  await shows(await page("notice"), "تم الاستبدال. للتراجع اضغط Ctrl+Z");
+  await until(() => cues.length === 2, "its end");
   assert.deepEqual(cues, ["start", "done"]);
-  assert.ok(!windows("notice").some(({ window }) => window.isFocused()), "the field keeps the keyboard");
+  assert.equal(isFocused(), false, "the field keeps the keyboard");
+  let said = "";
+  while (!said.includes("تم الاستبدال. للتراجع اضغط Ctrl+Z")) said = String(await page.run("window.said"));
 
   await account.signOut();
   await until(() => cfg.server.tone === "", "the end of the account's words here");
