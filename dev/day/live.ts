@@ -60,7 +60,7 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
   async function record(goesOn?: Meeting): Promise<Microphone> {
     const { from, file } = sound();
     const asked = goesOn
-      ? ({ ask: "continue", id: goesOn.id, sound: file } as const)
+      ? ({ ask: "continue", sound: file } as const)
       : ({ ask: "record", sound: file } as const);
     const { id, openedAt } = await application.ask<{ id: string; openedAt: number }>(asked);
     const microphone: Microphone = { from, openedAt, endedAt: 0, pauses: [], sleeps: [] };
@@ -86,7 +86,12 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
     happens("resume");
     await application.ask({ ask: "resume" });
     pause.to = Date.now();
-    await forSeconds(30);
+    await forSeconds(15);
+    happens("end", "End is pressed in the window, and taken back after three seconds");
+    await application.ask({ ask: "end" });
+    await forSeconds(3);
+    await application.ask({ ask: "take end back" });
+    await forSeconds(15);
 
     happens("offline", "the connection is away for two minutes");
     const back = server.control.trouble("*", { cut: "before" });
@@ -119,7 +124,7 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
     await forSeconds(3);
     application = await start();
     const third = await record(meetings[1]!);
-    happens("continue", "the meeting goes on");
+    happens("continue", "the window offers the meeting, and it goes on");
     await forSeconds(25);
 
     if (disk.fill()) {

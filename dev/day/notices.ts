@@ -6,6 +6,7 @@ export type Moment = {
     | "start"
     | "record"
     | "stop"
+    | "end"
     | "pause"
     | "resume"
     | "offline"

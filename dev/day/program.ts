@@ -11,8 +11,8 @@ import { languageModel } from "../language-model/program.ts";
 /** What the day asks of the application. */
 export type Asked =
   | { ask: "record"; sound: string }
-  | { ask: "stop" | "pause" | "resume" | "status" | "quit" }
-  | { ask: "continue"; id: string; sound: string }
+  | { ask: "stop" | "pause" | "resume" | "end" | "take end back" | "status" | "quit" }
+  | { ask: "continue"; sound: string }
   | { ask: "online"; is: boolean };
 
 /** What a person sees of it. */
@@ -59,6 +59,18 @@ await ready;
 const { store, recording, account } = application;
 const T = labels("en");
 
+/** Presses a button of the app window, as soon as it shows. */
+async function press(action: string): Promise<void> {
+  const button = `document.querySelector('[data-a="${action}"]:not([disabled])')`;
+  const page = () =>
+    hand.windows().find(({ file, visible }) => visible && file.endsWith("/window.html"))?.window.page;
+  for (const end = Date.now() + 60_000; ; await forMs(50)) {
+    if (await page()?.run(`${button} !== null`)) break;
+    if (Date.now() > end) throw new Error(`The window never offered ${action}`);
+  }
+  await page()!.run(`${button}.click()`);
+}
+
 const forMs = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 async function until(holds: () => unknown, seconds: number): Promise<void> {
   for (const end = Date.now() + 1000 * seconds; !holds(); await forMs(20))
@@ -97,7 +109,11 @@ const does = async (asked: Asked): Promise<unknown> => {
     case "record":
       return hear(asked.sound, () => hand.pressTray(T.record));
     case "continue":
-      return hear(asked.sound, () => account.act("active:continue", { id: asked.id }));
+      return hear(asked.sound, () => press("active:continue"));
+    case "end":
+      return press("record:stop");
+    case "take end back":
+      return press("record:undoEnd");
     case "stop":
       return hand.pressTray(T.stop);
     case "pause":
@@ -136,5 +152,8 @@ createInterface({ input: process.stdin }).on("line", async (line) => {
   const answer = await does(JSON.parse(line)).catch((error: unknown) => ({ failed: String(error) }));
   tell({ told: "answer", answer: answer ?? null });
 });
-if (!account.signedIn() || account.isGuest()) await account.signIn("apple");
+if (!account.signedIn() || account.isGuest()) {
+  await account.signIn("apple");
+  await account.act("onboarding:finish", {});
+}
 tell({ told: "ready" });

@@ -66,7 +66,7 @@ export type MeetingControlDeps = {
   lang(): Language;
   say(sentence: string): string;
   flash(text: string, ms?: number): void;
-  meetingNote(title: string, body: string, id?: string): void;
+  meetingNote(title: string, body: string, id?: string, about?: string): void;
   openMeeting(id: string): void;
   closeMeetingPage(id: string): void;
   rebuildTray(): void;
@@ -157,6 +157,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     deps.meetingNote(
       words.endedTitle,
       words.endedBody(minutes, [why, wait && deps.say(wait)].filter(Boolean).join(" ")),
+      undefined,
+      meeting.id,
     );
   }
 

@@ -142,7 +142,7 @@ export function createNavigation(context: WindowContext): Navigation {
     settle,
     shownMeeting: () => shownMeeting,
     forget() {
-      Object.assign(screen, { view: "home", selected: null, remote: null, notice: null });
+      Object.assign(screen, { view: "home", selected: null, remote: null, justEnded: null, notice: null });
     },
   };
 }
