@@ -15,9 +15,9 @@ for (const lang of ["en", "ar"] as const)
     });
     const pauseWords = copyFor(lang);
     await hand.hear(SPEECH);
-    assert.equal(hand.tray()?.title, "ك");
+    assert.equal(hand.tray()?.title, "");
     press(words.record);
-    await until(() => hand.tray()?.title === "● ك", "the tray's sign");
+    await until(() => hand.tray()?.title === "●", "the tray's sign");
     await recorded(2);
     press(`Ⅱ ${pauseWords.pause}`);
     press(`▶ ${pauseWords.resume}`);
@@ -27,7 +27,7 @@ for (const lang of ["en", "ar"] as const)
     await shows(canvas, "lines so far");
     await recorded(store.cur!.elapsed + 1);
     press(words.stop);
-    assert.equal(hand.tray()?.title, "ك");
+    assert.equal(hand.tray()?.title, "");
 
     const meeting = store.cur!;
     const [decision, task] = SAID[lang];

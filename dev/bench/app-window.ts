@@ -31,7 +31,10 @@ try {
     writeFileSync(join(folder, "meeting.json"), JSON.stringify(record));
   }
   const built = join(home, "application");
-  await buildRelease(process.cwd(), built, "dev/bench/programs/measured-window.ts");
+  await buildRelease(process.cwd(), built, {
+    main: "dev/bench/programs/measured-window.ts",
+    host: "chromium",
+  });
   const speech = await testSpeech();
   const { stdout } = spawnSync(process.execPath, [join(built, "src/main.js")], {
     encoding: "utf8",

@@ -13,7 +13,10 @@ const sample = fileURLToPath(new URL("../samples/meeting.wav", import.meta.url))
 const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
 try {
   const built = join(home, "application");
-  await buildRelease(process.cwd(), built, "dev/bench/programs/measured-application.ts");
+  await buildRelease(process.cwd(), built, {
+    main: "dev/bench/programs/measured-application.ts",
+    host: "chromium",
+  });
   const { server, modelEn, vad } = await testSpeech();
   const run = (env: NodeJS.ProcessEnv = {}) => {
     const { stdout } = spawnSync(process.execPath, [join(built, "src/main.js")], {

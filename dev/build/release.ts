@@ -1,14 +1,25 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { build } from "esbuild";
+import { build, type Plugin } from "esbuild";
 import { APP_FILES } from "../../src/platform/app-files.ts";
+import { recordDigests } from "../../src/platform/tools/hash-helpers.ts";
 import { buildPages } from "./pages.ts";
+
+/** What a build takes along where it is there: the speech server, the companions, and settings that no commit holds. */
+const BROUGHT = ["engine", "helper", "config/build-config.json"];
+
+type ReleaseOptions = {
+  main?: string;
+  /** The host that the application starts in; the other one's pages stay behind. */
+  host?: "packaged" | "chromium";
+};
 
 /**
  * The application as a packaged shell runs it: the main process in one file, and the pages and all files that are
  * read at run time at the places they have beside the sources.
  */
-export async function buildRelease(root: string, into: string, main = "src/main.ts"): Promise<void> {
+export async function buildRelease(root: string, into: string, options: ReleaseOptions = {}): Promise<void> {
+  const { main = "src/main.ts", host = "packaged" } = options;
   rmSync(into, { recursive: true, force: true });
   mkdirSync(into, { recursive: true });
   await build({
@@ -20,10 +31,14 @@ export async function buildRelease(root: string, into: string, main = "src/main.
     format: "esm",
     charset: "utf8",
     external: ["electron"],
+    plugins: [ownSettings(root)],
     logLevel: "warning",
   });
-  for (const file of Object.values(APP_FILES))
+  for (const file of [...Object.values(APP_FILES), ...BROUGHT])
     if (existsSync(join(root, file))) cpSync(join(root, file), join(into, file), { recursive: true });
+  const companions = join(into, APP_FILES.windowsCompanions);
+  if (existsSync(companions))
+    recordDigests({ check: false, folder: companions, out: join(into, APP_FILES.scriptDigests) });
   const { scripts, devDependencies, dependencies, ...about } = JSON.parse(
     readFileSync(join(root, APP_FILES.packageMetadata), "utf8"),
   );
@@ -31,5 +46,21 @@ export async function buildRelease(root: string, into: string, main = "src/main.
   const quorvel = { ...about.quorvel, serverDefault: true };
   const metadata = JSON.stringify({ ...about, quorvel, main: "src/main.js" }, null, 2);
   writeFileSync(join(into, APP_FILES.packageMetadata), `${metadata}\n`);
-  await buildPages(root, join(into, "dist/pages"));
+  const otherHost = host === "packaged" ? "chromium" : "packaged";
+  await buildPages(root, join(into, "dist/pages"), join(root, "src/desktop", otherHost));
+}
+
+/** The maker's own host names, publisher and client id: `config/build-settings.ts` takes the place of the examples. */
+export function ownSettings(root: string): Plugin {
+  const own = join(root, "config/build-settings.ts");
+  return {
+    name: "own-settings",
+    setup({ onLoad }) {
+      if (!existsSync(own)) return;
+      onLoad({ filter: /[\\/]client[\\/]session[\\/]build-settings\.ts$/ }, () => ({
+        contents: readFileSync(own, "utf8"),
+        loader: "ts",
+      }));
+    },
+  };
 }

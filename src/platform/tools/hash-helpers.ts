@@ -15,7 +15,9 @@ export function compute(folder = DIR): Record<string, string> {
     createHash("sha256")
       .update(readFileSync(join(folder, name)))
       .digest("hex");
-  return Object.fromEntries(HELPERS.map((name) => [name, digest(name)]));
+  // A companion that isn't there has no digest, and so is never started.
+  const there = HELPERS.filter((name) => existsSync(join(folder, name)));
+  return Object.fromEntries(there.map((name) => [name, digest(name)]));
 }
 
 /** Writes the digests, or with `check` only says whether they are up to date; answers the exit code. */

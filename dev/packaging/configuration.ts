@@ -1,0 +1,94 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import type { Language } from "../../src/words/language.ts";
+import { infoStrings, permissionTexts } from "./permission-texts.ts";
+
+export type BrandRecord = Record<"name" | "display" | "displayAr" | "releaseBundleId" | "docType", string>;
+
+type Given = {
+  brand: BrandRecord;
+  /** The built application. */
+  application: string;
+  output: string;
+  /** A folder for what is written here and packed from there. */
+  written: string;
+  shellVersion: string;
+  /** A certificate is there to sign with. */
+  signed: boolean;
+};
+
+const RESOURCES = "dev/packaging/resources";
+/** What the hardened runtime lets the application do. */
+const RIGHTS = [
+  "com.apple.security.cs.allow-jit",
+  "com.apple.security.device.audio-input",
+  "com.apple.security.personal-information.calendars",
+];
+
+/**
+ * What the packing tool is told. It takes its output and resources folders for its own and leaves them out of the
+ * application without a word, so neither lies where the application keeps its files.
+ */
+export function packingConfiguration({ brand, written, shellVersion, signed, ...given }: Given) {
+  const rights = join(written, "rights.plist");
+  writeMacTexts(brand, written, rights);
+  const icon = (name: string) => resolve(RESOURCES, name);
+  const meetings = { ext: "meeting", name: brand.docType, description: brand.docType, role: "Viewer" };
+
+  return {
+    appId: brand.releaseBundleId,
+    productName: brand.name,
+    artifactName: `${brand.name}-\${version}-\${arch}.\${ext}`,
+    directories: { app: given.application, output: given.output, buildResources: resolve(RESOURCES) },
+    electronVersion: shellVersion,
+    npmRebuild: false,
+    publish: null,
+    files: ["**/*"],
+    // Nothing outside the shell can read or run what lies inside the archive.
+    asarUnpack: ["helper/**", "engine/**", "src/call-rules.json", "src/platform/win32/call-rules.json"],
+    electronLanguages: ["en", "en-US", "ar"],
+    protocols: [{ name: brand.display, schemes: ["quorvane"] }],
+    mac: {
+      target: [{ target: "dmg", arch: ["arm64"] }],
+      files: ["!helper/win", "!engine/*.exe"],
+      icon: icon("icon.icns"),
+      category: "public.app-category.productivity",
+      fileAssociations: [{ ...meetings, icon: icon("document.icns") }],
+      extraResources: [{ from: join(written, "languages"), to: "." }],
+      extendInfo: {
+        ...permissionTexts("en"),
+        // The system shows a name of the person's language only where this one is the file's own.
+        CFBundleDisplayName: brand.name,
+        LSHasLocalizedDisplayName: true,
+        LSUIElement: true,
+      },
+      entitlements: rights,
+      entitlementsInherit: rights,
+      // Without a certificate the application still has to carry a seal, or this processor doesn't run it.
+      ...(signed ? { hardenedRuntime: true } : { hardenedRuntime: false, identity: "-" }),
+    },
+    dmg: { title: brand.display, writeUpdateInfo: false },
+    win: {
+      target: [{ target: "nsis", arch: ["x64"] }],
+      files: ["!helper/shiftkey", "!helper/calldetect", "!engine/whisper-server"],
+      icon: icon("icon.ico"),
+      fileAssociations: [{ ...meetings, icon: icon("document.ico") }],
+    },
+    nsis: { shortcutName: brand.display, uninstallDisplayName: brand.display, differentialPackage: false },
+  };
+}
+
+function writeMacTexts(brand: BrandRecord, written: string, rights: string): void {
+  const names: Record<Language, string> = { en: brand.display, ar: brand.displayAr };
+  for (const lang of ["en", "ar"] as const) {
+    const folder = join(written, "languages", `${lang}.lproj`);
+    mkdirSync(folder, { recursive: true });
+    const shown = { CFBundleDisplayName: names[lang], CFBundleName: names[lang] };
+    writeFileSync(join(folder, "InfoPlist.strings"), infoStrings({ ...shown, ...permissionTexts(lang) }));
+  }
+  const keys = RIGHTS.map((right) => `  <key>${right}</key>\n  <true/>\n`).join("");
+  writeFileSync(
+    rights,
+    `<?xml version="1.0" encoding="UTF-8"?>\n<plist version="1.0">\n<dict>\n${keys}</dict>\n</plist>\n`,
+  );
+}

@@ -1,0 +1,69 @@
+import { spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { type BrandRecord, packingConfiguration } from "./configuration.ts";
+
+type PackOptions = {
+  root: string;
+  /** The built application. */
+  application: string;
+  /** Everything that comes of packing lies below it. */
+  folder: string;
+  /** What the tool is asked for, as `--mac`. */
+  target: string[];
+  signed: boolean;
+  /** Settings of one kind of packing alone. */
+  more?: object;
+};
+
+const TOOL = "dev/packaging/tool";
+
+/** Packs a built application and answers the folder of the packages. The tool refuses a setting that it doesn't know. */
+export function pack({ root, application, folder, target, signed, more = {} }: PackOptions): string {
+  installTool(root);
+  const read = (file: string) => JSON.parse(readFileSync(join(root, file), "utf8"));
+  const output = join(folder, "packages");
+  const written = join(folder, "written");
+  rmSync(written, { recursive: true, force: true });
+  mkdirSync(written, { recursive: true });
+  const configuration = {
+    ...packingConfiguration({
+      brand: read("brand.json") as BrandRecord,
+      application,
+      output,
+      written,
+      shellVersion: read("package.json").devDependencies.electron,
+      signed,
+    }),
+    ...more,
+  };
+  const file = join(written, "configuration.json");
+  writeFileSync(file, JSON.stringify(configuration, null, 2));
+  const program = join(root, TOOL, "node_modules/electron-builder/cli.js");
+  const { status } = spawnSync(
+    process.execPath,
+    [program, ...target, "--config", file, "--projectDir", root],
+    {
+      stdio: "inherit",
+    },
+  );
+  if (status !== 0) throw new Error("The application could not be packed.");
+  return output;
+}
+
+/** The tool brings several hundred packages, so it comes only to whoever packs. */
+function installTool(root: string): void {
+  const cwd = join(root, TOOL);
+  const lock = readFileSync(join(cwd, "package-lock.json"), "utf8");
+  const mark = join(cwd, "node_modules/.installed-lock");
+  if (existsSync(mark) && readFileSync(mark, "utf8") === lock) return;
+  console.log("Installing the packing tool …");
+  const isWindows = process.platform === "win32";
+  const { status } = spawnSync(isWindows ? "npm.cmd" : "npm", ["ci", "--loglevel=error"], {
+    cwd,
+    stdio: "inherit",
+    shell: isWindows,
+  });
+  if (status !== 0) throw new Error("The packing tool could not be installed (npm ci).");
+  writeFileSync(mark, lock);
+}
