@@ -19,6 +19,8 @@ const NEEDS = {
   call: [],
   day: ["chromium", "ffmpeg"],
   build: [],
+  package: [],
+  rehearse: ["chromium", "ffmpeg", "speech"],
   check: [],
   format: [],
 };

@@ -7,8 +7,6 @@ export type BrandRecord = Record<"name" | "display" | "displayAr" | "releaseBund
 
 type Given = {
   brand: BrandRecord;
-  /** The built application. */
-  application: string;
   output: string;
   /** A folder for what is written here and packed from there. */
   written: string;
@@ -29,7 +27,7 @@ const RIGHTS = [
  * What the packing tool is told. It takes its output and resources folders for its own and leaves them out of the
  * application without a word, so neither lies where the application keeps its files.
  */
-export function packingConfiguration({ brand, written, shellVersion, signed, ...given }: Given) {
+export function packingConfiguration({ brand, written, output, shellVersion, signed }: Given) {
   const rights = join(written, "rights.plist");
   writeMacTexts(brand, written, rights);
   const icon = (name: string) => resolve(RESOURCES, name);
@@ -39,7 +37,7 @@ export function packingConfiguration({ brand, written, shellVersion, signed, ...
     appId: brand.releaseBundleId,
     productName: brand.name,
     artifactName: `${brand.name}-\${version}-\${arch}.\${ext}`,
-    directories: { app: given.application, output: given.output, buildResources: resolve(RESOURCES) },
+    directories: { output, buildResources: resolve(RESOURCES) },
     electronVersion: shellVersion,
     npmRebuild: false,
     publish: null,

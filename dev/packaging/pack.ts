@@ -29,7 +29,6 @@ export function pack({ root, application, folder, target, signed, more = {} }: P
   const configuration = {
     ...packingConfiguration({
       brand: read("brand.json") as BrandRecord,
-      application,
       output,
       written,
       shellVersion: read("package.json").devDependencies.electron,
@@ -39,10 +38,11 @@ export function pack({ root, application, folder, target, signed, more = {} }: P
   };
   const file = join(written, "configuration.json");
   writeFileSync(file, JSON.stringify(configuration, null, 2));
+  // Started in the repository it would take the packages of developers along.
   const program = join(root, TOOL, "node_modules/electron-builder/cli.js");
   const { status } = spawnSync(
     process.execPath,
-    [program, ...target, "--config", file, "--projectDir", root],
+    [program, ...target, "--config", file, "--projectDir", application],
     {
       stdio: "inherit",
     },
