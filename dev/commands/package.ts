@@ -1,10 +1,10 @@
 // `npm run package`, on macOS or Windows, builds the application and packs it for this system.
-import { readFileSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
 import { buildRelease, ownSettings } from "../build/release.ts";
-import { missingPieces, type System } from "../packaging/missing.ts";
+import { FOREIGN, missingPieces, type System } from "../packaging/missing.ts";
 import { pack } from "../packaging/pack.ts";
 
 const root = process.cwd();
@@ -19,6 +19,7 @@ if (missing.length > 0) console.log(["Missing:", ...missing].join("\n- "));
 const folder = resolve("dist/package");
 const application = join(folder, "application");
 await buildRelease(root, application);
+for (const path of FOREIGN[system]) rmSync(join(application, path), { recursive: true, force: true });
 const signed = Boolean(process.env.CSC_LINK || process.env.CSC_NAME || process.env.WIN_CSC_LINK);
 const packages = pack({ root, application, folder, target: [`--${system}`], signed });
 

@@ -48,7 +48,6 @@ export function packingConfiguration({ brand, written, output, shellVersion, sig
     protocols: [{ name: brand.display, schemes: ["quorvane"] }],
     mac: {
       target: [{ target: "dmg", arch: ["arm64"] }],
-      files: ["!helper/win", "!engine/*.exe"],
       icon: icon("icon.icns"),
       category: "public.app-category.productivity",
       fileAssociations: [{ ...meetings, icon: icon("document.icns") }],
@@ -68,7 +67,6 @@ export function packingConfiguration({ brand, written, output, shellVersion, sig
     dmg: { title: brand.display, writeUpdateInfo: false },
     win: {
       target: [{ target: "nsis", arch: ["x64"] }],
-      files: ["!helper/shiftkey", "!helper/calldetect", "!engine/whisper-server"],
       icon: icon("icon.ico"),
       fileAssociations: [{ ...meetings, icon: icon("document.ico") }],
     },

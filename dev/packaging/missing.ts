@@ -7,6 +7,12 @@ type Wanted = { there: boolean; name: string; without: string };
 const SPEECH = "No meeting becomes text on the computer itself.";
 const OPENMP = "Build it with OpenMP: without that it is slow exactly while a call runs.";
 
+/** What only the other system can run. */
+export const FOREIGN: Record<System, string[]> = {
+  mac: ["helper/win", "engine/whisper-server.exe"],
+  win: ["helper/shiftkey", "helper/calldetect", "engine/whisper-server"],
+};
+
 /** What doesn't come with the sources, with what the application can't do without it. */
 export function missingPieces(root: string, system: System, env: NodeJS.ProcessEnv): string[] {
   const file = (path: string, without: string): Wanted => ({

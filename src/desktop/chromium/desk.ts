@@ -15,12 +15,11 @@ export function showSurroundings(page: DesktopPage, sight: Surroundings["sight"]
   };
   // What was pressed may have changed or gone in the same moment.
   page.onMessage((channel, args) => void attempt(() => press(channel, args)));
-  const show = () =>
-    page.send("sight", {
-      tray: sight.tray(),
-      notifications: sight.notifications(),
-      dialogs: sight.dialogs(),
-    });
+  const show = () => {
+    const shown = { tray: sight.tray(), notifications: sight.notifications(), dialogs: sight.dialogs() };
+    // The page shows them; what their buttons do stays here.
+    page.send("sight", JSON.parse(JSON.stringify(shown)));
+  };
   show();
   return show;
 }

@@ -25,9 +25,11 @@ export function unpack(text: string): unknown {
   );
 }
 
+/** What the packaged shell refuses, or hands on in another way, is refused here too, where tests see it. */
 function bytesOf(value: unknown): Uint8Array | null {
   if (value instanceof Uint8Array) return value;
-  // The packaged shell hands other kinds on as they are, and the other side doesn't take them for bytes.
+  if (typeof value === "function")
+    throw new Error("A function can't cross between a page and the main process.");
   if (value instanceof ArrayBuffer || ArrayBuffer.isView(value))
     throw new Error("Only Uint8Array carries bytes between a page and the main process.");
   return null;

@@ -1,0 +1,14 @@
+// Runs inside the desktop shell that the application ships in: `in-shell.js PAGES NODE`.
+import * as shell from "electron";
+import { createPackagedDesktop } from "../../src/desktop/packaged/index.ts";
+import { openWithStandIns } from "./open.ts";
+
+const [pages = "", node = ""] = process.argv.slice(-2);
+// The stand-ins are programs for Node.js, and the shell's own program would open another window for each.
+process.execPath = node;
+const opened = await openWithStandIns(createPackagedDesktop(shell, { pages }), {
+  pages,
+  withCompanions: true,
+});
+if (!opened) process.exit(0);
+console.log("Kavo is open in its own shell: look for it in the menu bar or the notification area.");

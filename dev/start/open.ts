@@ -1,0 +1,52 @@
+import { join } from "node:path";
+import { settingsFolder } from "../../src/app/index.ts";
+import type { Desktop } from "../../src/desktop/index.ts";
+import { platform } from "../../src/platform/index.ts";
+import { startApplication } from "../../src/startup/index.ts";
+import { computerIn, playCalls } from "../calls/computer.ts";
+import { callCompanion } from "../calls/spawn.ts";
+import { startChatService } from "../language-model/chat-service.ts";
+import { codex, languageModel } from "../language-model/program.ts";
+import { keyboardCompanion } from "./keyboard.ts";
+import { makersServer } from "./makers-server.ts";
+
+type OpenOptions = {
+  pages: string;
+  /** A keyboard and calls are played too; not where only a sound file is heard. */
+  withCompanions: boolean;
+};
+
+/**
+ * Opens the application on a desktop, with stand-ins for what a machine of developers lacks. Null: it runs already, and
+ * has been asked to show itself.
+ */
+export async function openWithStandIns(desktop: Desktop, { pages, withCompanions }: OpenOptions) {
+  const { app } = desktop;
+  // Before anything of its own opens: a browser and a server that the running application has open already.
+  app.setSettingsFolder(settingsFolder({ ...app.facts(), env: process.env, release: false }));
+  if (!app.lockSingleInstance()) return null;
+  const ready = new Promise<void>((done) => app.on("ready", done));
+  const server = await makersServer(platform.dataDir(), desktop);
+  Object.assign(process.env, server.variables);
+  // Whoever tries the application here keeps vaults of their own.
+  process.env.KELOAPP_VAULTS ||= join(platform.dataDir(), "vaults");
+  const chat = await startChatService();
+  const computer = computerIn(platform.dataDir());
+  // Nobody is in a call when the computer starts.
+  playCalls(computer).change((played) => {
+    played.apps = [];
+  });
+  console.log("Calls: nobody is in one here; `npm run call` plays one.");
+  const companions = { ...keyboardCompanion(platform.dataDir()), ...callCompanion(computer) };
+  const application = startApplication({
+    desktop: server.desktop,
+    pages,
+    languageModel: languageModel(),
+    rewriteHosts: { codex: codex(), chatUrl: chat.url },
+    platform: withCompanions ? { ...platform, ...companions } : platform,
+  });
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => app.quit());
+  if (!application) throw new Error("The application did not start.");
+  await ready;
+  return { application, signIn: () => server.signIn(application) };
+}
