@@ -31,6 +31,7 @@ test("Home shows the organisation that was chosen, and searches there", async (t
   // Its minutes open by themselves first.
   controller.push();
   await act("nav", { view: "home" });
+  await shows("the meeting on Home", ({ home }) => home.total === 1);
   const { home } = state();
   assert.deepEqual([home.total, home.recent[0]?.id, home.youOwe.length], [1, written.server!.id, 0]);
 

@@ -142,7 +142,8 @@ export function createHome(context: WindowContext): HomeSlice {
       await context.updateMe({ onboarding: { defaultOrgId: org.id } });
   }
 
-  const refreshHome = coalesced(clock, PACE_MS, refresh);
+  /** Nobody waits for it: the page shows what has come when it is there. */
+  const refreshHome = coalesced(clock, PACE_MS, (quiet?: boolean) => refresh(quiet).then(context.push));
 
   return {
     actions: {
@@ -174,7 +175,7 @@ export function createHome(context: WindowContext): HomeSlice {
     settle(me) {
       if (!me || home || clock.now() < askedAt + RETRY_MS) return;
       askedAt = clock.now();
-      void refreshHome(true).then(context.push);
+      void refreshHome(true);
     },
     forget() {
       home = null;

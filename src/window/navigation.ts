@@ -132,7 +132,7 @@ export function createNavigation(context: WindowContext): Navigation {
     if (target === "home") homeDuring = context.current()?.id ?? homeDuring;
     screen.view = target;
     if (!context.me()) return undefined;
-    if (target === "home") await slices.home.refreshHome();
+    if (target === "home") void slices.home.refreshHome();
     if (target === "settings") await slices.settings.load();
     return undefined;
   }

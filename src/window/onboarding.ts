@@ -66,7 +66,7 @@ export function createOnboarding(context: WindowContext): OnboardingSlice {
       if (client.api.generation !== generation) return;
       context.fail(error);
     }
-    await slices.home.refreshHome();
+    void slices.home.refreshHome();
   }
 
   async function saveProfile(payload: Arrived<OnboardingActions["profile:save"]>): Promise<void> {

@@ -67,7 +67,7 @@ export function createSignIn(context: WindowContext): SignIn {
     context.push();
     try {
       const { moved } = await account.signIn(provider, mine.cancel.signal);
-      await welcome(provider, moved);
+      welcome(provider, moved);
     } catch (error) {
       // Cancelled, or another attempt took its place: nobody waits for this one any more.
       if (flow === mine && failureCode(error) !== "aborted") throw meant(error);
@@ -76,7 +76,7 @@ export function createSignIn(context: WindowContext): SignIn {
     }
   }
 
-  async function welcome(provider: Provider, moved: number): Promise<void> {
+  function welcome(provider: Provider, moved: number): void {
     lastProvider = provider;
     asked = null;
     slices.onboarding.forget();
@@ -85,7 +85,8 @@ export function createSignIn(context: WindowContext): SignIn {
     slices.cards.sendOwed();
     const meetings = moved === 1 ? "meeting is" : `${moved} meetings are`;
     screen.notice = moved > 0 ? info("merged", `Signed in. Your ${meetings} now in your account.`) : null;
-    await slices.home.refreshHome();
+    // Home is read at a pace of its own, which the person need not wait for.
+    void slices.home.refreshHome();
   }
 
   /** "Not now": back to what the guest was doing. */
