@@ -42,8 +42,7 @@ function showLeft(seconds: number): void {
   $("left").textContent = String(seconds);
   $("arc").setAttribute("stroke-dashoffset", String(100 * spent));
   $("arc").classList.toggle("spent", spent >= 1);
-  $("say").innerHTML =
-    said(words.counting, String(seconds)) + (info?.listenOnly ? esc(words.listenOnly) : "");
+  $("say").innerHTML = said(words.counting, String(seconds));
 }
 
 function showPill(): void {
@@ -66,6 +65,7 @@ api.on("cd:show", (start) => {
   $("never").innerHTML = `<span>${said(words.never)}</span>`;
   $("more").title = words.more;
   $("more").setAttribute("aria-label", words.more);
+  $("only").textContent = start.listenOnly ? words.listenOnly.trim() : "";
   $("key").textContent = start.cancelKey ?? "";
   openMenu(false);
   showPill();
