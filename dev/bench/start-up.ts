@@ -4,6 +4,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { buildRelease } from "../build/release.ts";
+import { playCalls } from "../calls/computer.ts";
+import { programOf } from "../language-model/program.ts";
 import { testSpeech } from "../speech/for-tests.ts";
 import { anHourLong } from "./samples/an-hour-long.ts";
 
@@ -18,6 +20,9 @@ try {
     host: "chromium",
   });
   const { server, modelEn, vad } = await testSpeech();
+  const computer = join(home, "computer.json");
+  for (const name of ["teams", "zoom", "meet"] as const) playCalls(computer).open(name);
+  const companion = [...programOf(new URL("../calls/companion.ts", import.meta.url)), computer];
   const run = (env: NodeJS.ProcessEnv = {}) => {
     const { stdout } = spawnSync(process.execPath, [join(built, "src/main.js")], {
       encoding: "utf8",
@@ -26,6 +31,7 @@ try {
         PATH: process.env.PATH,
         HOME: home,
         HEAR: sample,
+        CALL_COMPANION: JSON.stringify(companion),
         QUORVEL_WHISPER_SERVER: server,
         QUORVEL_WHISPER_MODEL: modelEn,
         QUORVEL_WHISPER_VAD: vad,
@@ -41,7 +47,7 @@ try {
     `  from process start to a usable tray, less the browser's start: ${trayMs.toFixed(0)} ms (goal 500 ms)`,
   );
   console.log(`  the main process's share of one core while recording: ${percent(recording)} (goal 5 %)`);
-  console.log(`  and at rest: ${percent(atRest)} (goal 0.5 %)`);
+  console.log(`  and at rest, with three call applications open: ${percent(atRest)} (goal 0.5 %)`);
 
   addMeetings();
   const [first, ...next] = [1, 2, 3, 4].map(() => run({ TRAY_ONLY: "1" }).trayMs as number);

@@ -13,6 +13,8 @@ import { smallDisk } from "./small-disk.ts";
 type Status = { id: string; status: string; exportDir?: string; hasMinutes: boolean; error?: string };
 type Meeting = { id: string; microphones: Microphone[] };
 
+const CALL_NUMBERS = 8;
+
 const forSeconds = (seconds: number) => new Promise<void>((done) => setTimeout(done, 1000 * seconds));
 
 /** Lives the day, tells what happens, and answers what went wrong; an empty list is a good day. */
@@ -48,9 +50,9 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
   let lastNumber = 0;
 
   /** A sound that goes on with the next hundred. */
-  function sound(): { from: number; file: string } {
+  function sound(count = 100): { from: number; file: string } {
     const from = lastNumber + 1;
-    lastNumber += 100;
+    lastNumber += count;
     const file = join(folder, `from-${from}.wav`);
     const lead = new Uint8Array(32_000 * LEAD_IN_S);
     const numbers = soundOfNumbers({ from, to: lastNumber, everySeconds: EVERY_S });
@@ -71,6 +73,26 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
   async function stop(microphone: Microphone): Promise<void> {
     microphone.endedAt = Date.now();
     await application.ask({ ask: "stop" });
+  }
+  /** A call that is joined and left; its recording begins and ends by itself. */
+  async function takeCall(): Promise<void> {
+    const { from, file } = sound(CALL_NUMBERS);
+    const { id, openedAt } = await application.ask<{ id: string; openedAt: number }>({
+      ask: "call",
+      sound: file,
+    });
+    const saidMs = 1000 * (LEAD_IN_S + CALL_NUMBERS * EVERY_S);
+    meetings.push({
+      id,
+      microphones: [{ from, openedAt, endedAt: openedAt + saidMs, pauses: [], sleeps: [] }],
+    });
+    await forSeconds((openedAt + saidMs - Date.now()) / 1000);
+    happens("stop", "the call is left");
+    await application.ask({ ask: "hang up" });
+    for (let waited = 0; (await statuses()).some(({ status }) => status === "recording"); waited++) {
+      if (waited === 20) throw new Error("The recording went on 20 seconds after its call.");
+      await forSeconds(1);
+    }
   }
   const statuses = () => application.ask<Status[]>({ ask: "status" });
 
@@ -136,6 +158,8 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
     await forSeconds(30);
     happens("stop", "the meeting ends");
     await stop(third);
+    happens("record", "a call is joined");
+    await takeCall();
 
     const wrong: string[] = [];
     for (const end = Date.now() + 180_000; ; await forSeconds(1)) {

@@ -6,12 +6,14 @@ import { createChromiumDesktop } from "../../src/desktop/chromium/index.ts";
 import { createPlatform } from "../../src/platform/index.ts";
 import { startApplication } from "../../src/startup/index.ts";
 import { labels } from "../../src/words/tray.ts";
+import { playCalls } from "../calls/computer.ts";
+import { callCompanion } from "../calls/spawn.ts";
 import { languageModel } from "../language-model/program.ts";
 
 /** What the day asks of the application. */
 export type Asked =
-  | { ask: "record"; sound: string }
-  | { ask: "stop" | "pause" | "resume" | "end" | "take end back" | "status" | "quit" }
+  | { ask: "record" | "call"; sound: string }
+  | { ask: "hang up" | "stop" | "pause" | "resume" | "end" | "take end back" | "status" | "quit" }
   | { ask: "continue"; sound: string }
   | { ask: "online"; is: boolean };
 
@@ -41,6 +43,9 @@ const desktop = createChromiumDesktop({
   environment: { PATH: process.env.PATH },
 });
 const { hand } = desktop;
+const computer = `${home}/computer.json`;
+const calls = playCalls(computer);
+calls.open("teams");
 const env = { ...process.env, HOME: home, QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: server };
 const ready = new Promise<void>((done) => desktop.app.on("ready", done));
 const application = startApplication({
@@ -50,7 +55,10 @@ const application = startApplication({
     files: { ...desktop.files, openAddress: async (address) => void (await fetch(address)) },
   },
   pages,
-  platform: createPlatform("linux", { process: Object.create(process, { env: { value: env } }) }),
+  platform: {
+    ...createPlatform("linux", { process: Object.create(process, { env: { value: env } }) }),
+    ...callCompanion(computer),
+  },
   languageModel: languageModel(),
   env,
 });
@@ -76,7 +84,19 @@ async function until(holds: () => unknown, seconds: number): Promise<void> {
   for (const end = Date.now() + 1000 * seconds; !holds(); await forMs(20))
     if (Date.now() > end) throw new Error(`waited ${seconds} s for ${holds}`);
 }
-const recorder = () => hand.windows().find(({ file }) => file.endsWith("/recorder.html"))?.window.page;
+const pageOf = (name: string) =>
+  hand.windows().find(({ file }) => file.endsWith(`/${name}.html`))?.window.page;
+const recorder = () => pageOf("recorder");
+
+/** The first call that is ever detected asks whether the others know. */
+async function joinCall(): Promise<void> {
+  calls.join("teams");
+  const understood = `document.getElementById("card").hidden === false && !document.getElementById("ok").click()`;
+  for (let isUnderstood: unknown = false; !isUnderstood; await forMs(100))
+    isUnderstood = await pageOf("countdown")
+      ?.run(understood)
+      .catch(() => false);
+}
 
 /** Answers when the microphone was opened. */
 async function hear(sound: string, start: () => unknown): Promise<{ id: string; openedAt: number }> {
@@ -108,6 +128,10 @@ const does = async (asked: Asked): Promise<unknown> => {
   switch (asked.ask) {
     case "record":
       return hear(asked.sound, () => hand.pressTray(T.record));
+    case "call":
+      return hear(asked.sound, joinCall);
+    case "hang up":
+      return calls.leave("teams");
     case "continue":
       return hear(asked.sound, () => press("active:continue"));
     case "end":

@@ -1,5 +1,5 @@
 import { attempt } from "../base/attempt.ts";
-import type { Clock, Timer } from "../base/clock.ts";
+import type { Clock } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
 import { token } from "../base/token.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -8,8 +8,9 @@ import { type CallRules, REC_QUIET_MS, T_DEFAULT } from "./call-rules.ts";
 import { type CompiledApp, compileRules, fitsAny } from "./compile-rules.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
+import { isWindowGone, type Observed, unknown } from "./observed-call.ts";
 import type { CallHelperLine } from "./protocol.ts";
-import { createReArm, type Process } from "./re-arm.ts";
+import { createReArm } from "./re-arm.ts";
 import { readWindows } from "./windows.ts";
 
 export type CallEndOptions = {
@@ -33,27 +34,6 @@ const QUICK_FAMILIES = ["com.microsoft.teams2"];
 /** Titles are asked every three seconds: one that comes this little early has waited long enough. */
 const POLL_SLACK_MS = 500;
 const REVERT_WINDOW_MS = 120_000;
-
-/** What the observer itself knows of an application; null stands for unknown. */
-type Observed = {
-  id: string;
-  procs: Map<number, Process>;
-  mic: boolean | null;
-  spk: boolean | null;
-  micOffAt: number | null;
-  /** The recorded second of that release. */
-  micOffS: number | null;
-  spkOffAt: number | null;
-  /** Since when both are let go. */
-  offAt: number | null;
-  quickTimer?: Timer | undefined;
-  voiceHeld: boolean;
-  windows: { code: "call" | "not" | "none" | "unreadable"; wins: number; calls: number } | null;
-  /** A call's window was there: only then can it be gone. */
-  hadCall: boolean;
-  winGoneAt: number | null;
-  winSure: boolean;
-};
 
 type QuickEnd = { family: string; at: number; id: string; serverId: string | undefined } & Record<
   "reverted" | "epClosed" | "done",
@@ -320,23 +300,3 @@ export function createCallEnd({
 }
 
 const tenths = (value: number): number => Math.round(value * 10) / 10;
-
-const unknown = (id: string): Observed => ({
-  id,
-  procs: new Map(),
-  mic: null,
-  spk: null,
-  micOffAt: null,
-  micOffS: null,
-  spkOffAt: null,
-  offAt: null,
-  quickTimer: undefined,
-  voiceHeld: false,
-  windows: null,
-  hadCall: false,
-  winGoneAt: null,
-  winSure: false,
-});
-
-const isWindowGone = ({ hadCall, windows }: Observed): boolean =>
-  hadCall && (windows?.code === "not" || windows?.code === "none");

@@ -4,7 +4,19 @@ import type { CallTimings } from "./call-rules.ts";
 import { type CompiledApp, type CompiledRules, fitsAny } from "./compile-rules.ts";
 import type { CallCountdown } from "./countdown.ts";
 import type { WriteDetectLog } from "./detect-log.ts";
-import { type CallFamily, type Hold, isInUse, type Mark, newEpisode, newFamily } from "./family.ts";
+import {
+  type CallFamily,
+  dropFamily,
+  dropProcesses,
+  forgetWindows,
+  type Hold,
+  isInUse,
+  type Mark,
+  mark,
+  newEpisode,
+  newFamily,
+  unmark,
+} from "./family.ts";
 import { type CallHelperCommand, DEFAULT_INPUT, type HelperPermissions } from "./protocol.ts";
 import { joinWindows, matchTitle, readWindows } from "./windows.ts";
 
@@ -55,20 +67,6 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
   const holderOf = (pid: unknown) =>
     typeof pid === "number" ? [...families.values()].find(({ procs }) => procs.has(pid)) : undefined;
 
-  function mark(what: Mark, ms?: number, run?: () => void): void {
-    what.since ??= clock.now();
-    if (ms === undefined || !run) return;
-    what.timer = clock.setTimeout(() => {
-      what.timer = undefined;
-      run();
-    }, ms);
-  }
-  function unmark(what: Mark): void {
-    what.since = null;
-    clock.clearTimeout(what.timer);
-    what.timer = undefined;
-  }
-
   /** The call is over, whoever says so. */
   function end(family: CallFamily, recording: string, countdown: string): void {
     if (isRecorded(family)) calls.stop(recording);
@@ -107,7 +105,7 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
     if (device.input) device.since ??= clock.now();
     else device.since = null;
     const recorded = calls.recorded();
-    if (recorded && isDeviceOnly()) unmark(recorded.quiet);
+    if (recorded && isDeviceOnly()) unmark(clock, recorded.quiet);
     deps.refreshAll(true);
     watchTitles();
   }
@@ -140,8 +138,8 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
       processes.some(({ output }) => output),
     );
     if (isInUse(family)) {
-      unmark(family.quiet);
-      unmark(family.quit);
+      unmark(clock, family.quiet);
+      unmark(clock, family.quit);
       family.ep ??= newEpisode();
     } else if (family.quiet.since === null && (family.fresh || isRecorded(family))) awaitQuiet(family);
     watchTitles();
@@ -149,7 +147,7 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
   }
 
   function awaitQuiet(family: CallFamily): void {
-    mark(family.quiet, isRecorded(family) ? T.endQuietRecMs : T.endQuietMs, () => {
+    mark(clock, family.quiet, isRecorded(family) ? T.endQuietRecMs : T.endQuietMs, () => {
       const seconds = Math.round((clock.now() - family.quiet.since!) / 1000);
       end(family, `call-ended ${seconds}s no audio`, "call ended");
       family.ep = null;
@@ -177,19 +175,13 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
 
   function awaitQuit(family: CallFamily): void {
     if (family.procs.size > 0 || family.quit.since !== null) return;
-    mark(family.quit, T.quitGraceMs, () => {
+    mark(clock, family.quit, T.quitGraceMs, () => {
       if (family.procs.size > 0) return;
       end(family, "app-quit", "app quit");
       family.ep = null;
       forgetWindows(family);
       deps.refreshAll();
     });
-  }
-
-  function forgetWindows(family: CallFamily): void {
-    family.wins.clear();
-    family.titles = [];
-    family.titleState = "";
   }
 
   function hearWindows(line: Record<string, unknown>): void {
@@ -207,14 +199,14 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
     const { state, titles } = joinWindows(family.wins.values(), perms.screen);
     family.titleState = state;
     family.titles = titles;
-    if (state !== "none") unmark(family.gone);
+    if (state !== "none") unmark(clock, family.gone);
     else if (family.gone.since === null)
       if (isRecorded(family))
-        mark(family.gone, T.titleGoneMs, () => {
+        mark(clock, family.gone, T.titleGoneMs, () => {
           // The wait has grown since these words were settled; others read them.
           if (isRecorded(family)) calls.stop("call-ended window closed 20s");
         });
-      else mark(family.gone);
+      else mark(clock, family.gone);
 
     const key = matchTitle(titles, family.rule.titleRes)?.key;
     if (key && family.ep?.key && family.ep.key !== key) {
@@ -240,25 +232,9 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
     for (const family of families.values()) {
       if (!family.awaitSnap) continue;
       family.awaitSnap = false;
-      dropProcesses(family);
+      dropProcesses(clock, family);
       awaitQuit(family);
     }
-  }
-
-  function dropProcesses(family: CallFamily): void {
-    family.procs.clear();
-    for (const hold of [family.input, family.output]) {
-      clock.clearTimeout(hold.flap);
-      Object.assign(hold, { held: false, since: null, flap: undefined });
-    }
-    clock.clearTimeout(family.wake);
-    family.fresh = false;
-  }
-
-  function dropFamily(family: CallFamily): void {
-    dropProcesses(family);
-    for (const what of [family.quiet, family.gone, family.quit]) unmark(what);
-    forgetWindows(family);
   }
 
   function awaitSnapshot(): void {
@@ -325,7 +301,7 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
     /** Nothing that a companion has said counts any more; the calls themselves are remembered. */
     dropAll(): void {
       awaitSnapshot();
-      for (const family of families.values()) dropFamily(family);
+      for (const family of families.values()) dropFamily(clock, family);
       device.input = false;
       device.since = null;
     },
@@ -333,13 +309,13 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
     forget(id: string): void {
       const family = families.get(id);
       if (!family || isRecorded(family)) return;
-      dropFamily(family);
+      dropFamily(clock, family);
       // Its call ends with the usual wait, so that a later one is a new one.
       awaitQuiet(family);
     },
     stop(): void {
       clock.clearInterval(poll);
-      for (const family of families.values()) dropFamily(family);
+      for (const family of families.values()) dropFamily(clock, family);
     },
   };
 }

@@ -1,4 +1,4 @@
-import type { Timer } from "../base/clock.ts";
+import type { Clock, Timer } from "../base/clock.ts";
 import type { CompiledApp } from "./compile-rules.ts";
 import type { TitleState, WindowReport } from "./windows.ts";
 
@@ -74,3 +74,42 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
 export const nameOf = ({ name, id }: CompiledApp): string => name ?? id;
 export const shortOf = (rule: CompiledApp): string => rule.short ?? nameOf(rule);
 export const isInUse = ({ input, output }: CallFamily): boolean => input.held || output.held;
+
+/** `run` comes after so long, unless the mark is taken back. */
+export function mark(clock: Clock, what: Mark, ms?: number, run?: () => void): void {
+  what.since ??= clock.now();
+  if (ms === undefined || !run) return;
+  what.timer = clock.setTimeout(() => {
+    what.timer = undefined;
+    run();
+  }, ms);
+}
+
+export function unmark(clock: Clock, what: Mark): void {
+  what.since = null;
+  clock.clearTimeout(what.timer);
+  what.timer = undefined;
+}
+
+export function forgetWindows(family: CallFamily): void {
+  family.wins.clear();
+  family.titles = [];
+  family.titleState = "";
+}
+
+export function dropProcesses(clock: Clock, family: CallFamily): void {
+  family.procs.clear();
+  for (const hold of [family.input, family.output]) {
+    clock.clearTimeout(hold.flap);
+    Object.assign(hold, { held: false, since: null, flap: undefined });
+  }
+  clock.clearTimeout(family.wake);
+  family.fresh = false;
+}
+
+/** Nothing that was reported of it counts any more. Its call is remembered: it may go on. */
+export function dropFamily(clock: Clock, family: CallFamily): void {
+  dropProcesses(clock, family);
+  for (const what of [family.quiet, family.gone, family.quit]) unmark(clock, what);
+  forgetWindows(family);
+}

@@ -1,8 +1,9 @@
 // The application as `src/main.ts` starts it, which says how long its tray took and what its process costs.
+import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { setTimeout as forMs } from "node:timers/promises";
 import { createChromiumDesktop } from "../../../src/desktop/chromium/index.ts";
-import { appFolder } from "../../../src/platform/index.ts";
+import { appFolder, platform } from "../../../src/platform/index.ts";
 import { startApplication } from "../../../src/startup/index.ts";
 import { labels } from "../../../src/words/tray.ts";
 
@@ -17,7 +18,15 @@ let browserMs = 0;
 desktop.app.on("ready", () => {
   browserMs = performance.now() - composedMs;
 });
-const application = startApplication({ desktop, pages });
+const [companion = "", ...words] = JSON.parse(process.env.CALL_COMPANION!) as string[];
+const application = startApplication({
+  desktop,
+  pages,
+  platform: {
+    ...platform,
+    spawnCallHelper: (rules) => spawn(companion, [...words, rules], { stdio: ["pipe", "pipe", "ignore"] }),
+  },
+});
 const composedMs = performance.now();
 const trayMs = await new Promise<number>((done) =>
   desktop.app.on("ready", () => done(performance.now() - browserMs)),

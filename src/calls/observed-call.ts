@@ -1,0 +1,43 @@
+import type { Timer } from "../base/clock.ts";
+import type { Process } from "./re-arm.ts";
+
+/** What the observer itself knows of an application; null stands for unknown. */
+export type Observed = {
+  id: string;
+  procs: Map<number, Process>;
+  mic: boolean | null;
+  spk: boolean | null;
+  micOffAt: number | null;
+  /** The recorded second of that release. */
+  micOffS: number | null;
+  spkOffAt: number | null;
+  /** Since when both are let go. */
+  offAt: number | null;
+  quickTimer?: Timer | undefined;
+  voiceHeld: boolean;
+  windows: { code: "call" | "not" | "none" | "unreadable"; wins: number; calls: number } | null;
+  /** A call's window was there: only then can it be gone. */
+  hadCall: boolean;
+  winGoneAt: number | null;
+  winSure: boolean;
+};
+
+export const unknown = (id: string): Observed => ({
+  id,
+  procs: new Map(),
+  mic: null,
+  spk: null,
+  micOffAt: null,
+  micOffS: null,
+  spkOffAt: null,
+  offAt: null,
+  quickTimer: undefined,
+  voiceHeld: false,
+  windows: null,
+  hadCall: false,
+  winGoneAt: null,
+  winSure: false,
+});
+
+export const isWindowGone = ({ hadCall, windows }: Observed): boolean =>
+  hadCall && (windows?.code === "not" || windows?.code === "none");

@@ -1,0 +1,54 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { movedClock } from "../base/testing/moved-clock.ts";
+import type { MenuItem } from "../desktop/index.ts";
+import { labels } from "../words/tray.ts";
+import { createCallWatch } from "./call-watch.ts";
+import { callMenu } from "./tray-menu.ts";
+
+test("the submenu names each choice once and says in its language why no call is recorded", () => {
+  const rules = {
+    apps: [
+      { id: "com.microsoft.teams2", name: "Microsoft Teams" },
+      { id: "zoom", name: "Zoom" },
+      { id: "goto", name: "GoTo", dormant: true },
+      { id: "signal", policy: "never" as const },
+      { id: "com.google.Chrome", surface: "browser" as const },
+      { id: "arc", surface: "browser" as const },
+    ],
+  };
+  const config = { autoDetect: false, callPolicy: { zoom: "never" as const } };
+  const watch = createCallWatch({ rules, config, clock: movedClock(), hooks: {}, log() {} });
+  const submenu = () => {
+    const needs = { watch, rules, config, isUnavailable: true, failure: "mic_blocked", copyNotice() {} };
+    const [item] = callMenu(labels("ar"), needs);
+    return (item as { submenu: MenuItem[] }).submenu as Extract<MenuItem, { click?: () => void }>[];
+  };
+  const perApp = () =>
+    (submenu()[2] as unknown as ReturnType<typeof submenu>[0] & { submenu: typeof menu }).submenu;
+  const menu = submenu();
+  assert.deepEqual(
+    perApp().map(({ label, checked }) => [label, checked]),
+    [
+      ["عدم تسجيل Teams مطلقًا", false],
+      ["عدم تسجيل Zoom مطلقًا", true],
+      ["عدم تسجيل Google Meet / Teams في Chrome مطلقًا", false],
+    ],
+  );
+  assert.deepEqual(
+    menu.slice(4, 8).map(({ label }) => label),
+    [
+      "اكتشاف المكالمات تلقائيًا غير متاح: تعذّر تشغيل الأداة المساعدة",
+      "تعذّر بدء التسجيل التلقائي: mic_blocked",
+      "اكتشاف المكالمات متوقف",
+      "الحالة: غير مفعّل",
+    ],
+  );
+  assert.equal(menu[1]!.enabled, false);
+  menu[0]!.click!();
+  perApp()[1]!.click!();
+  assert.deepEqual(
+    [config.autoDetect, config.callPolicy, submenu()[1]!.enabled],
+    [true, { zoom: "countdown" }, true],
+  );
+});

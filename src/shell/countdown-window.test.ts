@@ -1,0 +1,58 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { until } from "../base/testing/until.ts";
+import { pages, testDesktop } from "../desktop/testing/test-desktop.ts";
+import { copy } from "../words/desktop.ts";
+import { createCountdownWindow } from "./countdown-window.ts";
+import { pageFilesIn } from "./page-files.ts";
+
+test("the consent card becomes the counting pill, which names the call and takes an answer", async (t) => {
+  const desktop = testDesktop(t);
+  const actions: string[] = [];
+  const { show, update, close } = createCountdownWindow({
+    desktop,
+    pages: pageFilesIn(pages),
+    onAction: (action) => actions.push(action),
+  });
+  const sight = () => desktop.hand.windows()[0];
+  const run = (script: string) => sight()!.window.page.run(script);
+  const click = (id: string) => run(`document.getElementById("${id}").click()`);
+  const text = async () =>
+    String(await run("document.body.innerText"))
+      .replace(/\s+/g, " ")
+      .trim();
+  const shown = () => until(() => sight()?.visible === true, "the window");
+  const info = { seconds: 10, short: "<b>$& Meet", family: "meet", cancelKey: "Ctrl+Alt+Shift+C" };
+
+  update(5);
+  show({ ...info, firstRun: true, lang: "en", copy: { ...copy("en").cd, cancel: "" } });
+  await shown();
+  const { bounds, excludedFromCapture, level, window } = sight()!;
+  assert.deepEqual(
+    [bounds, excludedFromCapture, level],
+    [{ x: 910, y: 29, width: 520, height: 176 }, true, "screen-saver"],
+  );
+  assert.equal(window.isFocused(), false);
+  assert.match(await text(), /^Recording other people can need their consent .* Cancel$/);
+  await click("copy");
+  assert.match(await text(), /Copied/);
+  await click("ok");
+  update(10);
+  assert.match(await text(), /^10 Recording this <b>\$& Meet call in 10 Ctrl\+Alt\+Shift\+C Cancel$/);
+  assert.deepEqual(sight()!.bounds, { x: 990, y: 29, width: 440, height: 58 });
+  update(0);
+  assert.equal(await run(`document.getElementById("arc").getAttribute("stroke-dashoffset")`), "100");
+  await click("more");
+  assert.match(await text(), /^0 Not this call Never for <b>\$& Meet$/);
+  await click("never");
+  assert.deepEqual(actions, ["copy", "ack", "never"]);
+
+  show({ ...info, lang: "ar", copy: copy("ar").cd });
+  update(9);
+  await shown();
+  assert.equal(desktop.hand.windows().length, 1, "the older window is gone");
+  assert.match(await text(), /^9 سيبدأ تسجيل مكالمة <b>\$& Meet خلال 9/);
+  assert.equal(await run("document.documentElement.dir"), "rtl");
+  close();
+  assert.deepEqual(desktop.hand.windows(), []);
+});
