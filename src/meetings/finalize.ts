@@ -8,6 +8,7 @@ import {
   wordCount,
 } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
+import { keepNote } from "./owner-notes.ts";
 import { ENOUGH_WORDS, failedPieces } from "./unheard.ts";
 
 /** End was pressed; the last piece is still on its way. */
@@ -28,7 +29,9 @@ export async function finalize(store: Meetings, meeting: MeetingRecord): Promise
   if (shouldAutoDiscard(meeting) && failedPieces(meeting) === 0) return store.dropSilently(meeting);
 
   await joinAudio(store, meeting);
-  if (!endIfTooShort(store, meeting)) await writeOrHold(store, meeting);
+  if (endIfTooShort(store, meeting)) return;
+  await keepNote(store, meeting);
+  await writeOrHold(store, meeting);
 }
 
 /** Ends a meeting whose text holds too little for minutes; those it has already stay. */

@@ -8,6 +8,7 @@ export { meetingsWhere } from "./meeting-list.ts";
 export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";
 export { Meetings, type MeetingsEvents } from "./meetings.ts";
 export type * from "./options.ts";
+export { createOwnerNotes } from "./owner-notes.ts";
 export { createOwnerTranscribe } from "./owner-transcribe.ts";
 export { withRecords } from "./records.ts";
 export { createRecovery, type Recovery } from "./recovery.ts";

@@ -4,6 +4,7 @@ import type { CallSource, DetectRecord, MeetingRecord, WorkContext } from "../re
 import type { LiveStt, SpeechLog, WhisperEngine } from "../speech/index.ts";
 import type { Language } from "../words/language.ts";
 import type { FollowupMaker } from "./followup-maker.ts";
+import type { OwnerNotes } from "./owner-notes.ts";
 
 /** What is fixed for the life of a store. */
 export type MeetingsOptions = {
@@ -36,6 +37,8 @@ export type OwnerSpeech = {
   bridgeOn(): boolean;
   /** Reads pieces a second time at the end of a meeting; answers how many got a new text. */
   finalPass(meeting: MeetingRecord): Promise<number>;
+  /** The notes of the owner's dictation application. */
+  notes?: OwnerNotes;
 };
 
 /** The folder of contexts, memory and diary. */

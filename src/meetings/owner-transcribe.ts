@@ -9,6 +9,7 @@ import { wavOf } from "../base/wav.ts";
 import { within } from "../base/within.ts";
 import {
   arabicShare,
+  bridgeFile,
   type createOwnerTools,
   type LanguageRules,
   type SpeechLine,
@@ -49,7 +50,7 @@ export function createOwnerTranscribe(deps: OwnerTranscribeDeps) {
     !release() &&
     env.QUORVEL_MEETING_ENGINE !== "whisper" &&
     rules.getEngine() !== "whisper" &&
-    existsSync(join(home, ".openwhispr", "cli-bridge.json"));
+    existsSync(bridgeFile(home));
 
   async function legacySeg(piece: SpeechPiece, { fast }: { fast: boolean }): Promise<SpeechResult> {
     if (release()) throw new Error("No fallback engine in a release");

@@ -14,9 +14,10 @@ import {
   sayFailedExport,
   toMarkdown,
 } from "../minutes/index.ts";
-import { isDefaultTitle, type MeetingRecord, mmss, transcriptText } from "../record/index.ts";
+import { isDefaultTitle, type MeetingRecord, mmss } from "../record/index.ts";
 import { endIfTooShort } from "./finalize.ts";
 import type { Meetings } from "./meetings.ts";
+import { correctedText } from "./owner-notes.ts";
 import { sayUnread } from "./unheard.ts";
 
 /** Writes the minutes: the account's server does where there is one, else this computer's model. */
@@ -56,7 +57,7 @@ export async function summarize(
 
 /** Answers the text that the minutes were written from. A failure leaves the earlier minutes as they were. */
 async function writeLocally(store: Meetings, meeting: MeetingRecord): Promise<string> {
-  const transcript = transcriptText(meeting);
+  const transcript = await correctedText(store, meeting);
   try {
     const { summary, text } = await localMinutes(meeting, {
       ask: store.summarizer,

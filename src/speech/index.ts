@@ -1,3 +1,5 @@
+export { bridgeCohere } from "./cohere-bridge.ts";
+export { askBridge, bridgeFile } from "./dictation-bridge.ts";
 export { spoken } from "./heard-text.ts";
 export { createLanguageRules, type LanguageRules } from "./language-rules.ts";
 export { type JobTiming, LiveQueue } from "./live-queue.ts";
@@ -5,6 +7,7 @@ export { LiveStt } from "./live-stt.ts";
 export { createOwnerTools } from "./owner-tools.ts";
 export { arabicShare } from "./pick-language.ts";
 export { plausibility } from "./plausibility.ts";
+export { sampleClip } from "./sample-clip.ts";
 export { createSpeechHooks, type SpeechHooks } from "./speech-hooks.ts";
 export { createSpeechLog } from "./speech-log.ts";
 export {

@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
-import { existsSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync } from "node:fs";
+import { askBridge } from "./dictation-bridge.ts";
 import { COHERE_LANGS, type LanguageRules } from "./language-rules.ts";
 import type { SpeechLog } from "./types.ts";
 
@@ -41,15 +41,14 @@ export function createOwnerTools({
   /** The transcript of a WAV file from OpenWhispr's bridge; throws what the bridge says is wrong. */
   async function cohereLang(file: string, lang: string): Promise<{ lang: string; text: string }> {
     if (!COHERE_LANGS.includes(lang)) throw new Error(`language ${lang} not supported by Cohere`);
-    const { port, token } = JSON.parse(readFileSync(join(home, ".openwhispr", "cli-bridge.json"), "utf8"));
     const ask = async (more: { model?: string }) => {
-      const answer = await fetch(`http://127.0.0.1:${Number(port)}/v1/transcribe`, {
+      const { ok, text } = await askBridge(home, {
         method: "POST",
-        headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" },
-        body: JSON.stringify({ path: file, language: lang, ...more }),
+        path: "/v1/transcribe",
+        body: { path: file, language: lang, ...more },
         signal: AbortSignal.timeout(BRIDGE_MS),
       });
-      return { ok: answer.ok, body: (await answer.json()) as BridgeAnswer };
+      return { ok, body: JSON.parse(text) as BridgeAnswer };
     };
     let { ok, body } = await ask({});
     if (!ok && body.error?.message?.includes("No local transcription model is selected"))

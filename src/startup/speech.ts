@@ -2,17 +2,20 @@ import type { Clock } from "../base/clock.ts";
 import type { AppLog } from "../base/log.ts";
 import {
   createFinalPass,
+  createOwnerNotes,
   createOwnerTranscribe,
   type LivePipeline,
   type OwnerSpeech,
 } from "../meetings/index.ts";
 import type { Platform } from "../platform/index.ts";
 import {
+  bridgeCohere,
   createLanguageRules,
   createOwnerTools,
   createSpeechHooks,
   createSpeechLog,
   LiveStt,
+  sampleClip,
   whisperEngine,
 } from "../speech/index.ts";
 
@@ -45,8 +48,18 @@ export function makeSpeech({ platform, env, clock, log }: SpeechNeeds) {
   };
   const hasResident = env.QUORVEL_LIVE_STT !== "0" && !env.KELOAPP_NOHELPER;
 
-  const createLive = (): LivePipeline =>
-    new LiveStt({
+  const isCohereOn = () => env.QUORVEL_LIVE_COHERE === "1";
+  const cohere = bridgeCohere({
+    transcribe: owner.viaBridge,
+    isUp: owner.bridgeOn,
+    langs: rules.liveLangs(),
+    clock,
+    log: speechLog,
+  });
+
+  const createLive = (): LivePipeline => {
+    const clip = platform.release() ? undefined : sampleClip(home);
+    return new LiveStt({
       clock,
       log: speechLog,
       languages: rules,
@@ -55,14 +68,18 @@ export function makeSpeech({ platform, env, clock, log }: SpeechNeeds) {
         ? whisperEngine({ paths, guardedSpawn: platform.guardedSpawn, clock, log: speechLog })
         : undefined,
       legacy: owner.legacySeg,
+      ...(hasResident ? { cohere: cohere.engines, cohereOn: isCohereOn } : {}),
+      ...(clip ? { clip } : {}),
     });
+  };
   const ownerSpeech: OwnerSpeech = {
     bridgeOn: owner.bridgeOn,
+    notes: createOwnerNotes({ home, env }),
     finalPass: createFinalPass({
       budgetMs: Number(env.QUORVEL_FINAL_PASS_MS) || 0,
-      isOn: () => env.QUORVEL_LIVE_COHERE === "1" && owner.bridgeOn(),
+      isOn: () => isCohereOn() && owner.bridgeOn(),
       rules,
-      loadedLang: () => undefined,
+      loadedLang: cohere.loadedLang,
       read: async ({ file }, lang) => (await tools.cohereLang(file ?? "", lang)).text,
       clock,
       log: speechLog,
