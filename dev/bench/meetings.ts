@@ -2,11 +2,10 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
-import { systemClock } from "../../src/base/clock.ts";
-import { Meetings, type MeetingsOptions } from "../../src/meetings/index.ts";
+import type { Meetings } from "../../src/meetings/index.ts";
 import type { MeetingRecord } from "../../src/record/index.ts";
+import { SAYING, storeIn } from "./samples/store-in.ts";
 
-const SAYING = "We looked at the budget for the next quarter and agreed to move the launch to the first week";
 const PIECES = 1000; // three hours
 
 const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
@@ -17,32 +16,6 @@ try {
   await growth();
 } finally {
   rmSync(home, { recursive: true, force: true });
-}
-
-/** A store whose speech engine answers at once, so that only the store's own work is measured. */
-function storeIn(folder: string): Meetings {
-  const options: MeetingsOptions = {
-    root: join(folder, "meetings"),
-    discarded: join(folder, "discarded"),
-    spool: join(folder, "spool"),
-    notes: { DIR: join(folder, "brain"), note() {} },
-    clock: systemClock,
-    log() {},
-    release: () => true,
-    ffmpeg: () => null,
-    createLive: () => ({
-      whisper: undefined,
-      hold: async () => true,
-      release() {},
-      warm: async () => true,
-      stop() {},
-      byServer: async () => undefined,
-      transcribe: async () => ({ lang: "en", engine: "whisper-warm", lines: [{ t: 0, text: SAYING }] }),
-    }),
-    summarizer: async () => JSON.stringify({ title: "Budget", summary: SAYING }),
-  };
-  mkdirSync(options.notes.DIR, { recursive: true });
-  return new Meetings(options);
 }
 
 function listing(): void {

@@ -1,11 +1,11 @@
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { meetingLink, type NoteDigest, notesIn } from "./read-note.ts";
+import { type NoteDigest, notesIn } from "./read-note.ts";
 import { findRegion, region, setRegion, withoutRegions } from "./regions.ts";
-import { nameKey, textIn, writeChanged } from "./vault-files.ts";
+import { nameKey, textIn, writeHub, writeOwn } from "./vault-files.ts";
 import { topicLink } from "./vault-note.ts";
-import { actionsPage, type Hub, homePage } from "./vault-pages.ts";
+import { actionsPage, type Hub, homePage, openActions } from "./vault-pages.ts";
 
 const MAX_RELATED = 8;
 const MAX_RELATED_TOPICS = 12;
@@ -36,15 +36,17 @@ export function* rebuild(vault: string): Generator<void, Counts> {
   const people = hubsOf(notes, (note) => note.people);
   yield* writeHubs(join(vault, "Topics"), topics, (hub) => topicRegions(hub, topics));
   yield* writeHubs(join(vault, "People"), people, ({ notes }) => ({ meetings: meetingsBody(notes) }));
+  let open = "";
   for (const note of notes) {
+    open += openActions(note);
     const related = relatedBody(note, topics);
     // Meanwhile it may have been moved, or ticked by its owner.
     const text = related === note.related ? undefined : textIn(note.file);
-    if (text !== undefined) writeChanged(note.file, setRegion(text, "related", related));
+    if (text !== undefined) writeOwn(note.file, setRegion(text, "related", related), text);
     yield;
   }
-  writeChanged(join(vault, "Actions.md"), actionsPage(notes));
-  writeChanged(join(vault, "Home.md"), homePage(vault, notes, [...topics.values()], [...people.values()]));
+  writeOwn(join(vault, "Actions.md"), actionsPage(notes, open));
+  writeOwn(join(vault, "Home.md"), homePage(vault, notes, [...topics.values()], [...people.values()]));
   return { notes: notes.length, topics: topics.size, people: people.size };
 }
 
@@ -71,10 +73,11 @@ function* writeHubs(
     // The owner may have put any name into a note.
     if (/[/\\\0]|^\.{0,2}$/.test(hub.name)) continue;
     const file = join(folder, present.get(key) ?? `${hub.name}.md`);
-    let text = textIn(file) ?? `# ${hub.name}\n${MY_NOTES}\n`;
+    const before = textIn(file);
+    let text = before ?? `# ${hub.name}\n${MY_NOTES}\n`;
     for (const [name, body] of Object.entries(regionsOf(hub)))
       text = setRegion(findRegion(text, name) ? text : withPlaceFor(text, name), name, body);
-    writeChanged(file, text);
+    writeHub(file, text, before);
     yield;
   }
   for (const name of files) {
@@ -102,7 +105,7 @@ function leave(file: string): void {
   let left = setRegion(text, "meetings", gone);
   for (const name of ["related", "actions", "decisions"])
     if (findRegion(left, name)) left = setRegion(left, name, "");
-  writeChanged(file, left);
+  writeHub(file, left, text);
 }
 
 const isUntouched = (text: string): boolean =>
@@ -111,7 +114,7 @@ const isUntouched = (text: string): boolean =>
     .trim() === "";
 
 const meetingsBody = (notes: NoteDigest[]): string =>
-  [`## Meetings (${notes.length})`, "", ...notes.map((note) => `- ${meetingLink(note)}`)].join("\n");
+  [`## Meetings (${notes.length})`, "", ...notes.map((note) => `- ${note.link}`)].join("\n");
 
 const listBody = (heading: string, lines: string[]): string =>
   [`## ${heading}`, "", ...(lines.length > 0 ? lines : ["_None yet._"])].join("\n");
@@ -122,10 +125,10 @@ function topicRegions({ name, notes }: Hub, topics: Hubs): Record<RegionName, st
   const actions = notes.flatMap((note) =>
     note.actions
       .filter(({ text }) => isOfTopic(text))
-      .map(({ done, text }) => `- [${done ? "x" : " "}] ${withoutTopics(text)} (${meetingLink(note)})`),
+      .map(({ done, text }) => `- [${done ? "x" : " "}] ${withoutTopics(text)} (${note.link})`),
   );
   const decisions = notes.flatMap((note) =>
-    note.decisions.filter(isOfTopic).map((text) => `- ${withoutTopics(text)} (${meetingLink(note)})`),
+    note.decisions.filter(isOfTopic).map((text) => `- ${withoutTopics(text)} (${note.link})`),
   );
   return {
     meetings: meetingsBody(notes),
@@ -159,18 +162,32 @@ function relatedTopics(name: string, notes: NoteDigest[], topics: Hubs): string[
     .map(({ topic }) => topic);
 }
 
+type Shared = { note: NoteDigest; count: number };
+
+const isBefore = (a: Shared, b: Shared): boolean =>
+  a.count > b.count || (a.count === b.count && a.note.name > b.note.name);
+
 /** The meetings that share the most topics with this one; of equals the newer first. */
 function relatedBody(note: NoteDigest, topics: Hubs): string {
-  const shared = new Map<NoteDigest, number>();
+  const shared = new Map<NoteDigest, Shared>();
   for (const topic of note.topics)
-    for (const other of topics.get(nameKey(topic))!.notes)
-      if (other !== note) shared.set(other, (shared.get(other) ?? 0) + 1);
-  const lines = [...shared]
-    .sort(([a, first], [b, second]) => second - first || (a.name < b.name ? 1 : -1))
-    .slice(0, MAX_RELATED)
-    .map(([other]) => {
-      const via = other.topics.filter((topic) => note.topics.includes(topic)).map(topicLink);
-      return `- ${meetingLink(other)}, via ${via.join(" ")}`;
-    });
+    for (const other of topics.get(nameKey(topic))!.notes) {
+      const known = shared.get(other);
+      if (known) known.count++;
+      else if (other !== note) shared.set(other, { note: other, count: 1 });
+    }
+  // Hundreds may share a topic, and only the first few are wanted: sorting them all for each note takes longest of all.
+  const first: Shared[] = [];
+  for (const one of shared.values()) {
+    let place = first.length;
+    while (place > 0 && isBefore(one, first[place - 1]!)) place--;
+    if (place === MAX_RELATED) continue;
+    first.splice(place, 0, one);
+    if (first.length > MAX_RELATED) first.pop();
+  }
+  const lines = first.map(({ note: other }) => {
+    const via = other.topics.filter((topic) => note.topics.includes(topic)).map(topicLink);
+    return `- ${other.link}, via ${via.join(" ")}`;
+  });
   return lines.join("\n") || "_No other meeting shares a topic with this one yet._";
 }

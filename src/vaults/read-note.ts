@@ -1,16 +1,15 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { findRegion } from "./regions.ts";
-import { textIn } from "./vault-files.ts";
 
 /** What the rest of a vault rests on, read back from a meeting's note: the owner may have ticked tasks in it. */
 export type NoteDigest = {
   file: string;
   /** The file's name without ".md". */
   name: string;
-  title: string;
-  date: string;
+  /** Leads to the note, with its title and date. */
+  link: string;
   topics: string[];
   people: string[];
   actions: { done: boolean; text: string }[];
@@ -45,26 +44,25 @@ const linked = (value: string): string =>
   /^\[\[[^/\]]+\/([^|\]]+)(?:\|[^\]]*)?\]\]$/.exec(value)?.[1] ?? value;
 
 function linesUnder(text: string, heading: string): string[] {
-  const lines = text.split(/\r?\n/);
-  const from = lines.indexOf(`## ${heading}`) + 1;
-  if (from === 0) return [];
-  const length = lines.slice(from).findIndex((line) => line.startsWith("## "));
-  return lines.slice(from, length < 0 ? undefined : from + length);
+  const [, below = ""] = text.split(`\n## ${heading}`, 2);
+  const [section = ""] = below.split("\n## ", 1);
+  return section.split(/\r?\n/).slice(1);
 }
 
 /** Undefined for a file that can't be read or is no meeting's note. */
 export function readNote(file: string): NoteDigest | undefined {
-  const text = attempt(() => textIn(file));
+  const text = attempt(() => readFileSync(file, "utf8"));
   if (text === undefined) return undefined;
   const properties = propertiesIn(text);
   if (textProperty(properties.get("type")) !== "meeting") return undefined;
   const name = basename(file, ".md");
   const pairs = listProperty(properties.get("topic_links")).map((pair) => pair.split("|"));
+  // A bracket in a title would end the link.
+  const title = (textProperty(properties.get("title")) || name).replaceAll("[", "(").replaceAll("]", ")");
   return {
     file,
     name,
-    title: textProperty(properties.get("title")) || name,
-    date: properties.get("date") ?? "",
+    link: `[[Meetings/${name}|${title}]] (${properties.get("date") ?? ""})`,
     topics: listProperty(properties.get("topics")).map(linked),
     people: listProperty(properties.get("attendees")).map(linked),
     actions: linesUnder(text, "Action Items").flatMap((line) => {
@@ -91,7 +89,3 @@ export function* notesIn(vault: string): Generator<NoteDigest> {
     if (note) yield note;
   }
 }
-
-/** A bracket in a title would end the link. */
-export const meetingLink = ({ name, title, date }: NoteDigest): string =>
-  `[[Meetings/${name}|${title.replaceAll("[", "(").replaceAll("]", ")")}]] (${date})`;

@@ -1,10 +1,12 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
 
 /** Undefined: there is no such file. One that is there and can't be read may hold the owner's text: that is an error. */
 export function textIn(file: string): string | undefined {
+  // An error costs more than a look, and most new notes have no file.
+  if (!existsSync(file)) return undefined;
   try {
     return readFileSync(file, "utf8");
   } catch (error) {
@@ -13,9 +15,15 @@ export function textIn(file: string): string | undefined {
   }
 }
 
-/** Leaves a file alone that holds this text already: it may be open in an editor. */
-export function writeChanged(file: string, text: string): void {
-  if (textIn(file) !== text) atomicWrite(file, text);
+/**
+ * Both leave a file alone that holds this text already: it may be open in an editor. A hub also holds what its owner
+ * wrote, so a full disk must not cost it; all else can be made again, and is written directly in half the time.
+ */
+export function writeHub(file: string, text: string, before: string | undefined): void {
+  if (before !== text) atomicWrite(file, text);
+}
+export function writeOwn(file: string, text: string, before = textIn(file)): void {
+  if (before !== text) writeFileSync(file, text);
 }
 
 /** A text as a file's name, and as the target of a link. */

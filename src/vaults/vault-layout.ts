@@ -79,7 +79,8 @@ views:
 `;
 
 export function ensureVault(vault: string): void {
-  for (const folder of ["Meetings", "Topics", "People"]) mkdirSync(join(vault, folder), { recursive: true });
+  for (const folder of ["Meetings", "Topics", "People"].map((name) => join(vault, name)))
+    if (!existsSync(folder)) mkdirSync(folder, { recursive: true });
   const once = (file: string, text: string) => {
     if (!existsSync(join(vault, file))) atomicWrite(join(vault, file), text);
   };

@@ -121,9 +121,10 @@ function items(
     const links = own.filter((topic) => topics.includes(topic)).map(topicLink);
     return links.length > 0 ? ` → ${links.join(" ")}` : "";
   };
+  const keys = new Set(people.map(nameKey));
   const who = (name: unknown): string => {
-    const person = people.find((one) => nameKey(one) === nameKey(safeName(name)));
-    return person ? personLink(safeName(name)) : lineOf(name);
+    const own = safeName(name);
+    return keys.has(nameKey(own)) ? personLink(own) : lineOf(name);
   };
   const listed = (texts: readonly unknown[] | undefined, of?: readonly unknown[]) =>
     (texts ?? []).map((text, i) => `- ${lineOf(text)}${after(of?.[i])}`);

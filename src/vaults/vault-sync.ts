@@ -8,7 +8,7 @@ import { rebuild } from "./hubs.ts";
 import { notesIn, propertiesIn, textProperty } from "./read-note.ts";
 import { createRebuilds } from "./rebuilds.ts";
 import { findRegion, setRegion } from "./regions.ts";
-import { textIn, writeChanged } from "./vault-files.ts";
+import { textIn, writeOwn } from "./vault-files.ts";
 import { ensureVault, notePath, vaultNameOf } from "./vault-layout.ts";
 import { meetingNote, noteNameOf } from "./vault-note.ts";
 
@@ -28,22 +28,29 @@ export function createVaults({ root, home, log }: VaultsDeps) {
     onFailure: (error) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) }),
   });
 
+  /** The vaults that were looked after in this run. */
+  const made = new Set<string>();
+
   /** The note that the record names, if that is this meeting's: anybody may have put another in its place. */
-  const ownNote = (meeting: MeetingRecord) => {
-    const note = notePath(root, meeting.vaultNote);
-    return note && holderOf(note.file, meeting) === "own" ? note : undefined;
-  };
+  function ownNote(meeting: MeetingRecord) {
+    const place = notePath(root, meeting.vaultNote);
+    const text = place && textIn(place.file);
+    return text !== undefined && isNoteOf(text, meeting) ? { ...place!, text } : undefined;
+  }
 
   function write(meeting: MeetingRecord): VaultNote {
     const vault = join(root, vaultNameOf(meeting));
-    ensureVault(vault);
-    const old = ownNote(meeting)?.file;
-    const file = freeFileFor(join(vault, "Meetings"), meeting, old);
-    const isMoved = old !== undefined && old !== file && attempt(() => renameSync(old, file) ?? true);
-    const related = findRegion(textIn(file) ?? "", "related")?.body ?? "";
-    writeChanged(file, setRegion(meetingNote(meeting, home), "related", related));
+    if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) ensureVault(vault);
+    made.add(vault);
+    const old = ownNote(meeting);
+    const { file, text: there } = freePlaceFor(join(vault, "Meetings"), meeting, old);
+    const moves = old !== undefined && old.file !== file;
+    const isMoved = moves && attempt(() => renameSync(old.file, file) ?? true);
+    const before = isMoved ? old.text : there;
+    const related = findRegion(before ?? "", "related")?.body ?? "";
+    writeOwn(file, setRegion(meetingNote(meeting, home), "related", related), before);
     // Another volume, or a file that is open on Windows. Two names that differ only in capitals may be one file.
-    if (old !== undefined && old !== file && !isMoved && !isSameFile(old, file)) rmSync(old, { force: true });
+    if (moves && !isMoved && !isSameFile(old.file, file)) rmSync(old.file, { force: true });
     return { vault: basename(vault), file: basename(file) };
   }
 
@@ -90,19 +97,21 @@ export function createVaults({ root, home, log }: VaultsDeps) {
 }
 
 /** Which meeting a note belongs to is told by the id in it, never by its name. */
-function holderOf(file: string, { id }: MeetingRecord): "own" | "other" | "free" {
-  const text = textIn(file);
-  if (text === undefined) return "free";
-  return textProperty(propertiesIn(text).get("id")) === id ? "own" : "other";
-}
+const isNoteOf = (text: string, { id }: MeetingRecord): boolean =>
+  textProperty(propertiesIn(text).get("id")) === id;
+
+type Place = { file: string; text?: string | undefined };
 
 /** Two meetings of one minute may have one title: the second takes a name of its own, and keeps it. */
-function freeFileFor(folder: string, meeting: MeetingRecord, present: string | undefined): string {
+function freePlaceFor(folder: string, meeting: MeetingRecord, present: Place | undefined): Place {
   const wanted = join(folder, noteNameOf(meeting));
-  if (present?.startsWith(wanted) && /^(?: \(\d+\))?\.md$/.test(present.slice(wanted.length))) return present;
+  if (present?.file.startsWith(wanted) && /^(?: \(\d+\))?\.md$/.test(present.file.slice(wanted.length)))
+    return present;
   for (let n = 1; ; n++) {
     const file = `${wanted}${n === 1 ? "" : ` (${n})`}.md`;
-    if (holderOf(file, meeting) !== "other") return file;
+    const text = textIn(file);
+    // A full disk may have left an empty one.
+    if (!text || isNoteOf(text, meeting)) return { file, text };
   }
 }
 
