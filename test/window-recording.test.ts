@@ -1,0 +1,72 @@
+import assert from "node:assert/strict";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { setTimeout as forMs } from "node:timers/promises";
+import { startServer } from "../dev/server/start-server.ts";
+import { numbersIn, soundOfNumbers } from "../dev/speech/numbers.ts";
+import { slowSpeech } from "../dev/speech/slow-speech.ts";
+import { tempFolder } from "../src/base/testing/temp-folder.ts";
+import { wavOf } from "../src/base/wav.ts";
+import { tr } from "../src/words/arabic.ts";
+import { openApplication, shows } from "./application.ts";
+
+const EVERY_S = 3;
+
+for (const lang of ["en", "ar"] as const)
+  test(`by the window's own buttons, and with End taken back, no second goes missing: ${lang}`, async (t) => {
+    const server = await startServer({ folder: tempFolder(t) });
+    t.after(server.stop);
+    const folder = tempFolder(t);
+    const sound = join(folder, "numbers.wav");
+    writeFileSync(sound, wavOf(soundOfNumbers({ from: 1, to: 100, everySeconds: EVERY_S })));
+    const { bin, model, vad } = slowSpeech(folder, { perSecond: 0.05, language: lang }).paths;
+    const env = { QUORVEL_WHISPER_SERVER: bin, QUORVEL_WHISPER_MODEL: model, QUORVEL_WHISPER_VAD: vad };
+    const { hand, page, recorded, finished, store } = await openApplication(t, { server, lang, env });
+    const window = await page("window");
+    async function press(action: string): Promise<void> {
+      const button = `document.querySelector('[data-a="${action}"]:not([disabled])')`;
+      for (
+        const end = Date.now() + 30_000;
+        (await window.run(`${button} === null`)) === true;
+        await forMs(50)
+      )
+        assert.ok(Date.now() < end, `The window never offered ${action}`);
+      await window.run(`${button}.click()`);
+    }
+    const goOn = (seconds: number) => recorded(store.cur!.elapsed + seconds);
+
+    await press("ob:skip");
+    await window.run(`ui.send("onboarding:finish", {})`);
+    await hand.hear(sound);
+    for (const action of ["record:start", "notice:toggle", "notice:confirm"]) await press(action);
+    await recorded(7);
+    await press("record:pause");
+    await forMs(5000);
+    await press("record:resume");
+    await goOn(4);
+    await press("record:stop");
+    await forMs(3000);
+    await press("record:undoEnd");
+    await goOn(5);
+    const { id, elapsed } = store.cur!;
+    await press("record:stop");
+    const meeting = await finished(id);
+    // The minutes open by themselves.
+    await shows(window, tr("Copy minutes", lang));
+
+    const heard = numbersIn(readFileSync(join(meeting.exportDir!, "Transcript.md"), "utf8"));
+    const all = Array.from({ length: heard.at(-1)! }, (_, i) => i + 1);
+    const missing = all.filter((number) => !heard.includes(number));
+    const told = `heard ${heard} in ${elapsed} s`;
+    assert.deepEqual(
+      heard,
+      all.filter((number) => !missing.includes(number)),
+      told,
+    );
+    assert.ok(
+      missing.length >= 1 && missing.at(-1)! - missing[0]! <= 1,
+      `only the pause is missing: ${told}`,
+    );
+    assert.ok(heard.length >= Math.floor(elapsed / EVERY_S) - 1, `up to the last End: ${told}`);
+  });
