@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
+import { GRAPH } from "../../src/startup/vaults.ts";
 import { buildRelease } from "../build/release.ts";
 import { testSpeech } from "../speech/for-tests.ts";
 import { anHourLong } from "./samples/an-hour-long.ts";
@@ -30,6 +31,10 @@ try {
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, "meeting.json"), JSON.stringify(record));
   }
+  // A copy that runs from its sources writes the owner's vaults once, after its first start.
+  const settings = join(home, ".config/kelo-app");
+  mkdirSync(settings, { recursive: true });
+  writeFileSync(join(settings, "config.json"), JSON.stringify({ vaultsBuilt: true, graphWoven: GRAPH }));
   const built = join(home, "application");
   await buildRelease(process.cwd(), built, {
     main: "dev/bench/programs/measured-window.ts",

@@ -9,7 +9,7 @@ import type { Run } from "./run.ts";
 /** After the start, which has enough to do. */
 const BUILD_MS = 25_000;
 /** To be raised when all meetings have to be woven anew. */
-const GRAPH = 1;
+export const GRAPH = 1;
 
 type BatchResult = { changed: number; skipped: number; failed: number };
 
