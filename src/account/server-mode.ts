@@ -39,6 +39,8 @@ type StartNeeds = MeetingsSide & {
   /** Lets the server read pieces for the speech pipeline. */
   setServerHook(hook: Client["bridge"]["serverHook"]): void;
   rewriteClipboard?(): unknown;
+  /** Counts how the application is used, for whoever is here. */
+  analytics?: { accountRead(me: Me): void; signedOut(): void };
   /** Shows a line at the top of the screen: what a window would say while there is none. */
   say?(text: string): void;
 };
@@ -73,6 +75,7 @@ export function createServerMode(deps: ServerModeDeps) {
   let say = (_text: string) => {};
   let rewriteClipboard: StartNeeds["rewriteClipboard"];
   let sooner: Timer | undefined;
+  let analytics: StartNeeds["analytics"];
   let stopTimers = () => {};
 
   const me = () => parts?.client.getMe() ?? null;
@@ -86,6 +89,7 @@ export function createServerMode(deps: ServerModeDeps) {
     const now = me();
     if (now === lastMe) return;
     lastMe = now;
+    if (now) attempt(() => analytics?.accountRead(now));
     if (now)
       try {
         writeContexts(deps.notes, now);
@@ -233,6 +237,7 @@ export function createServerMode(deps: ServerModeDeps) {
         log,
         onSigninRequired: () => openApp("signin"),
         onSignedOut() {
+          attempt(() => analytics?.signedOut());
           window().sessionEnded();
           refresh();
         },
@@ -265,6 +270,7 @@ export function createServerMode(deps: ServerModeDeps) {
     store = needs.store;
     say = needs.say ?? say;
     rewriteClipboard = needs.rewriteClipboard;
+    analytics = needs.analytics;
     deps.guard.start("window", () => join(needs));
   }
 

@@ -2,6 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import type { AppLog, LogFields, LogLevel } from "../base/log.ts";
 import { token } from "../base/token.ts";
+import { ENABLED } from "./analytics-events.ts";
 import { createEnvironment, type EnvironmentDeps } from "./environment.ts";
 import { createDiagExporter } from "./export-file.ts";
 import { createMeetingEvents } from "./meeting-events.ts";
@@ -44,7 +45,7 @@ export function createDiag(options: DiagOptions) {
     upload: options.upload,
     queueFile: options.queueFile,
     ownerOf: options.ownerOf ?? (() => null),
-    productAnalytics: options.productAnalytics ?? true,
+    productAnalytics: options.productAnalytics ?? ENABLED,
     holdAnalyticsAtStart: options.holdAnalyticsAtStart ?? false,
     onSaveFailed: () => emit("diag.queue_save_failed", { code: "io" }, "warn"),
     client: () => {

@@ -1,4 +1,5 @@
 export type { DiagUploadRecord } from "./allowed-events.ts";
+export { type Analytics, createAnalytics } from "./analytics.ts";
 export { createCaptureWatchdog } from "./capture-watchdog.ts";
 export { errorCode, TRIGGERS, type Trigger } from "./codes.ts";
 export { createDiag, type Diag, type EmitDiag } from "./diagnostics.ts";

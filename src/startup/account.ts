@@ -1,4 +1,5 @@
 import type { Client } from "../client/index.ts";
+import { isOnScreen } from "../shell/index.ts";
 import { createAppWindow, createWindowLife } from "../window/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
@@ -24,8 +25,12 @@ export function addAccount(run: Run, parts: Parts, neighbours: Neighbours) {
           lang: lang(),
         }),
       noteMe: account.noteMe,
-      // The tray offers what the window doesn't show.
-      onSight: () => run.rebuildTray(),
+      usage: neighbours.analytics,
+      onSight() {
+        neighbours.analytics.visible(isOnScreen(account.window()));
+        // The tray offers what the window doesn't show.
+        run.rebuildTray();
+      },
     });
   };
   const needs = {
@@ -35,6 +40,7 @@ export function addAccount(run: Run, parts: Parts, neighbours: Neighbours) {
     setServerHook: speech.hooks.setServerHook,
     say: (text: string) => pill.flash(say(text), 6000),
     makeWindow,
+    analytics: neighbours.analytics,
     onUpgradeRequired: (details: unknown) => neighbours.updates.updater?.markRequired(details),
     writing: neighbours.rewrite,
     rewriteClipboard: neighbours.rewrite.rewriteClipboard,

@@ -9,6 +9,7 @@ import type { MeetingWindow, NoticePill, PageFiles, ShellNotifications } from ".
 import type { UpdaterDeps } from "../updates/index.ts";
 import type { TrayWords } from "../words/tray.ts";
 import { addAccount } from "./account.ts";
+import { addAnalytics } from "./analytics.ts";
 import { addCalls } from "./calls.ts";
 import type { Recording } from "./recording.ts";
 import { addReminders } from "./reminders.ts";
@@ -57,17 +58,21 @@ function capabilitiesOf(run: Run, parts: Parts) {
   const screen = addScreenRestart(run, parts);
   const reminders = addReminders(run, parts);
   const updates = addUpdates(run, parts, parts.trialUpdates);
+  const analytics = addAnalytics(run);
   return {
     shiftkey,
     // Before anybody's tasks arrive: what was planned last is read first.
     reminders,
     calldetect: addCalls(run, parts),
     engine: addSpeechPackage(run, parts),
+    // The first opening counts before there is any session.
+    analytics,
     window: addAccount(run, parts, {
       restart: screen.restart,
       reminders,
       rewrite: shiftkey,
       updates,
+      analytics,
     }),
     updater: updates,
     screen,

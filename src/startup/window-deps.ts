@@ -5,6 +5,7 @@ import { isMailDraft, LINKS } from "../client/index.ts";
 import { END_UNDO_MS } from "../recorder/index.ts";
 import type { Rewrite } from "../rewrite/index.ts";
 import { createExporter, type WindowDeps } from "../window/index.ts";
+import type { AnalyticsPart } from "./analytics.ts";
 import type { Parts } from "./capabilities.ts";
 import type { RemindersPart } from "./reminders.ts";
 import type { Run } from "./run.ts";
@@ -18,13 +19,14 @@ export type Neighbours = {
   reminders: RemindersPart;
   rewrite: Rewrite;
   updates: UpdatesPart;
+  analytics: AnalyticsPart;
 };
 
 /** What the app window asks of the rest of the application. */
 export function windowDeps(
   run: Run,
   parts: Parts,
-  { restart, reminders, rewrite, updates }: Neighbours,
+  { restart, reminders, rewrite, updates, analytics }: Neighbours,
 ): Asked {
   const { desktop, platform, clock, cfg, saveCfg, log, diag, account } = run;
   const { store, recovery, engine, pill, notifications, pages } = parts;
@@ -85,6 +87,7 @@ export function windowDeps(
     sharedNote: notifications.sharedNote,
     onAccountChange: () => account.pullSoon(),
     flushDiagnostics: diag.flush,
+    ...(analytics.enabled && { analytics }),
     ...(updates.updater && { update: updates.updater }),
     // Only a copy that runs from its sources can do without the server.
     ...(!app.facts().packaged && {

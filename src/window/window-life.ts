@@ -2,6 +2,7 @@ import type { AppWindow } from "../account/index.ts";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { DesktopApp, DesktopWindow } from "../desktop/index.ts";
+import type { Analytics } from "../diagnostics/index.ts";
 import { isOnScreen } from "../shell/index.ts";
 import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL } from "../ui/index.ts";
 import { createController } from "./controller.ts";
@@ -12,6 +13,8 @@ type WindowLifeDeps = Omit<WindowDeps, "send" | "isShown"> & {
   makeWindow(): DesktopWindow;
   /** An action may have replaced the account's record. */
   noteMe(): void;
+  /** Counts how the window is used. */
+  usage: Pick<Analytics, "state" | "action" | "fromWindow">;
   /** The window has come into sight, or gone out of it. */
   onSight(): void;
 };
@@ -23,7 +26,14 @@ const RELOAD_MS = 500;
  * The application's one window, made when somebody wants to see it. What it shows outlives it: a new window, a page
  * that was loaded anew and one that came back after a crash all get the whole state.
  */
-export function createWindowLife({ app, makeWindow, noteMe, onSight, ...deps }: WindowLifeDeps): AppWindow {
+export function createWindowLife({
+  app,
+  makeWindow,
+  noteMe,
+  usage,
+  onSight,
+  ...deps
+}: WindowLifeDeps): AppWindow {
   const { clock, log } = deps;
   let window: DesktopWindow | null = null;
   const current = () => (window?.isDestroyed() ? null : window);
@@ -31,6 +41,7 @@ export function createWindowLife({ app, makeWindow, noteMe, onSight, ...deps }: 
   const controller = createController({
     ...deps,
     send(state) {
+      usage.state(state);
       const page = current()?.page;
       if (!page?.isDestroyed()) page?.send(STATE_CHANNEL, state);
     },
@@ -64,8 +75,9 @@ export function createWindowLife({ app, makeWindow, noteMe, onSight, ...deps }: 
     });
     page.onMessage((channel, [name, payload]) => {
       if (channel !== ACTION_CHANNEL || typeof name !== "string" || name.length > ACTION_NAME_MAX) return;
-      // How the window is used is nothing that it asks for.
-      if (window === made && !name.startsWith("ana:")) void act(name, payload);
+      if (window !== made || usage.fromWindow(name, payload)) return;
+      usage.action(name, payload);
+      void act(name, payload);
     });
     made.on("closing", () => void attempt(controller.flushCards));
     made.on(

@@ -1,0 +1,35 @@
+import { OB_STEP, type ObStep } from "./analytics-mapping.ts";
+import type { EmitDiag } from "./diagnostics.ts";
+
+type Token = (typeof OB_STEP)[ObStep];
+
+/** How far people get in the welcome. It tells whether the application works, so no switch of analytics counts here. */
+export function createWelcomeReport(emit: EmitDiag) {
+  let last: Token | null = null;
+  let via: "next" | "skip" | null = null;
+  const tell = (fields: Record<string, string>) => emit("app.onboarding", fields);
+
+  return {
+    shows(step: ObStep = "intro"): void {
+      const now = OB_STEP[step];
+      if (now === last) return;
+      if (!last) tell({ phase: "shown" });
+      else {
+        tell({ phase: "step", ...(via && { via }), from: last, to: now });
+        via = null;
+      }
+      last = now;
+    },
+    pressed(action: string): void {
+      if (action === "ob:next") via = "next";
+      if (action === "ob:skip") via = "skip";
+      if (action === "ob:back") via = null;
+      if (action === "onboarding:finish" && last) tell({ phase: "done" });
+    },
+    /** A meeting can take the window away from it, and it then comes back. */
+    left(): void {
+      last = null;
+      via = null;
+    },
+  };
+}

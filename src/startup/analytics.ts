@@ -1,0 +1,48 @@
+import { serverRecord } from "../account/index.ts";
+import { ApiError, type Me } from "../client/index.ts";
+import { createAnalytics } from "../diagnostics/index.ts";
+import type { Run } from "./run.ts";
+
+/** What the account tells of itself, so that nobody's analytics go out under another's name. */
+export function addAnalytics(run: Run) {
+  const { account, diag } = run;
+  const settings = serverRecord(run.cfg, run.saveCfg);
+  const { deviceId, firstRun } = settings.get();
+  const analytics = createAnalytics({
+    emit: diag.emit,
+    dropQueued: diag.dropWhere,
+    store: {
+      get: () => settings.get().analytics,
+      set: (change) => settings.set("analytics", { ...settings.get().analytics, ...change }),
+    },
+    clock: run.clock,
+    async patch(off) {
+      const { api } = account.client() ?? {};
+      if (!api?.signedIn) throw new ApiError("signed_out");
+      await api.updateMe({ analyticsOff: off });
+    },
+    lang: run.lang,
+    existingInstall: Boolean(deviceId || firstRun?.homeShown || firstRun?.startPressed),
+  });
+  return {
+    ...analytics,
+    start() {
+      if (account.isOn()) analytics.firstOpen();
+    },
+    stop: analytics.quit,
+    accountRead(me: Me): void {
+      if (analytics.accountIs(me)) {
+        // The waiting events are stamped with their owner before any of them may leave.
+        diag.persist();
+        diag.holdAnalytics(false);
+      }
+      analytics.followAccount(me);
+    },
+    signedOut(): void {
+      diag.holdAnalytics(true);
+      analytics.signedOut();
+    },
+  };
+}
+
+export type AnalyticsPart = ReturnType<typeof addAnalytics>;
