@@ -8,7 +8,7 @@ import { sentenceModel } from "../dev/speech/sentence-model.ts";
 import { type Clock, systemClock } from "../src/base/clock.ts";
 import type { Desktop } from "../src/desktop/index.ts";
 import { createPlatform, type Platform } from "../src/platform/index.ts";
-import { startApplication } from "../src/startup/index.ts";
+import { type ApplicationOptions, startApplication } from "../src/startup/index.ts";
 import type { Language } from "../src/words/language.ts";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
@@ -33,6 +33,7 @@ export type Given = {
   lang?: Language;
   env?: NodeJS.ProcessEnv;
   clock?: Clock;
+  trialUpdates?: ApplicationOptions["trialUpdates"];
   /** The file of a played computer, whose calls the application then sees. */
   calls?: string;
   /** What this machine has in place of the system's own. */
@@ -51,7 +52,7 @@ export const foldersIn = (home: string) => ({
 export async function startIn(
   home: string,
   desktop: Desktop,
-  { lang = "en", env: more = {}, clock = systemClock, calls, platform: own }: Given = {},
+  { lang = "en", env: more = {}, clock = systemClock, calls, trialUpdates, platform: own }: Given = {},
 ) {
   const { server, vad } = await testSpeech();
   const env: NodeJS.ProcessEnv = {
@@ -66,7 +67,8 @@ export async function startIn(
   if (!existsSync(settings)) {
     mkdirSync(dirname(settings), { recursive: true });
     // Without the first run's greeting, which would take the place of the notices that are tested.
-    writeFileSync(settings, JSON.stringify({ notifyAsked: true }));
+    // An edit of the code meanwhile must not restart it.
+    writeFileSync(settings, JSON.stringify({ notifyAsked: true, autoRestart: false }));
   }
   const platform = createPlatform("linux", { process: Object.create(process, { env: { value: env } }) });
   const ready = new Promise<void>((done) => desktop.app.on("ready", done));
@@ -77,6 +79,7 @@ export async function startIn(
     languageModel: languageModel(),
     env,
     clock,
+    ...(trialUpdates && { trialUpdates }),
   });
   if (application) await ready;
   return application;

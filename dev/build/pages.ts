@@ -15,7 +15,7 @@ export async function buildPages(root: string, into: string, leaveOut?: string):
   const html = files.filter((file) => file.endsWith(".html"));
   const besidePages = html.flatMap((file) => [".ts", ".css"].map((type) => file.replace(/\.html$/, type)));
   const entries = [...besidePages.filter(existsSync), ...files.filter((file) => file.endsWith("-bridge.ts"))];
-  await build({
+  const { outputFiles } = await build({
     entryPoints: entries.map((file) => ({ in: file, out: placeOf(root, file).replace(/\.\w+$/, "") })),
     outdir: into,
     bundle: true,
@@ -28,13 +28,21 @@ export async function buildPages(root: string, into: string, leaveOut?: string):
     loader: { ".woff2": "file", ".png": "dataurl", ".svg": "dataurl" },
     assetNames: "fonts/[name]",
     logLevel: "warning",
+    write: false,
   });
+  for (const { path, contents } of outputFiles) write(path, contents);
   for (const file of html) {
     const target = join(into, placeOf(root, file));
-    mkdirSync(dirname(target), { recursive: true });
     const text = readFileSync(file, "utf8");
-    writeFileSync(target, text.includes("'sha256'") ? selfContained(text, dirname(target)) : text);
+    write(target, Buffer.from(text.includes("'sha256'") ? selfContained(text, dirname(target)) : text));
   }
+}
+
+/** What hasn't changed keeps its time: an application that runs from this folder takes a new one for new code. */
+function write(file: string, content: Uint8Array): void {
+  if (existsSync(file) && readFileSync(file).equals(content)) return;
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, content);
 }
 
 /** Functions stand for the texts: a replacement would read `$&` in a script as the place it is put in. */

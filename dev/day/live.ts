@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { wavOf } from "../../src/base/wav.ts";
@@ -45,6 +45,10 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
       say(`${clock(notice.at)}    “${notice.title}” ${notice.body}`);
     });
   writeFileSync(join(home, "silence.wav"), wavOf(new Uint8Array(32_000)));
+  // An edit of the code during the day must not restart it.
+  const settings = join(home, "settings/kelo-app");
+  mkdirSync(settings, { recursive: true });
+  writeFileSync(join(settings, "config.json"), JSON.stringify({ autoRestart: false }));
   happens("start", "the application starts");
   let application = await start();
   let lastNumber = 0;

@@ -1,6 +1,7 @@
 export type { AnalyticsSettings, AppConfig, ServerSettings, WindowsCompanions } from "./app-config.ts";
 export { createAppLog, logFile } from "./app-log.ts";
 export { template as applicationMenu } from "./application-menu.ts";
+export * as codeWatch from "./code-watch.ts";
 export { type CompanionGuard, createCompanionGuard, type HelperFailure } from "./companion-guard.ts";
 export * as deepLinks from "./deep-links.ts";
 export { createFirstRun } from "./first-run.ts";

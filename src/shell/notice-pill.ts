@@ -74,6 +74,8 @@ export function createNoticePill({ desktop, clock, pages }: NoticePillDeps) {
       show();
       hide(ms);
     },
+    /** Its page has changed on the disk. */
+    reload: () => make().page.reload(),
     /** A rewrite is under way; the application must not restart now. */
     isWriting: () => view.state === "session" && view.kind === "work",
   };

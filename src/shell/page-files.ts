@@ -3,6 +3,7 @@ import type { PageOptions } from "../desktop/index.ts";
 
 /** Where the built pages lie. The small windows share a bridge script. */
 export type PageFiles = {
+  folder: string;
   bridge: string;
   recorder: string;
   notice: string;
@@ -18,6 +19,7 @@ export function pageOptions(pages: PageFiles): PageOptions {
 
 /** The pages as the build lays them out. */
 export const pageFilesIn = (folder: string): PageFiles => ({
+  folder,
   bridge: join(folder, "ui/small-windows-bridge.js"),
   recorder: join(folder, "recorder/recorder.html"),
   notice: join(folder, "shell/notice.html"),

@@ -11,6 +11,7 @@ import type { TrayWords } from "../words/tray.ts";
 import { addAccount } from "./account.ts";
 import { addAnalytics } from "./analytics.ts";
 import { addCalls } from "./calls.ts";
+import { addCodeChanges } from "./code-changes.ts";
 import type { Recording } from "./recording.ts";
 import { addReminders } from "./reminders.ts";
 import { addRewrite } from "./rewrite.ts";
@@ -75,6 +76,7 @@ function capabilitiesOf(run: Run, parts: Parts) {
       analytics,
     }),
     updater: updates,
+    code: addCodeChanges(run, parts, updates),
     screen,
     vaults: addVaults(run, parts),
   };

@@ -71,6 +71,8 @@ export type Run = {
   lastRun: Record<string, unknown> | null;
   /** Which of its names the maker's server is reached under. */
   hostSwitch: HostSwitch;
+  /** The fingerprint of the running code, once it is known. */
+  noteBuild(id: string): void;
   account: ServerMode;
   /** Does nothing until there is a tray. */
   rebuildTray(): void;
@@ -120,7 +122,8 @@ export function openRun({
 
   const dataDir = attempt(() => platform.dataDir()) ?? "";
   const inDataDir = (name: string) => (isAbsolute(dataDir) ? join(dataDir, name) : undefined);
-  const marker = createRunState({ file: inDataDir("run-state.json"), version, build: () => "", clock });
+  let build = "";
+  const marker = createRunState({ file: inDataDir("run-state.json"), version, build: () => build, clock });
   const notes = chooseNotesStore({
     env,
     home: platform.home(),
@@ -142,7 +145,7 @@ export function openRun({
     log,
     clock,
     version,
-    build: () => "",
+    build: () => build,
     release,
     platformId: platform.id,
     arch: process.arch,
@@ -182,6 +185,9 @@ export function openRun({
     marker,
     lastRun: attempt(marker.launch) ?? null,
     hostSwitch,
+    noteBuild(id) {
+      build = id;
+    },
     account: createServerMode({
       desktop,
       platform,

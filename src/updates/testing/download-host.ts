@@ -4,7 +4,7 @@ import type { ServerResponse } from "node:http";
 import { join } from "node:path";
 import { type Clock, systemClock } from "../../base/clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
-import { createHostSwitch } from "../../client/index.ts";
+import { createHostSwitch, type Fetch } from "../../client/index.ts";
 import { scriptedServer } from "../../client/testing/scripted-server.ts";
 import type { UpdateView } from "../../ui/index.ts";
 import { MANIFEST_URL } from "../manifest.ts";
@@ -29,17 +29,26 @@ type Manifest = typeof MANIFEST;
 /** Sends the package as it should come. */
 const sendWhole = (response: ServerResponse): unknown => response.end(PACKAGE);
 
-/** A copy of version 1.2.0, and the maker's download host, which can be told what to say. */
-export async function aCopy(
-  t: { after(run: () => void): void },
-  { clock = systemClock, ...given }: Partial<UpdaterDeps> & { clock?: Clock } = {},
-) {
+type Test = { after(run: () => void): void };
+
+/** The maker's download host, which can be told what to say, and the way to it. */
+export async function downloadHost(t: Test) {
   const says = { manifest: MANIFEST as unknown, send: sendWhole };
   const server = await scriptedServer(t, ({ route }, response) => {
     if (route === "GET /download/latest.json") return says.manifest;
     says.send(response);
     return undefined;
   });
+  const lead: Fetch = (address, init) => fetch(address.replace(/^https:\/\/[^/]+/, server.url), init);
+  return { says, server, fetch: lead };
+}
+
+/** A copy of version 1.2.0, with that host. */
+export async function aCopy(
+  t: Test,
+  { clock = systemClock, ...given }: Partial<UpdaterDeps> & { clock?: Clock } = {},
+) {
+  const { says, server, fetch } = await downloadHost(t);
   const dir = join(tempFolder(t), "updates");
   const told: string[] = [];
   const views: (UpdateView | null)[] = [];
@@ -48,7 +57,7 @@ export async function aCopy(
     currentVersion: "1.2.0",
     platformKey: "mac-arm64",
     dir,
-    fetch: (address, init) => fetch(address.replace(/^https:\/\/[^/]+/, server.url), init),
+    fetch,
     hostSwitch: createHostSwitch({ log() {} }),
     installer: {
       async install() {

@@ -1,0 +1,57 @@
+import { createHash } from "node:crypto";
+import { type Dirent, readdirSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { attempt } from "../base/attempt.ts";
+import type { Clock } from "../base/clock.ts";
+
+/** Names a state of the code: the same files with the same sizes and times have the same id. */
+type Stamp = { id: string; files: number };
+
+const CODE = /\.(?:[cm]?[jt]s|html|css|json)$/;
+const DEEPEST = 4;
+const LOOK_MS = 30_000;
+
+export function stamp(dirs: readonly string[]): Stamp {
+  const files = dirs.flatMap((dir) => codeIn(dir)).sort();
+  const hash = createHash("sha1");
+  for (const file of files) {
+    const stat = attempt(() => statSync(file));
+    if (stat) hash.update(`${file}:${stat.size}:${Math.floor(stat.mtimeMs)}\n`);
+  }
+  return { id: hash.digest("hex").slice(0, 10), files: files.length };
+}
+
+function codeIn(dir: string, depth = 0): string[] {
+  const entries: Dirent[] = attempt(() => readdirSync(dir, { withFileTypes: true })) ?? [];
+  return entries.flatMap((entry) => {
+    const { name } = entry;
+    if (name.startsWith(".") || name === "node_modules") return [];
+    if (entry.isDirectory()) return depth < DEEPEST ? codeIn(join(dir, name), depth + 1) : [];
+    return CODE.test(name) ? [join(dir, name)] : [];
+  });
+}
+
+type CodeWatchDeps = {
+  dirs: readonly string[];
+  clock: Clock;
+  /** Nothing would be cut short by a restart. */
+  isIdle(): boolean;
+  /** Called once, when other code lies on the disk than the one that runs. */
+  onStale(change: { running: string; disk: string }): void;
+};
+
+/** Notices that an installation or an edit has replaced the code of the running application. */
+export function watch({ dirs, clock, isIdle, onStale }: CodeWatchDeps) {
+  const start = stamp(dirs);
+  const timer = clock.setInterval(look, LOOK_MS);
+
+  function look(): void {
+    if (!isIdle()) return;
+    const { id } = stamp(dirs);
+    if (id === start.id) return;
+    clock.clearInterval(timer);
+    onStale({ running: start.id, disk: id });
+  }
+
+  return { start, stop: () => clock.clearInterval(timer) };
+}
