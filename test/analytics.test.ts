@@ -38,7 +38,7 @@ for (const lang of ["en", "ar"] as const)
       },
     });
     t.after(server.stop);
-    const { page, hand, recorded, finished, store, diag, account } = await openApplication(t, {
+    const { page, hand, recorded, finished, store, diag, account, cfg } = await openApplication(t, {
       server,
       lang,
     });
@@ -75,10 +75,12 @@ for (const lang of ["en", "ar"] as const)
     await send("speaker:name", { meetingId: id, key: "s1", name: typed });
     await send("recap:open", { meetingId: id });
     await send("recap:copy", { meetingId: id, text: typed, sheet: true });
+    // What waits when somebody switches it off never goes out.
+    assert.equal(await diag.flush(), true);
     await send("analytics:set", { on: false });
     await send("analytics:set", { on: true });
-    await until(() => account.window()?.isVisible() === true, "the window");
-    await new Promise((done) => setTimeout(done, 300));
+    const isOn = () => cfg.server.analytics?.off === false && !cfg.server.analytics.pending;
+    await until(isOn, "the account's answer");
     assert.equal(await diag.flush(), true);
 
     const said = bodies.join("\n");
@@ -96,4 +98,5 @@ for (const lang of ["en", "ar"] as const)
     for (const control of ["onboarding_next", "start_meeting", "pause", "end_meeting", "open_minutes"])
       assert.ok(told("control").has(control), control);
     assert.ok(told("feature").has("search"));
+    assert.deepEqual(told("on"), new Set([undefined, false, true]));
   });

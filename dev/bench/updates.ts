@@ -30,18 +30,22 @@ try {
   await bareLoop();
   let bare = Number.POSITIVE_INFINITY;
   let through = Number.POSITIVE_INFINITY;
-  let peak = Number.POSITIVE_INFINITY;
+  const peaks = { bare: Number.POSITIVE_INFINITY, through: Number.POSITIVE_INFINITY };
   // In turns, so that whatever else the machine does slows both alike.
   for (let round = 0; round < 4; round++) {
-    bare = Math.min(bare, await timeOf(bareLoop));
-    const watched = await peakDuring(async () => {
-      through = Math.min(through, await timeOf(update));
-    });
-    peak = Math.min(peak, watched);
+    const alone = await watched(bareLoop);
+    const whole = await watched(update);
+    bare = Math.min(bare, alone.ms);
+    through = Math.min(through, whole.ms);
+    peaks.bare = Math.min(peaks.bare, alone.peak);
+    peaks.through = Math.min(peaks.through, whole.peak);
   }
   console.log(`  a package of 300 MB is downloaded and checked in ${(through / 1000).toFixed(1)} s,`);
   console.log(`    against a bare loop: ${(through / bare).toFixed(2)} (goal: at most 1.2)`);
-  console.log(`    memory beyond that at rest, at the peak: ${(peak / MB).toFixed(0)} MB (goal 30 MB)`);
+  console.log(
+    `    memory beyond that at rest, at the peak: ${(peaks.through / MB).toFixed(0)} MB (goal 30 MB),`,
+  );
+  console.log(`    in the bare loop: ${(peaks.bare / MB).toFixed(0)} MB`);
 } finally {
   host.kill();
   await rm(home, { recursive: true, force: true });
@@ -81,20 +85,15 @@ async function update(): Promise<void> {
   if (!applied.ok) throw new Error(`The update failed: ${applied.error}`);
 }
 
-async function peakDuring(work: () => Promise<void>): Promise<number> {
+async function watched(work: () => Promise<void>): Promise<{ ms: number; peak: number }> {
   for (let i = 0; i < 4; i++) globalThis.gc!();
   const atRest = process.memoryUsage.rss();
   let peak = atRest;
   const look = setInterval(() => {
     peak = Math.max(peak, process.memoryUsage.rss());
   }, 5);
-  await work();
-  clearInterval(look);
-  return peak - atRest;
-}
-
-async function timeOf(work: () => Promise<void>): Promise<number> {
   const began = performance.now();
   await work();
-  return performance.now() - began;
+  clearInterval(look);
+  return { ms: performance.now() - began, peak: peak - atRest };
 }
