@@ -131,6 +131,9 @@ test("switched off on one device, what waits there is gone, and the other device
   ]);
   other.followAccount(person("sarah", "user", account.off));
   assert.equal(other.isOn(), true);
+
+  await Promise.all([one.setOn(false), one.setOn(true)]);
+  assert.deepEqual([account.off, one.settings().pending], [false, false], "the last word counts");
 });
 
 test("a choice that could not be sent stands, and goes out when the account is read again", async () => {

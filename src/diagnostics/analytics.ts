@@ -131,10 +131,13 @@ export function createAnalytics(deps: AnalyticsDeps) {
   }
 
   async function sendChoice(): Promise<void> {
-    const off = !isOn();
     try {
-      await deps.patch(off);
-      if (off === !isOn()) save({ pending: false });
+      while (isPendingHere()) {
+        const off = !isOn();
+        await deps.patch(off);
+        // The person may have changed their mind meanwhile.
+        if (off === !isOn()) save({ pending: false });
+      }
     } catch (error) {
       // It stays pending, and goes out with the next read of the account.
       emit("app.analytics_sync_failed", { code: codeOf(error) }, "warn");
@@ -142,7 +145,6 @@ export function createAnalytics(deps: AnalyticsDeps) {
   }
 
   function tellAccount(): Promise<void> {
-    if (!isPendingHere()) return Promise.resolve();
     flight ??= sendChoice().finally(() => {
       flight = undefined;
     });
