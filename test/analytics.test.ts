@@ -26,6 +26,8 @@ const FIELDS: Record<string, (value: unknown) => boolean> = {
   taps: isCount,
 };
 
+const SCREENS =
+  "onboarding_intro2 home meetings_list settings delete_reason delete_account sign_in meeting_live minutes";
 const TYPED = { en: "Zanzibar", ar: "زنجبار" };
 
 for (const lang of ["en", "ar"] as const)
@@ -60,7 +62,9 @@ for (const lang of ["en", "ar"] as const)
     await send("nav", { view: "settings" });
     await send("tone:save", { tone: typed });
     await send("account:delete:open");
+    await send("account:delete:skip");
     await send("account:delete:cancel");
+    await send("nav", { view: "signin" });
     await send("nav", { view: "home" });
 
     await hand.hear(SPEECH);
@@ -93,8 +97,7 @@ for (const lang of ["en", "ar"] as const)
         assert.ok(allowed.includes(name) && FIELDS[name]?.(value), `${ev}: ${name}=${value}`);
     }
     const told = (field: string) => new Set(usage.map(({ fields }) => fields[field]));
-    for (const screen of ["onboarding_intro2", "home", "meetings_list", "settings", "delete_reason"])
-      assert.ok(told("screen").has(screen), screen);
+    for (const screen of SCREENS.split(" ")) assert.ok(told("screen").has(screen), screen);
     for (const control of ["onboarding_next", "start_meeting", "pause", "end_meeting", "open_minutes"])
       assert.ok(told("control").has(control), control);
     assert.ok(told("feature").has("search"));
