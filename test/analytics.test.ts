@@ -65,12 +65,13 @@ for (const lang of ["en", "ar"] as const)
     await send("account:delete:skip");
     await send("account:delete:cancel");
     await send("nav", { view: "signin" });
+    await send("signin:dismiss");
     await send("nav", { view: "home" });
 
     await hand.hear(SPEECH);
     await send("record:start");
     await send("notice:confirm");
-    await recorded(4);
+    await recorded(6);
     await send("record:pause");
     await send("record:resume");
     await send("record:stop", { now: true });

@@ -48,7 +48,7 @@ test("the card offers a newer version, waits for a meeting that begins meanwhile
   goOn();
   await shows(window, COPY.busyTitle.en);
   assert.deepEqual(readdirSync(dir), []);
-  await recorded(4);
+  await recorded(7);
   press(words.stop);
   await finished(store.cur!.id);
   assert.equal(installed, 0);
