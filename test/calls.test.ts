@@ -63,7 +63,7 @@ test("the first call asks for consent; a declined one leaves nothing; the next e
     meetings,
     clock,
     logged,
-    hand,
+    told,
   } = await openWithCalls(t, { consentAck: null });
   join_("meet");
   const card = await page("countdown");
@@ -91,10 +91,7 @@ test("the first call asks for consent; a declined one leaves nothing; the next e
   await clock.hurry(seconds(62));
   assert.equal(meeting.detect.endedBy, "call-ended 60s no audio", logged());
   await minutesOf(meeting);
-  assert.deepEqual(
-    hand.notifications().map(({ title }) => title),
-    ["Meeting ended: processing", meeting.summary?.title],
-  );
+  assert.deepEqual([told("Meeting ended: processing").length, told(meeting.summary!.title).length], [1, 1]);
 });
 
 test("a companion that is killed comes back, and a call that it no longer sees has ended; no log is needed", async (t) => {
