@@ -48,6 +48,9 @@ export const foldersIn = (home: string) => ({
   trash: join(home, "Trash"),
 });
 
+/** Settings without what a first run tells, which would take the place of the notices that are tested. */
+export const NOT_FIRST = { notifyAsked: true, vaultsBuilt: true, graphWoven: 1 };
+
 /** Starts the application on this desktop, with a home folder and programs of its own. */
 export async function startIn(
   home: string,
@@ -66,9 +69,8 @@ export async function startIn(
   const settings = join(foldersIn(home).applicationData, "kelo-app/config.json");
   if (!existsSync(settings)) {
     mkdirSync(dirname(settings), { recursive: true });
-    // Without the first run's greeting, which would take the place of the notices that are tested.
     // An edit of the code meanwhile must not restart it.
-    writeFileSync(settings, JSON.stringify({ notifyAsked: true, autoRestart: false }));
+    writeFileSync(settings, JSON.stringify({ ...NOT_FIRST, autoRestart: false }));
   }
   const platform = createPlatform("linux", { process: Object.create(process, { env: { value: env } }) });
   const ready = new Promise<void>((done) => desktop.app.on("ready", done));

@@ -30,6 +30,7 @@ const TRUE_AFTER: [RegExp, { soon?: Moment["what"][]; ever?: Moment["what"][] }]
   [/minutes are ready/i, { ever: ["stop"] }],
   [/^Paused|meeting is paused/i, { soon: ["pause"] }],
   [/^Recording resumed/, { soon: ["resume", "wake", "continue"] }],
+  [/^Obsidian vaults ready/, { ever: ["start"] }],
   [/out of storage|could not be saved/, { soon: ["full"] }],
 ];
 
