@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { test } from "node:test";
 import { until } from "../src/base/testing/until.ts";
@@ -14,6 +14,7 @@ for (const lang of ["en", "ar"] as const)
       lang,
     });
     const pauseWords = copyFor(lang);
+    mkdirSync(join(home, "Applications/Obsidian.app"), { recursive: true });
     await hand.hear(SPEECH);
     assert.equal(hand.tray()?.title, "");
     press(words.record);
@@ -53,6 +54,11 @@ for (const lang of ["en", "ar"] as const)
     assert.equal(meeting.title, title);
     assert.match(read("Minutes.md"), /^- \[x\] /m);
     assert.equal(existsSync(folder), false);
+    await canvas.run("document.querySelector('#obsidian:not([hidden])').click()");
+    await until(() => hand.opened.length > 0, "the minutes in Obsidian");
+    const address = new URL(hand.opened.at(-1)!);
+    assert.equal(address.protocol, "obsidian:");
+    assert.equal(address.searchParams.get("path"), join(meeting.exportDir!, "Minutes.md"));
 
     press(words.meetings, words.chooseFolder);
     (await hand.dialog()).choose(join(home, "Work"));
