@@ -47,7 +47,10 @@ export async function buildRelease(root: string, into: string, options: ReleaseO
   const metadata = JSON.stringify({ ...about, quorvel, main: "src/main.js" }, null, 2);
   writeFileSync(join(into, APP_FILES.packageMetadata), `${metadata}\n`);
   const otherHost = host === "packaged" ? "chromium" : "packaged";
-  await buildPages(root, join(into, "dist/pages"), join(root, "src/desktop", otherHost));
+  await buildPages(root, join(into, "dist/pages"), {
+    leaveOut: join(root, "src/desktop", otherHost),
+    plugins: [ownSettings(root)],
+  });
 }
 
 /** The maker's own host names, publisher and client id: `config/build-settings.ts` takes the place of the examples. */

@@ -8,6 +8,7 @@ const MAY_HOLD = [
   /^src\/main\.js$/,
   /^src\/(platform\/win32\/)?call-rules\.json$/,
   /^src\/platform\/(assets|win32-hashes)\.json$/,
+  /^src\/diagnostics\/analytics-registry\.json$/,
   /^config\/build-config\.json$/,
   /^(assets|build\/icons)\/tray[^/]*\.png$/,
   /^dist\/pages\/[a-z]+\/[\w-]+\.(html|css|js|woff2)$/,

@@ -7,6 +7,9 @@ export const HOST_PAIRS = [
   { env: "stage", preferred: "api.stage.quorvane.example", legacy: "app.stage.quorvane.example" },
 ] as const;
 
+export const WEBSITE = "https://quorvane.example";
+export const SUPPORT_ADDRESS = "support@quorvane.example";
+
 /** The hosts that a newer version may be downloaded from, beside the production server's two names. */
 export const DOWNLOAD_HOSTS: readonly string[] = [
   "quorvane.example",

@@ -1,5 +1,5 @@
-/** The maker's pages. Names under .example belong to nobody, so a build that was not set up leads to no stranger. */
-const WEBSITE = "https://quorvane.example";
+import { SUPPORT_ADDRESS, WEBSITE } from "../session/build-settings.ts";
+
 /** Where the legal pages speak of this application. */
 const SECTION = "#kavo";
 
@@ -10,5 +10,5 @@ export const LINKS = {
   website: `${WEBSITE}/`,
   download: `${WEBSITE}/download/`,
   support: `${WEBSITE}/support/`,
-  email: "mailto:support@quorvane.example",
+  email: `mailto:${SUPPORT_ADDRESS}`,
 } as const;

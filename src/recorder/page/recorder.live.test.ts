@@ -79,6 +79,17 @@ test("without the computer's sound a meeting records all the same, without a mic
   assert.deepEqual(sent("m:capture"), [[{ sys: false, sysError: "Permission denied" }]]);
   await run("finish()");
 
+  // A refusal that comes without an error leaves a track that has ended.
+  const silent = await openRecorder(t);
+  await silent.run(`navigator.mediaDevices.getDisplayMedia = async () => {
+    const { stream } = new AudioContext().createMediaStreamDestination();
+    for (const track of stream.getTracks()) track.stop();
+    return stream;
+  }`);
+  assert.equal(await silent.run("begin()"), true);
+  assert.deepEqual(silent.sent("m:capture"), [[{ sys: false, sysError: "no audio track from the system" }]]);
+  await silent.run("finish()");
+
   const other = await openRecorder(t);
   other.desktop.hand.refuse("microphone");
   assert.equal(await other.run(continueJs(3725, 7)), false);
