@@ -4,7 +4,7 @@ import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
 import { buildRelease, ownSettings } from "../build/release.ts";
-import { FOREIGN, missingPieces, type System } from "../packaging/missing.ts";
+import { canSign, FOREIGN, missingPieces, type System } from "../packaging/missing.ts";
 import { pack } from "../packaging/pack.ts";
 
 const root = process.cwd();
@@ -20,7 +20,7 @@ const folder = resolve("dist/package");
 const application = join(folder, "application");
 await buildRelease(root, application);
 for (const path of FOREIGN[system]) rmSync(join(application, path), { recursive: true, force: true });
-const signed = Boolean(process.env.CSC_LINK || process.env.CSC_NAME || process.env.WIN_CSC_LINK);
+const signed = canSign(system, process.env);
 const packages = pack({ root, application, folder, target: [`--${system}`], signed });
 
 // Bundled, so that it knows the hosts of this build and not those of the examples.

@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import type { Language } from "../../src/words/language.ts";
 import { infoStrings, permissionTexts } from "./permission-texts.ts";
 
@@ -7,6 +7,8 @@ export type BrandRecord = Record<"name" | "display" | "displayAr" | "releaseBund
 
 type Given = {
   brand: BrandRecord;
+  /** The folder of the icons. */
+  resources: string;
   output: string;
   /** A folder for what is written here and packed from there. */
   written: string;
@@ -15,7 +17,6 @@ type Given = {
   signed: boolean;
 };
 
-const RESOURCES = "dev/packaging/resources";
 /** What the hardened runtime lets the application do. */
 const RIGHTS = [
   "com.apple.security.cs.allow-jit",
@@ -27,17 +28,17 @@ const RIGHTS = [
  * What the packing tool is told. It takes its output and resources folders for its own and leaves them out of the
  * application without a word, so neither lies where the application keeps its files.
  */
-export function packingConfiguration({ brand, written, output, shellVersion, signed }: Given) {
+export function packingConfiguration({ brand, written, resources, output, shellVersion, signed }: Given) {
   const rights = join(written, "rights.plist");
   writeMacTexts(brand, written, rights);
-  const icon = (name: string) => resolve(RESOURCES, name);
+  const icon = (name: string) => join(resources, name);
   const meetings = { ext: "meeting", name: brand.docType, description: brand.docType, role: "Viewer" };
 
   return {
     appId: brand.releaseBundleId,
     productName: brand.name,
     artifactName: `${brand.name}-\${version}-\${arch}.\${ext}`,
-    directories: { output, buildResources: resolve(RESOURCES) },
+    directories: { output, buildResources: resources },
     electronVersion: shellVersion,
     npmRebuild: false,
     publish: null,

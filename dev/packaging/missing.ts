@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 
@@ -13,6 +14,16 @@ export const FOREIGN: Record<System, string[]> = {
   win: ["helper/shiftkey", "helper/calldetect", "engine/whisper-server"],
 };
 
+/** A certificate is named in the environment, or lies in the keychain of macOS, where the tool finds it by itself. */
+export function canSign(system: System, env: NodeJS.ProcessEnv): boolean {
+  if (env.CSC_LINK || (system === "mac" ? env.CSC_NAME : env.WIN_CSC_LINK)) return true;
+  if (system !== "mac") return false;
+  const { stdout } = spawnSync("security", ["find-identity", "-v", "-p", "codesigning"], {
+    encoding: "utf8",
+  });
+  return String(stdout).includes("Developer ID Application");
+}
+
 /** What doesn't come with the sources, with what the application can't do without it. */
 export function missingPieces(root: string, system: System, env: NodeJS.ProcessEnv): string[] {
   const file = (path: string, without: string): Wanted => ({
@@ -20,36 +31,32 @@ export function missingPieces(root: string, system: System, env: NodeJS.ProcessE
     name: path,
     without,
   });
-  const setting = (names: string[], name: string, without: string): Wanted => ({
-    there: names.some((one) => env[one]),
-    name: `${name} (${names.join(" or ")})`,
-    without,
-  });
+  const notary = ["APPLE_API_KEY", "APPLE_ID", "APPLE_KEYCHAIN_PROFILE"];
   const own: Record<System, Wanted[]> = {
     mac: [
       file("engine/whisper-server", `${SPEECH} ${OPENMP}`),
       file("helper/shiftkey", "A double tap of Right Shift rewrites nothing."),
       file("helper/calldetect", "Calls are not noticed: every recording is started by hand."),
-      setting(
-        ["CSC_LINK", "CSC_NAME"],
-        "A Developer ID certificate",
-        "macOS warns of the application, and it can't update itself.",
-      ),
-      setting(
-        ["APPLE_API_KEY", "APPLE_ID", "APPLE_KEYCHAIN_PROFILE"],
-        "The notary's account",
-        "macOS doesn't open what was downloaded, and no installed copy updates to it.",
-      ),
+      {
+        there: canSign(system, env),
+        name: "A Developer ID certificate (in the keychain, or CSC_LINK)",
+        without: "macOS warns of the application, and it can't update itself.",
+      },
+      {
+        there: notary.some((name) => env[name]),
+        name: `The notary's account (${notary.join(" or ")})`,
+        without: "macOS doesn't open what was downloaded, and no installed copy updates to it.",
+      },
     ],
     win: [
       file("engine/whisper-server.exe", `${SPEECH} ${OPENMP}`),
       file("helper/win/shiftkey.ps1", "Text is rewritten by way of the clipboard only."),
       file("helper/win/calldetect.ps1", "Calls are not noticed: every recording is started by hand."),
-      setting(
-        ["WIN_CSC_LINK", "CSC_LINK"],
-        "A code signing certificate",
-        "Windows warns of the installer, and the application can't update itself.",
-      ),
+      {
+        there: canSign(system, env),
+        name: "A code signing certificate (WIN_CSC_LINK or CSC_LINK)",
+        without: "Windows warns of the installer, and the application can't update itself.",
+      },
     ],
   };
   const both = [

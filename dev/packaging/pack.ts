@@ -29,6 +29,7 @@ export function pack({ root, application, folder, target, signed, more = {} }: P
   const configuration = {
     ...packingConfiguration({
       brand: read("brand.json") as BrandRecord,
+      resources: join(root, "dev/packaging/resources"),
       output,
       written,
       shellVersion: read("package.json").devDependencies.electron,
