@@ -96,14 +96,13 @@ function recordingState(meeting: MeetingRecord, lang: Language | undefined): Cap
   const words = capsuleWords(lang);
   const open = { label: words.open };
   const resume = { action: "record:resume", label: words.resume } as const;
-  if (meeting.paused)
-    return { ...blank(meeting), state: "paused", label: words.paused, open, toggle: resume };
+  if (meeting.paused) return capsule(meeting, { state: "paused", label: words.paused, open, toggle: resume });
   if (meeting.audioStopped?.red) {
     const label = copyFor(lang).stoppedTitle;
-    return { ...blank(meeting), state: "recording", label, stopped: true, open, toggle: resume };
+    return capsule(meeting, { state: "recording", label, stopped: true, open, toggle: resume });
   }
   const toggle = { action: "record:pause", label: words.pause } as const;
-  return { ...blank(meeting), state: "recording", label: words.recording, motion: true, open, toggle };
+  return capsule(meeting, { state: "recording", label: words.recording, motion: true, open, toggle });
 }
 
 function finishingState(
@@ -112,14 +111,13 @@ function finishingState(
 ): CapsuleState {
   const words = capsuleWords(lang);
   const { pending, total } = meeting;
-  return {
-    ...blank(meeting),
+  return capsule(meeting, {
     state: "finishing",
     label: words.finishing,
     sub: pending > 0 ? words.pending(pending) : "",
     open: { label: words.open },
     progress: total > 0 ? Math.min(1, Math.max(0, (total - pending) / total)) : null,
-  };
+  });
 }
 
 function offerState(row: RecoveryRow, lang: Language | undefined): CapsuleState {
@@ -128,32 +126,37 @@ function offerState(row: RecoveryRow, lang: Language | undefined): CapsuleState 
   const payload = { id: row.id };
   const end: CapsuleAction = { key: "end", action: "active:end", payload, label: words.endAndWrite };
   const goOn: CapsuleAction = { key: "continue", action: "active:continue", payload, label: words.continue };
-  return {
-    ...blank(row),
+  return capsule(row, {
     state: "recovered",
     label: words.recoveredTitle,
     sub: relaunchLine({ stoppedAfterRelaunch: stopped }, lang) ?? words.recoveredBody,
     actions: row.resumable ? [goOn, end] : [end],
-  };
+  });
 }
 
 type Named = { id: string; title?: string; elapsed?: number };
 
-/** What every form shares; each adds only what it shows beside that. */
-function blank(meeting: Named): Omit<CapsuleState, "state" | "label"> {
+type Shown = Pick<CapsuleState, "state" | "label"> & Partial<CapsuleState>;
+
+/** Each form names only what it shows. */
+function capsule(meeting: Named, shown: Shown): CapsuleState {
+  const { state, label, sub = "", open = null, toggle = null, actions = [] } = shown;
+  const { progress = null, motion = false, stopped = false } = shown;
   const elapsed = Number(meeting.elapsed) || 0;
   return {
+    state,
     meetingId: meeting.id,
     title: meeting.title ?? "",
     elapsed,
     time: clockOf(elapsed),
-    sub: "",
-    open: null,
-    toggle: null,
-    actions: [],
-    progress: null,
-    motion: false,
-    stopped: false,
+    label,
+    sub,
+    open,
+    toggle,
+    actions,
+    progress,
+    motion,
+    stopped,
     ids: IDS,
   };
 }

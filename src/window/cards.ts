@@ -48,6 +48,7 @@ export function createCards(context: WindowContext): Cards {
   /** Whose owed answers are about to go. */
   let owing: string | null = null;
   let replay: Timer | undefined;
+  const lists = new WeakMap<readonly unknown[], ReturnType<typeof parseCards>>();
   /** Faults that were reported: by card and reason, once in a run. */
   const noted = new Set<string>();
 
@@ -78,10 +79,18 @@ export function createCards(context: WindowContext): Cards {
     return {};
   }
 
+  /** The server sends a new list for each change; between two of them many states are drawn. */
+  function readOnce(list: readonly unknown[]): ReturnType<typeof parseCards> {
+    const read = lists.get(list) ?? parseCards(list);
+    lists.set(list, read);
+    return read;
+  }
+
   /** Only this side can report what can't be drawn. */
   function cardsView(list: unknown, meetingId: string): DrawnCard[] {
+    if (!Array.isArray(list)) return [];
     const serverId = UUID.test(meetingId) ? meetingId.toLowerCase() : undefined;
-    const { cards, notes } = parseCards(list);
+    const { cards, notes } = readOnce(list);
     for (const { id, type, reason } of notes) {
       const note = `${id ?? "?"}|${reason}`;
       if (noted.has(note)) continue;
