@@ -26,7 +26,12 @@ async function recordedElsewhere(
 }
 
 test("the list of all meetings: pages, series, months, people", async (t) => {
-  const { act, state, signIn, client, server } = await aWindow(t);
+  let toldAt = 0;
+  const { act, state, signIn, client, server } = await aWindow(t, {
+    onAccountChange() {
+      toldAt = Date.now();
+    },
+  });
   await signIn();
   await act("onboarding:finish", {});
   const day = (month: number, n: number) => new Date(Date.UTC(2026, month - 1, 1 + n, 12)).toISOString();
@@ -34,6 +39,8 @@ test("the list of all meetings: pages, series, months, people", async (t) => {
     await recordedElsewhere(client, { title: `Talk ${n}`, startedAt: day(5, n), attendees: ["Omar"] });
   for (let n = 0; n < 5; n++) await recordedElsewhere(client, { title: `Walk ${n}`, startedAt: day(3, n) });
   for (let n = 0; n < 3; n++) await recordedElsewhere(client, { title: "Weekly", startedAt: day(2, n * 7) });
+  // News of the account reads the first page anew.
+  await until(() => toldAt > 0 && Date.now() - toldAt > 1000, "the end of the news");
 
   await act("meetings:open");
   const list = () => state().meetings!;

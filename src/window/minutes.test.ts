@@ -37,6 +37,7 @@ test("a recording that ends opens its minutes, whose tasks are ticked and whose 
   // Home names the meeting by the server's id.
   const { id, serverId } = minutes();
   await act("nav", { view: "home" });
+  await shows("the tasks on Home", ({ home }) => home.youOwe.length > 0);
   const owed = () => state().home.youOwe.map(({ task, done }) => [task, done === true]);
   assert.deepEqual(owed(), [["Write the press release", false]]);
   assert.deepEqual(await act("todo", { meetingId: serverId!, index: 0 }), { ok: true });

@@ -85,6 +85,8 @@ export function createSignIn(context: WindowContext): SignIn {
     slices.cards.sendOwed();
     const meetings = moved === 1 ? "meeting is" : `${moved} meetings are`;
     screen.notice = moved > 0 ? info("merged", `Signed in. Your ${meetings} now in your account.`) : null;
+    // What others share in the meantime must not pass unheard.
+    slices.follow.watchAccount();
     // Home is read at a pace of its own, which the person need not wait for.
     void slices.home.refreshHome();
   }
