@@ -59,3 +59,28 @@ test("changed code is told once, at the first look without a meeting, and never 
   await clock.advance(minutes(5));
   assert.deepEqual(told, [change]);
 });
+
+test("a release goes by its archive alone, and waits while an installation replaces it", async (t) => {
+  const folder = tempFolder(t);
+  const clock = movedClock();
+  let archive: { size: number; changedAtMs: number } | undefined = { size: 2_000_000, changedAtMs: 1 };
+  const told: object[] = [];
+  const { start, stop } = watch({
+    dirs: [folder],
+    archive: () => archive,
+    clock,
+    isIdle: () => true,
+    onStale: (change) => told.push(change),
+  });
+  t.after(stop);
+  // What the shell says of a file inside changes from look to look.
+  writeFileSync(join(folder, "main.js"), "");
+  await clock.advance(minutes(5));
+  archive = undefined;
+  await clock.advance(minutes(5));
+  assert.deepEqual(told, []);
+  archive = { size: 2_000_000, changedAtMs: 2 };
+  await clock.advance(minutes(5));
+  assert.equal(told.length, 1);
+  assert.notDeepEqual(told, [{ running: start.id, disk: start.id }]);
+});

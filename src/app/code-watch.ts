@@ -21,6 +21,11 @@ export function stamp(dirs: readonly string[]): Stamp {
   return { id: hash.digest("hex").slice(0, 10), files: files.length };
 }
 
+const archiveStamp = ({ size, changedAtMs }: Archive): Stamp => ({
+  id: createHash("sha1").update(`${size}:${changedAtMs}`).digest("hex").slice(0, 10),
+  files: 1,
+});
+
 function codeIn(dir: string, depth = 0): string[] {
   const entries: Dirent[] = attempt(() => readdirSync(dir, { withFileTypes: true })) ?? [];
   return entries.flatMap((entry) => {
@@ -31,8 +36,12 @@ function codeIn(dir: string, depth = 0): string[] {
   });
 }
 
+type Archive = { size: number; changedAtMs: number };
+
 type CodeWatchDeps = {
   dirs: readonly string[];
+  /** The archive that a release runs from: the files inside it have no times, so it alone tells. */
+  archive?(): Archive | undefined;
   clock: Clock;
   /** Nothing would be cut short by a restart. */
   isIdle(): boolean;
@@ -41,13 +50,17 @@ type CodeWatchDeps = {
 };
 
 /** Notices that an installation or an edit has replaced the code of the running application. */
-export function watch({ dirs, clock, isIdle, onStale }: CodeWatchDeps) {
-  const start = stamp(dirs);
+export function watch({ dirs, archive = () => undefined, clock, isIdle, onStale }: CodeWatchDeps) {
+  const first = archive();
+  const start = first ? archiveStamp(first) : stamp(dirs);
   const timer = clock.setInterval(look, LOOK_MS);
 
   function look(): void {
     if (!isIdle()) return;
-    const { id } = stamp(dirs);
+    const now = archive();
+    // An installation has taken the old archive away, and is still bringing the new one.
+    if (first && !now) return;
+    const { id } = now ? archiveStamp(now) : stamp(dirs);
     if (id === start.id) return;
     clock.clearInterval(timer);
     onStale({ running: start.id, disk: id });

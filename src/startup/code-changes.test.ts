@@ -28,7 +28,9 @@ test("new code waits for a meeting's minutes, then the application restarts and 
   marker.launch();
   const run = {
     ...{ clock, marker, env: {}, log: log.app, cfg: {} },
-    desktop: { app: { relaunch: () => did.push("relaunch"), exit: () => did.push("exit") } },
+    desktop: {
+      app: { facts: () => ({}), relaunch: () => did.push("relaunch"), exit: () => did.push("exit") },
+    },
     noteBuild(id: string) {
       build.id = id;
     },

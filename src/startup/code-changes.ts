@@ -32,6 +32,7 @@ export function addCodeChanges(run: Run, { store, pill, pages }: Parts, { busy }
 
   const { start, stop } = codeWatch.watch({
     dirs,
+    archive: () => desktop.app.facts().archive,
     clock,
     isIdle: () => cfg.autoRestart !== false && isFree(),
     onStale(change) {
