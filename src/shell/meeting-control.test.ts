@@ -26,6 +26,7 @@ function withPage(t: TestContext, run?: RecorderWindow["run"]) {
     },
   } as unknown as RecorderWindow;
   const log = () => {};
+  const appWindow = { isOpen: false };
   const control = createMeetingControl({
     store,
     recorder,
@@ -51,13 +52,14 @@ function withPage(t: TestContext, run?: RecorderWindow["run"]) {
     },
     openMeeting() {},
     flash: (text) => told.push(text),
+    isWindowOpen: () => appWindow.isOpen,
     closeMeetingPage() {},
     log: { log, warn: log, error: log, recent: () => [], FILE: "" },
     clock,
     rebuildTray() {},
     captureStartMs: 60_000,
   } as Partial<MeetingControlDeps> as MeetingControlDeps);
-  return { store, clock, control, told, bodies, opened };
+  return { store, clock, control, told, bodies, opened, appWindow };
 }
 
 test("a recorder page that dies again while it begins ends the meeting instead of being replaced for ever", async (t) => {
@@ -82,13 +84,17 @@ test("whom silence ended a meeting for is told why, and how long it was", async 
 });
 
 test("before anything is heard, a dead page is its start's failure, and End leaves no empty meeting", async (t) => {
-  const { store, control, told, opened } = withPage(t);
+  const { store, control, told, opened, appWindow } = withPage(t);
   store.start();
   await control.recorderGone();
   assert.deepEqual([opened, store.active()], [[], true]);
   // The person may have looked for a while at the question whether the microphone may be used.
   assert.equal(control.stopMeeting("manual", { tooShort: false }), "too_short");
   assert.deepEqual([told, store.list()], [["Too short — not saved"], []]);
+  appWindow.isOpen = true;
+  store.start();
+  control.stopMeeting("manual", { tooShort: true });
+  assert.deepEqual([told.length, store.list()], [1, []], "the window says it by itself");
 
   store.start();
   assert.deepEqual(

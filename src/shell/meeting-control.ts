@@ -66,6 +66,8 @@ export type MeetingControlDeps = {
   lang(): Language;
   say(sentence: string): string;
   flash(text: string, ms?: number): void;
+  /** The person can see the app window. */
+  isWindowOpen(): boolean;
   meetingNote(title: string, body: string, id?: string, about?: string): void;
   openMeeting(id: string): void;
   closeMeetingPage(id: string): void;
@@ -129,7 +131,8 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     attempt(deps.starter.disarm);
     pauser.beforeStop();
     const isSlip = () => press?.tooShort ?? deps.isTooShort(meeting);
-    if (reason === "manual" && (!hasBegun(meeting) || isSlip())) return dropTooShort(meeting);
+    if (reason === "manual" && (!hasBegun(meeting) || isSlip()))
+      return dropTooShort(meeting, press !== undefined && deps.isWindowOpen());
 
     if (reason && meeting.detect) {
       meeting.detect.endedBy = reason;
@@ -173,10 +176,11 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     });
   }
 
-  function dropTooShort(meeting: MeetingRecord): "too_short" {
+  /** The window says by itself what became of its own End. */
+  function dropTooShort(meeting: MeetingRecord, isSaid: boolean): "too_short" {
     log.log("meeting.too_short", { id: meeting.id, elapsed: meeting.elapsed ?? 0 });
     throwAway(meeting, "too_short");
-    deps.flash(RECORDING_TEXT.tooShort[deps.lang()], 3000);
+    if (!isSaid) deps.flash(RECORDING_TEXT.tooShort[deps.lang()], 3000);
     return "too_short";
   }
 

@@ -183,6 +183,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     lang,
     say,
     flash,
+    isWindowOpen: () => isOnScreen(account.window()),
     meetingNote: notifications.meetingNote,
     openMeeting: needs.openMeeting,
     closeMeetingPage: needs.closeMeetingPage,
