@@ -37,9 +37,9 @@ export function* rebuild(vault: string): Generator<void, Counts> {
   yield* writeHubs(join(vault, "Topics"), topics, (hub) => topicRegions(hub, topics));
   yield* writeHubs(join(vault, "People"), people, ({ notes }) => ({ meetings: meetingsBody(notes) }));
   let open = "";
-  for (const note of notes) {
+  for (const [place, note] of notes.entries()) {
     open += openActions(note);
-    const related = relatedBody(note, topics);
+    const related = relatedBody(place, notes, topics);
     // Meanwhile it may have been moved, or ticked by its owner.
     const text = related === note.related ? undefined : textIn(note.file);
     if (text !== undefined) writeOwn(note.file, setRegion(text, "related", related), text);
@@ -53,11 +53,13 @@ export function* rebuild(vault: string): Generator<void, Counts> {
 /** Names that would be one file share a hub, under the form that the newest note has. */
 function hubsOf(notes: NoteDigest[], namesOf: (note: NoteDigest) => string[]): Hubs {
   const hubs: Hubs = new Map();
-  for (const note of notes)
+  for (const [place, note] of notes.entries())
     for (const name of namesOf(note)) {
-      const hub = hubs.get(nameKey(name)) ?? { name, notes: [] };
+      const hub = hubs.get(nameKey(name)) ?? { name, notes: [], places: [] };
       hubs.set(nameKey(name), hub);
-      if (hub.notes.at(-1) !== note) hub.notes.push(note);
+      if (hub.places.at(-1) === place) continue;
+      hub.notes.push(note);
+      hub.places.push(place);
     }
   return hubs;
 }
@@ -120,8 +122,8 @@ const listBody = (heading: string, lines: string[]): string =>
   [`## ${heading}`, "", ...(lines.length > 0 ? lines : ["_None yet._"])].join("\n");
 
 function topicRegions({ name, notes }: Hub, topics: Hubs): Record<RegionName, string> {
-  const link = `[[Topics/${name}`;
-  const isOfTopic = (text: string) => text.includes(`${link}]]`) || text.includes(`${link}|`);
+  const [link, labelled] = [`[[Topics/${name}]]`, `[[Topics/${name}|`];
+  const isOfTopic = (text: string) => text.includes(link) || text.includes(labelled);
   const actions = notes.flatMap((note) =>
     note.actions
       .filter(({ text }) => isOfTopic(text))
@@ -162,30 +164,23 @@ function relatedTopics(name: string, notes: NoteDigest[], topics: Hubs): string[
     .map(({ topic }) => topic);
 }
 
-type Shared = { note: NoteDigest; count: number };
-
-const isBefore = (a: Shared, b: Shared): boolean =>
-  a.count > b.count || (a.count === b.count && a.note.name > b.note.name);
-
-/** The meetings that share the most topics with this one; of equals the newer first. */
-function relatedBody(note: NoteDigest, topics: Hubs): string {
-  const shared = new Map<NoteDigest, Shared>();
-  for (const topic of note.topics)
-    for (const other of topics.get(nameKey(topic))!.notes) {
-      const known = shared.get(other);
-      if (known) known.count++;
-      else if (other !== note) shared.set(other, { note: other, count: 1 });
-    }
-  // Hundreds may share a topic, and only the first few are wanted: sorting them all for each note takes longest of all.
-  const first: Shared[] = [];
-  for (const one of shared.values()) {
-    let place = first.length;
-    while (place > 0 && isBefore(one, first[place - 1]!)) place--;
-    if (place === MAX_RELATED) continue;
-    first.splice(place, 0, one);
-    if (first.length > MAX_RELATED) first.pop();
-  }
-  const lines = first.map(({ note: other }) => {
+/** The meetings that share the most topics with the one at this place; of equals the newer first, as the notes come. */
+function relatedBody(own: number, notes: NoteDigest[], topics: Hubs): string {
+  const note = notes[own]!;
+  const hubs = note.topics.map((topic) => topics.get(nameKey(topic))!);
+  // Hundreds may share a topic with each of a thousand notes: counting by place is the quickest way.
+  const shared = new Uint8Array(notes.length);
+  for (const { places } of new Set(hubs)) for (const place of places) shared[place]!++;
+  shared[own] = 0;
+  const first: NoteDigest[] = [];
+  for (let count = hubs.length; count > 0; count--)
+    for (
+      let at = shared.indexOf(count);
+      at >= 0 && first.length < MAX_RELATED;
+      at = shared.indexOf(count, at + 1)
+    )
+      first.push(notes[at]!);
+  const lines = first.map((other) => {
     const via = other.topics.filter((topic) => note.topics.includes(topic)).map(topicLink);
     return `- ${other.link}, via ${via.join(" ")}`;
   });

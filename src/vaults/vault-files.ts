@@ -1,12 +1,10 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
 
 /** Undefined: there is no such file. One that is there and can't be read may hold the owner's text: that is an error. */
 export function textIn(file: string): string | undefined {
-  // An error costs more than a look, and most new notes have no file.
-  if (!existsSync(file)) return undefined;
   try {
     return readFileSync(file, "utf8");
   } catch (error) {

@@ -2,8 +2,8 @@ import { basename } from "node:path";
 import type { NoteDigest } from "./read-note.ts";
 import { personLink, topicLink } from "./vault-note.ts";
 
-/** A topic or a person, with its notes, newest first. */
-export type Hub = { name: string; notes: NoteDigest[] };
+/** A topic or a person, with its notes, newest first, and their places among all notes of the vault. */
+export type Hub = { name: string; notes: NoteDigest[]; places: number[] };
 
 const openIn = ({ actions }: NoteDigest) => actions.filter(({ done }) => !done);
 

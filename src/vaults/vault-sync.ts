@@ -34,7 +34,7 @@ export function createVaults({ root, home, log }: VaultsDeps) {
   /** The note that the record names, if that is this meeting's: anybody may have put another in its place. */
   function ownNote(meeting: MeetingRecord) {
     const place = notePath(root, meeting.vaultNote);
-    const text = place && textIn(place.file);
+    const text = place && textAt(place.file);
     return text !== undefined && isNoteOf(text, meeting) ? { ...place!, text } : undefined;
   }
 
@@ -100,6 +100,9 @@ export function createVaults({ root, home, log }: VaultsDeps) {
 const isNoteOf = (text: string, { id }: MeetingRecord): boolean =>
   textProperty(propertiesIn(text).get("id")) === id;
 
+/** Many a note has yet to be written, and a look costs less than an error. */
+const textAt = (file: string) => (existsSync(file) ? textIn(file) : undefined);
+
 type Place = { file: string; text?: string | undefined };
 
 /** Two meetings of one minute may have one title: the second takes a name of its own, and keeps it. */
@@ -109,7 +112,7 @@ function freePlaceFor(folder: string, meeting: MeetingRecord, present: Place | u
     return present;
   for (let n = 1; ; n++) {
     const file = `${wanted}${n === 1 ? "" : ` (${n})`}.md`;
-    const text = textIn(file);
+    const text = textAt(file);
     // A full disk may have left an empty one.
     if (!text || isNoteOf(text, meeting)) return { file, text };
   }
