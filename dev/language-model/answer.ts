@@ -1,6 +1,7 @@
 import { liveAnswer, liveTaskOf } from "./live-cards.ts";
 import { draftIn, tidied } from "./plain-rules.ts";
 import { type MeetingFacts, readMeeting } from "./rules.ts";
+import { digestsIn, graphFor, tagsFor } from "./topics.ts";
 
 /** Answers as the language model would, by what the system text asks for. */
 export function answerTo(system: string, prompt: string): string {
@@ -9,6 +10,8 @@ export function answerTo(system: string, prompt: string): string {
   const task = liveTaskOf(prompt);
   if (task && system.includes("TASK detect")) return JSON.stringify(liveAnswer(task, prompt));
   const asks = (key: string) => system.includes(`"${key}"`);
+  const digests = digestsIn(prompt);
+  if (digests) return JSON.stringify(asks("related") ? graphFor(digests) : tagsFor(digests));
   if (asks("scores")) return JSON.stringify({ scores: scoresFor(prompt) });
   if (!asks("loose") && !asks("actionItems")) return /json/i.test(system) ? "{}" : prompt;
 

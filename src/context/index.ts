@@ -3,6 +3,7 @@ export {
   type ContextOrg,
   type ContextProject,
   type Contexts,
+  knownOrgs,
   knownProjects,
   loadContexts,
 } from "./contexts.ts";

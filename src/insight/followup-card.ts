@@ -27,7 +27,8 @@ export const LIMIT = 12;
 
 const PRE = { ask: "a", better: "b", check: "c", link: "k", loose: "l" } as const;
 
-const cut = (value: unknown, n: number) => oneLine(textOf(value), n);
+/** A value of a record or an answer as one line of at most so many characters. */
+export const cut = (value: unknown, n: number) => oneLine(textOf(value), n);
 
 /** Two wordings are the same when their letters and digits are. */
 const key = (text: string) =>

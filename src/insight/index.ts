@@ -1,4 +1,10 @@
+export { find } from "./find-meeting.ts";
 export { applyJudge, LIMIT, marksOf, parseFollowup } from "./followup-card.ts";
 export { modeOf, pass } from "./live-cards.ts";
 export { liveMode, liveOnly } from "./live-filter.ts";
 export { scrubLiveCards } from "./live-forget.ts";
+export { createFollowupMaker } from "./make-followup.ts";
+export { memoryRules } from "./meeting-memory.ts";
+export { retag } from "./retag.ts";
+export { applyWeave } from "./weave.ts";
+export { weave, weaveOne } from "./weave-meetings.ts";

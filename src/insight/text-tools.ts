@@ -52,10 +52,12 @@ function stemArabic(word: string): string {
   return word.replace(/^(?:وال|بال|لل|ال)(?=.{3})/, "").replace(/^[وفبلك](?=.{4})/, "");
 }
 
-export function stem(word: string): string {
-  const bare = word.replace(/^ال(?=.{3})/, "");
-  const ending = /(?:ing|ed|es|s)$/.exec(bare)?.[0] ?? "";
-  return bare.length - ending.length >= 4 ? bare.slice(0, bare.length - ending.length) : bare;
+export const stem = (word: string): string => withoutEnding(word.replace(/^ال(?=.{3})/, ""));
+
+/** An English word without its ending, where enough of it remains. */
+export function withoutEnding(word: string): string {
+  const ending = /(?:ing|ed|es|s)$/.exec(word)?.[0] ?? "";
+  return word.length - ending.length >= 4 ? word.slice(0, word.length - ending.length) : word;
 }
 
 const isAlike = (a: string, b: string): boolean =>

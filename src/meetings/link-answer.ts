@@ -33,15 +33,12 @@ export function answerLink(store: Meetings, id: string, source: string, relation
   if (meeting.linkAsk)
     meeting.linkAsk = { asks: closeAnswered(meeting.linkAsk.asks, links, source === "none") };
   meeting.followup = withAnswers(card, links);
-  if (!isLive(meeting)) markExportDue(store, meeting);
-  if (!store.save(meeting, false)) {
+  if (!saveWithCopies(store, meeting)) {
     Object.assign(meeting, before);
     return false;
   }
   const held = meeting.followup.held?.length ?? 0;
   store.options.log({ ev: "link-answer", id, relation: source === "none" ? "none" : relation, held });
-  rewriteCopies(store, meeting);
-  store.emit("update", meeting);
   return true;
 }
 
@@ -91,8 +88,16 @@ function withAnswers(card: FollowupCard, links: Links): FollowupCard {
 
 const isLive = ({ status }: MeetingRecord) => status === "recording" || status === "interrupted";
 
-/** After the card or a question of a meeting has changed without a pass. */
-export function rewriteCopies(store: Meetings, meeting: MeetingRecord): void {
+/** Saves a meeting whose card or question changed without a pass, with its files for people; false: no disk took it. */
+export function saveWithCopies(store: Meetings, meeting: MeetingRecord): boolean {
+  if (!isLive(meeting)) markExportDue(store, meeting);
+  if (!store.save(meeting, false)) return false;
+  rewriteCopies(store, meeting);
+  store.emit("update", meeting);
+  return true;
+}
+
+function rewriteCopies(store: Meetings, meeting: MeetingRecord): void {
   if (isLive(meeting)) {
     store.writeLive(meeting);
     return;

@@ -4,6 +4,7 @@ import type { CallSource, DetectRecord, MeetingRecord, WorkContext } from "../re
 import type { LiveStt, SpeechLog, WhisperEngine } from "../speech/index.ts";
 import type { Language } from "../words/language.ts";
 import type { FollowupMaker } from "./followup-maker.ts";
+import type { Meetings } from "./meetings.ts";
 import type { OwnerNotes } from "./owner-notes.ts";
 
 /** What is fixed for the life of a store. */
@@ -29,6 +30,8 @@ export type MeetingsOptions = {
   summarizer: Summarizer;
   /** Absent: there are no follow-ups but those of the account's server. */
   makeFollowup?: FollowupMaker;
+  /** Ties a meeting's new minutes to the topics that the owner's meetings share. Absent: they have none. */
+  weaveOne?(store: Meetings, meeting: MeetingRecord): Promise<boolean>;
 };
 
 /** The owner's own speech tools. */

@@ -17,6 +17,9 @@ export type Remote = {
     meeting: MeetingRecord,
     options: { override: boolean },
   ): Promise<unknown> | undefined;
+  /** The server's graph of a meeting's topics; answers whether there is one. */
+  weaveOne?(store: Meetings, meeting: MeetingRecord): Promise<boolean>;
+  weaveAll?(store: Meetings): Promise<{ changed: number; skipped: number; failed: number }>;
   onConsent?(store: Meetings, org: string, allow: boolean): unknown;
   onTodo?(store: Meetings, meeting: MeetingRecord, index: number, done: boolean): unknown;
   /** After filing and renaming. */

@@ -7,7 +7,7 @@ import { readJson } from "../base/read-json.ts";
 import { type MeetingListRow, rowOf } from "../record/index.ts";
 
 /** To be raised with every change of what a row holds. */
-const FORM = 1;
+const FORM = 2;
 
 type Row = Readonly<MeetingListRow>;
 type Saved = [mark: string, row: Row];

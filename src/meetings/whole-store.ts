@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
+import { inTurn } from "../base/in-turn.ts";
 import { isInside } from "../base/is-inside.ts";
 import { deferIndexes, documentsIn, markExportDue, rootOf } from "../minutes/index.ts";
 import { isAtWork, type MeetingListRow } from "../record/index.ts";
@@ -101,15 +102,4 @@ async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<vo
   store.exportBases.moveEnds((earlier) =>
     left.some((folder) => isInside(earlier, folder) && !isInside(base, folder)),
   );
-}
-
-/** Years of meetings may lie on a slow disk: the application stays awake meanwhile, and one that fails is passed by. */
-async function inTurn(rows: Row[], work: (row: Row) => void): Promise<void> {
-  let began = performance.now();
-  for (const row of rows) {
-    attempt(() => work(row));
-    if (performance.now() - began < 5) continue;
-    await new Promise((next) => setImmediate(next));
-    began = performance.now();
-  }
 }

@@ -45,12 +45,13 @@ export async function summarize(
   const text = await writeLocally(store, meeting);
   meeting.status = "done";
   if (meeting.summary && !store.isGone(meeting)) {
-    try {
-      await store.followupPass(meeting, { final: true, override, text });
-    } catch (error) {
-      const why = faultOf(error, 120);
-      store.options.log({ ev: "followup-failed", id: meeting.id, final: true, error: why });
-    }
+    // Neither ever stops the minutes.
+    const failed = (line: { ev: string; final?: true }, error: unknown) =>
+      store.options.log({ ...line, id: meeting.id, error: faultOf(error, 120) });
+    await store.options.weaveOne?.(store, meeting).catch((error) => failed({ ev: "weave-failed" }, error));
+    await store
+      .followupPass(meeting, { final: true, override, text })
+      .catch((error) => failed({ ev: "followup-failed", final: true }, error));
   }
   store.persist(meeting);
 }

@@ -1,3 +1,6 @@
+import { type FollowupItem, KINDS } from "./followup-card.ts";
+import type { MeetingRecord } from "./meeting-record.ts";
+
 /** How an earlier meeting bears on this one, as the owner said. */
 export const RELATIONS = ["related", "agenda", "not_related"] as const;
 export type LinkRelation = (typeof RELATIONS)[number];
@@ -23,4 +26,21 @@ type Answered = { memoryLinks?: Record<string, LinkAnswer> | undefined };
 export function answerOf({ memoryLinks }: Answered, id: string): LinkRelation | null {
   const relation = memoryLinks && Object.hasOwn(memoryLinks, id) ? memoryLinks[id]?.relation : undefined;
   return RELATIONS.find((known) => known === relation) ?? null;
+}
+
+/** The earlier meetings that a meeting's answers, questions and cards name. */
+export function restsOn({ memoryLinks, linkAsk, followup, live5 }: MeetingRecord): string[] {
+  const items: FollowupItem[] = [
+    ...KINDS.flatMap((kind) => followup?.[kind] ?? []),
+    ...(followup?.held ?? []).map(({ item }) => item),
+    ...(live5?.s?.cards ?? []).map(({ item }) => item),
+    ...(live5?.s?.queue ?? []).map(({ card }) => card.item),
+  ];
+  const ids = [
+    ...Object.keys(memoryLinks ?? {}),
+    ...(linkAsk?.asks ?? []).flatMap(({ choices }) => choices.map(({ id }) => id)),
+    ...items.flatMap(({ ref }) => ref?.id ?? []),
+    ...(live5?.s?.key?.split(",") ?? []),
+  ];
+  return [...new Set(ids)].filter(Boolean);
 }

@@ -1,4 +1,6 @@
+import { attempt } from "../base/attempt.ts";
 import type { ServerLink } from "./account-copy.ts";
+import { restsOn } from "./meeting-links.ts";
 import type { MeetingRecord, MeetingStatus, MeetingSummary } from "./meeting-record.ts";
 
 /**
@@ -20,12 +22,15 @@ export type MeetingListRow = Partial<
   project?: string | null;
   /** Of the summary only the first sentence. */
   summary?: Pick<MeetingSummary, "summary" | "tags"> | null;
+  /** The earlier meetings that this one names: when one of them is deleted, it must not come back from here. */
+  restsOn?: string[];
   server?: Pick<ServerLink, "id" | "pendingId" | "status" | "user" | "guest" | "untold">;
 };
 
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
   const { id, title, status, startedAt, timezone, elapsed, date, context, pending, finishRetry } = meeting;
   const { exportDir, exportDue, summary, server } = meeting;
+  const earlier = attempt(() => restsOn(meeting)) ?? [];
   return {
     id,
     title,
@@ -40,6 +45,7 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
     exportDue,
     pending,
     finishRetry,
+    ...(earlier.length > 0 ? { restsOn: earlier } : {}),
     summary: summary && { summary: firstSentence(summary.summary), tags: summary.tags },
     server: server && {
       id: server.id,

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { freeBytes } from "../base/free-bytes.ts";
+import { createFollowupMaker, memoryRules, weaveOne } from "../insight/index.ts";
 import { Meetings, storageGuards } from "../meetings/index.ts";
 import { createLayoutSwitch, exportBase, type Summarizer, speakerNames } from "../minutes/index.ts";
 import type { Run } from "./run.ts";
@@ -14,6 +15,7 @@ export function makeStore(
   const Store = class extends Meetings {};
   Store.around("speaker names", speakerNames);
   Store.around("storage guards", storageGuards({ freeBytes, clock, oweFailed: run.account.oweFailed }));
+  Store.around("memory rules", memoryRules);
   const store = new Store({
     root: run.meetingsRoot,
     discarded: env.KELOAPP_DISCARDED || join(platform.dataDir(), "discarded"),
@@ -25,7 +27,13 @@ export function makeStore(
     release: platform.release,
     ffmpeg: platform.ffmpeg,
     createLive: speech.createLive,
-    ...(platform.release() ? {} : { owner: speech.ownerSpeech }),
+    ...(platform.release()
+      ? {}
+      : {
+          owner: speech.ownerSpeech,
+          makeFollowup: createFollowupMaker({ clock, activeKinds: env.QUORVEL_FU_ACTIVE_KINDS }),
+          weaveOne,
+        }),
     summarizer,
   });
 

@@ -26,7 +26,7 @@ import { createPieceRoad } from "./send-pieces.ts";
 import { markAcked } from "./sent-pieces.ts";
 import { type ActionEdits, type Changes, createSmallChanges } from "./small-changes.ts";
 import { createSpeakers } from "./speakers.ts";
-import { type ApplyWeave, createTopicGraph } from "./topic-graph.ts";
+import { createTopicGraph } from "./topic-graph.ts";
 import { createWorks } from "./works.ts";
 
 type BridgeOptions = {
@@ -39,7 +39,6 @@ type BridgeOptions = {
   /** Where the next pull goes on. */
   syncFile: string;
   applyMinutes: MinutesMapping["applyMinutes"];
-  applyWeave?: ApplyWeave;
   /** A guest needs an account for this. */
   onSigninRequired(reason?: string): void;
   /** A guest's short try gave the free meeting back. */

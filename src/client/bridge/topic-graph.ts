@@ -1,7 +1,8 @@
 import { attempt } from "../../base/attempt.ts";
 import type { LogEvent } from "../../base/log.ts";
+import { applyWeave } from "../../insight/index.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import type { MeetingRecord } from "../../record/index.ts";
+import type { TopicGraph as Graph, MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { Weave } from "../api/meeting-shapes.ts";
@@ -10,25 +11,16 @@ import { str } from "../mapping/field-rules.ts";
 import { summaryOf } from "../mapping/summary.ts";
 import type { Rules } from "./rules.ts";
 
-/** Stores a graph on the record's minutes and brings people's names to one written form. */
-export type ApplyWeave = (
-  record: MeetingRecord,
-  graph: Record<string, unknown>,
-  people: Record<string, string>,
-) => boolean;
-
 type TopicGraphDeps = {
   api: Pick<Api, "generation" | "weaveMeeting">;
   log: LogEvent;
   rules: Pick<Rules, "held" | "serverId">;
-  /** Absent: only whole minutes are taken over. */
-  applyWeave?: ApplyWeave | undefined;
 };
 
 export type TopicGraph = ReturnType<typeof createTopicGraph>;
 
 /** Asks the server how a meeting's topics, decisions and people hang together. */
-export function createTopicGraph({ api, log, rules, applyWeave }: TopicGraphDeps) {
+export function createTopicGraph({ api, log, rules }: TopicGraphDeps) {
   const isOpen = (store: Meetings, record: MeetingRecord) =>
     Boolean(rules.serverId(record)) && !rules.held(store, record);
 
@@ -50,7 +42,8 @@ export function createTopicGraph({ api, log, rules, applyWeave }: TopicGraphDeps
     if (!answer || !record.summary) return;
     const summary = summaryOf(answer.summary);
     if (summary) record.summary = summary;
-    else if (answer.graph) applyWeave?.(record, answer.graph, answer.people ?? {});
+    else if (answer.graph)
+      applyWeave(record, answer.graph as Graph, new Map(Object.entries(answer.people ?? {})));
   }
 
   return {

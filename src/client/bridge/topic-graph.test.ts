@@ -1,0 +1,40 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Meetings } from "../../meetings/index.ts";
+import { aMeeting } from "../../record/testing/a-meeting.ts";
+import type { Weave } from "../api/meeting-shapes.ts";
+import { createTopicGraph } from "./topic-graph.ts";
+
+test("a graph that comes without whole minutes is kept with the minutes that are there", async () => {
+  let answer: Weave = { graph: { topics: ["fees"] }, people: { "Abdul-Rahman": "Abdulrahman" } };
+  const failures: string[] = [];
+  const { weaveOne } = createTopicGraph({
+    api: { generation: 1, weaveMeeting: async () => answer },
+    log: (event) => failures.push(event),
+    rules: { held: () => undefined, serverId: () => "s1" },
+  });
+  const record = aMeeting({
+    summary: {
+      title: "Budget",
+      topic: "",
+      summary: "",
+      attendees: ["Abdul-Rahman", "Sara"],
+      topicsDiscussed: [],
+      tags: ["money"],
+      decisions: [],
+      actionItems: [],
+      risks: [],
+    },
+  });
+  const store = { vault: {} } as Meetings;
+  assert.equal(await weaveOne(store, record), true);
+  const { tags, tagsBefore, attendees } = record.summary!;
+  assert.deepEqual(
+    { tags, tagsBefore, attendees },
+    { tags: ["fees"], tagsBefore: ["money"], attendees: ["Abdulrahman", "Sara"] },
+  );
+
+  answer = { graph: {} };
+  assert.deepEqual([await weaveOne(store, record), failures], [false, ["weave-failed"]]);
+  assert.deepEqual(record.summary!.tags, ["fees"]);
+});

@@ -1,0 +1,100 @@
+import { join } from "node:path";
+import { attempt } from "../base/attempt.ts";
+import { localDay } from "../base/local-time.ts";
+import { fieldOf } from "../base/model-text.ts";
+import { knownOrgs, loadContexts } from "../context/index.ts";
+import { type FollowupHistory, type Meetings, meetingsWhere } from "../meetings/index.ts";
+import { type FixedOrg, orgId } from "../minutes/index.ts";
+import { answerOf, type EarlierMeeting, type MeetingListRow, type MeetingRecord } from "../record/index.ts";
+import { DAY_MS, DAYS, laterId, rank } from "./meeting-links.ts";
+
+/**
+ * Which earlier meetings a follow-up pass is offered:
+ * - those of the same organisation; of another project only when the owner has linked them;
+ * - all that the owner has linked, and the few others that match best;
+ * - the newest first, so that a decision and its reversal are always read in the same order.
+ */
+export const RULES = { earlierDays: DAYS, earlierMax: 12, earlierTop: 4 } as const;
+
+type Store = Pick<Meetings, "list" | "load" | "options">;
+
+export function history(store: Store, meeting: MeetingRecord, text = ""): FollowupHistory {
+  const pool = meetingsWhere(store, isBefore(meeting)).filter(
+    (earlier) => earlier.summary && (decisionsOf(earlier).length > 0 || openOf(earlier).length > 0),
+  );
+  if (pool.length === 0) return { earlier: [], ranked: [], info: new Map() };
+  const byId = new Map(pool.map((earlier) => [earlier.id, earlier]));
+  const ranked = rank(meeting, pool, { own: ownAddresses(store), text });
+  const isConfirmed = ({ id }: { id: string }) => answerOf(meeting, id) !== null;
+  const others = ranked.filter((one) => !isConfirmed(one)).slice(0, RULES.earlierTop);
+  const sent = new Set(
+    [...ranked.filter(isConfirmed), ...others].slice(0, RULES.earlierMax).map(({ id }) => id),
+  );
+  return {
+    earlier: [...sent]
+      .map((id) => byId.get(id)!)
+      .sort((a, b) => b.startedAt - a.startedAt || laterId(a, b))
+      .map((earlier, i) => shownToModel(earlier, i + 1, answerOf(meeting, earlier.id) === "agenda")),
+    ranked: ranked.filter(({ id }) => sent.has(id)),
+    info: new Map(pool.map((earlier) => [earlier.id, { title: earlier.title, date: dateOf(earlier) }])),
+  };
+}
+
+export const rowsBefore = (store: Store, meeting: MeetingRecord) =>
+  (attempt(() => store.list()) ?? []).filter(isBefore(meeting));
+
+/** By their rows: the records of thousands of meetings would hold up the pass and fill the memory. */
+function isBefore(meeting: MeetingRecord): (row: MeetingListRow) => boolean {
+  const org = orgOf(meeting);
+  const { project } = meeting.context ?? {};
+  const until = meeting.startedAt || Number.POSITIVE_INFINITY;
+  const since = (meeting.startedAt || Date.now()) - RULES.earlierDays * DAY_MS;
+  return (row) => {
+    if (!org || row.id === meeting.id || row.status !== "done" || !row.summary) return false;
+    const { startedAt = Number.NaN } = row;
+    if (orgId(row.org) !== org || !(startedAt >= since && startedAt < until)) return false;
+    const answer = answerOf(meeting, row.id);
+    if (!answer) return !project || !row.project || row.project === project;
+    return answer !== "not_related";
+  };
+}
+
+/** Only what the owner's own organisations have settled is anybody's history. */
+function orgOf({ context }: MeetingRecord): FixedOrg | null {
+  return context && context.state !== "unsorted" ? orgId(context.org) : null;
+}
+
+function ownAddresses({ options }: Store): ReadonlySet<string> {
+  const orgs = attempt(() => knownOrgs(loadContexts(join(options.notes.DIR, "contexts.json"))));
+  return new Set(orgs?.flatMap(({ emails }) => emails));
+}
+
+const dateOf = ({ startedAt, timezone }: MeetingRecord) => localDay(startedAt, timezone);
+
+function decisionsOf({ summary }: MeetingRecord): string[] {
+  const decisions: unknown[] = Array.isArray(summary?.decisions) ? summary.decisions : [];
+  return decisions.filter((text): text is string => typeof text === "string" && text.trim() !== "");
+}
+
+function openOf({ summary, todo }: MeetingRecord): EarlierMeeting["open"] {
+  const items = Array.isArray(summary?.actionItems) ? summary.actionItems : [];
+  return items.flatMap((item, i) =>
+    item?.task && !todo?.[i] ? [{ task: item.task, owner: fieldOf(item.owner) }] : [],
+  );
+}
+
+/** Never a transcript. */
+function shownToModel(earlier: MeetingRecord, place: number, isAgenda: boolean): EarlierMeeting {
+  const note = earlier.vaultNote?.file;
+  return {
+    ref: `m${place}`,
+    id: earlier.id,
+    title: earlier.title,
+    date: dateOf(earlier),
+    summary: earlier.summary?.summary ?? "",
+    decisions: decisionsOf(earlier),
+    open: openOf(earlier),
+    ...(isAgenda && { planned: true }),
+    ...(typeof note === "string" && { note: note.replace(/\.md$/, "") }),
+  };
+}

@@ -1,0 +1,137 @@
+import {
+  type EarlierMeeting,
+  type FollowupCard,
+  type FollowupItem,
+  KINDS,
+  MAIN,
+  type MeetingRecord,
+} from "../record/index.ts";
+import { cut, LIMIT } from "./followup-card.ts";
+import { judgeSystem, proposeSystem } from "./followup-prompt-text.ts";
+
+/** Most characters of a transcript in one prompt. */
+const TAIL = 30_000;
+
+export type Prompt = { system: string; prompt: string };
+
+/** The end of a transcript, from the start of a line on. */
+export function tail(text: string, n = TAIL): { text: string; cutOff: boolean } {
+  if (text.length <= n) return { text, cutOff: false };
+  const last = text.slice(-n);
+  return { text: last.slice(last.indexOf("\n") + 1), cutOff: true };
+}
+
+/** Earlier meetings as a prompt shows them. */
+export function earlierData(earlier: readonly EarlierMeeting[]) {
+  return earlier.slice(0, LIMIT).map(({ ref, planned, title, date, summary, decisions, open }) => {
+    const about = cut(summary, 300);
+    return {
+      ref,
+      ...(planned && { planned_follow_up: true }),
+      title: cut(title, 80),
+      date: cut(date, 12),
+      ...(about && { summary: about }),
+      decisions: decisions.slice(0, 6).map((decision) => cut(decision, 140)),
+      open: open.slice(0, 6).map(({ task, owner }) => ({
+        task: cut(task, 140),
+        owner: cut(owner, 50) || null,
+      })),
+    };
+  });
+}
+
+export type ProposeOptions = {
+  prev?: FollowupCard | null | undefined;
+  /** The closing pass, after the minutes. */
+  final?: boolean;
+  earlier?: readonly EarlierMeeting[];
+  /** The action items of the minutes. */
+  captured?: readonly unknown[];
+  elapsed?: number;
+};
+
+/** Asks for candidates for the card. */
+export function followupPrompt(
+  meeting: Pick<MeetingRecord, "date" | "elapsed">,
+  text: string,
+  lang: string,
+  options: ProposeOptions = {},
+): Prompt {
+  const { prev, final = false, earlier = [], captured = [], elapsed = meeting.elapsed } = options;
+  const minutes = Math.round((elapsed || 0) / 60);
+  const previous = previousData(prev, codesOf(earlier));
+  const items = captured.slice(0, 15).map((item) => cut((item as { task?: unknown })?.task ?? item, 140));
+  return {
+    system: proposeSystem(lang, final, items.length > 0),
+    prompt: [
+      `Meeting date: ${meeting.date}. ${final ? "It lasted" : "Running for"} ${minutes} min.`,
+      ...(previous ? [`Previous card (data): ${JSON.stringify(previous)}`] : []),
+      ...(earlier.length > 0
+        ? [`Earlier meetings of the same organisation (data): ${JSON.stringify(earlierData(earlier))}`]
+        : []),
+      ...(items.length > 0 ? [`Action items already in the minutes (data): ${JSON.stringify(items)}`] : []),
+      ...transcript(text, " (latest part; the earlier part is reflected in the previous card)"),
+    ].join("\n"),
+  };
+}
+
+/** The codes of the meetings that a prompt lists, by their ids. */
+const codesOf = (earlier: readonly EarlierMeeting[]): ReadonlyMap<string, string> =>
+  new Map(earlier.slice(0, LIMIT).map(({ id, ref }) => [id, ref]));
+
+/** The items of the last card, in the words that the model is to keep. Null: there is none to send. */
+function previousData(prev: FollowupCard | null | undefined, codes: ReadonlyMap<string, string>) {
+  const kinds = KINDS.flatMap((kind) => {
+    const held = (prev?.held ?? []).filter((entry) => entry.kind === kind).map(({ item }) => item);
+    const items = [...(prev?.[kind] ?? []), ...held]
+      // It would come back without its source.
+      .filter(({ ref }) => !ref || codes.has(ref.id))
+      .map((item) => ({
+        [MAIN[kind]]: item[MAIN[kind]],
+        at: item.at ?? "",
+        ...(item.ref && { ref: codes.get(item.ref.id) }),
+      }));
+    return items.length > 0 ? [[kind, items] as const] : [];
+  });
+  return kinds.length > 0 ? Object.fromEntries(kinds) : null;
+}
+
+export type JudgePromptOptions = { final?: boolean; earlier?: readonly EarlierMeeting[] };
+
+/** Asks for the candidates' scores. */
+export function judgePrompt(
+  candidates: FollowupCard,
+  text: string,
+  { final = false, earlier = [] }: JudgePromptOptions = {},
+): Prompt {
+  const codes = codesOf(earlier);
+  const codeOf = ({ ref }: FollowupItem) => (ref && codes.get(ref.id)) ?? "";
+  const list = KINDS.flatMap((kind) =>
+    candidates[kind].map((item) => ({
+      id: item.id,
+      kind,
+      text: item[MAIN[kind]],
+      ...(item.why && { why: item.why }),
+      ...(item.note && { note: item.note, basis: item.basis }),
+      ...(item.at && { at: item.at }),
+      ...(item.ref && { ref: codeOf(item) }),
+    })),
+  );
+  const named = new Set(list.map(({ ref }) => ref));
+  const meant = earlierData(earlier).filter(({ ref }) => named.has(ref));
+  return {
+    system: judgeSystem(final),
+    prompt: [
+      `Candidates (data): ${JSON.stringify(list)}`,
+      ...(meant.length > 0
+        ? [`Earlier meetings the candidates refer to (data): ${JSON.stringify(meant)}`]
+        : []),
+      ...transcript(text, " (latest part)"),
+    ].join("\n"),
+  };
+}
+
+function transcript(text: string, whenCut: string): string[] {
+  const end = tail(text);
+  return ["", `TRANSCRIPT${end.cutOff ? whenCut : ""}:`, end.text];
+}

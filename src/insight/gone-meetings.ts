@@ -1,0 +1,53 @@
+import { type FollowupCard, type FollowupItem, KINDS, type MeetingRecord } from "../record/index.ts";
+import { scrubLiveCards } from "./live-forget.ts";
+
+type IsGone = (id: string) => boolean;
+
+/** The card without what rests on deleted meetings: the same one when nothing does. */
+export function withoutGone(card: FollowupCard, isGone: IsGone): FollowupCard {
+  const stays = ({ ref }: FollowupItem) => !ref || !isGone(ref.id);
+  const next = { ...card };
+  let hasChanged = false;
+  for (const kind of KINDS) {
+    if (!card[kind] || card[kind].every(stays)) continue;
+    next[kind] = card[kind].filter(stays);
+    hasChanged = true;
+  }
+  if (card.held && !card.held.every(({ item }) => stays(item))) {
+    next.held = card.held.filter(({ item }) => stays(item));
+    hasChanged = true;
+  }
+  return hasChanged ? next : card;
+}
+
+/** Takes every trace of deleted meetings out of a meeting; answers whether there was any. */
+export function scrubGone(meeting: MeetingRecord, isGone: IsGone): boolean {
+  let hasChanged = scrubLiveCards(meeting, isGone);
+
+  const links = Object.entries(meeting.memoryLinks ?? {});
+  const kept = links.filter(([id]) => !isGone(id));
+  if (kept.length < links.length) {
+    meeting.memoryLinks = Object.fromEntries(kept);
+    hasChanged = true;
+  }
+
+  const asks = meeting.linkAsk?.asks;
+  const isNamed = asks?.some(({ choices }) => choices.some(({ id }) => isGone(id)));
+  if (Array.isArray(asks) && isNamed) {
+    const next = asks.map((ask) => {
+      const choices = ask.choices.filter(({ id }) => !isGone(id));
+      if (choices.length === ask.choices.length) return ask;
+      return { ...ask, choices, ...(choices.length === 0 && { done: true }) };
+    });
+    meeting.linkAsk = { asks: next };
+    hasChanged = true;
+  }
+
+  const card = meeting.followup;
+  const next = card && withoutGone(card, isGone);
+  if (next && next !== card) {
+    meeting.followup = next;
+    hasChanged = true;
+  }
+  return hasChanged;
+}

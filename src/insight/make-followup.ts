@@ -1,0 +1,78 @@
+import type { Clock } from "../base/clock.ts";
+import type { FollowupMaker, FollowupPass } from "../meetings/index.ts";
+import { count, type FollowupCard, KINDS, LIVE_BAR, piecesOf } from "../record/index.ts";
+import { applyJudge, marksOf, parseFollowup } from "./followup-card.ts";
+import { followupPrompt, judgePrompt } from "./followup-prompts.ts";
+import { withoutGone } from "./gone-meetings.ts";
+import { pass as liveCards, modeOf } from "./live-cards.ts";
+import { type LiveMode, liveOnly } from "./live-filter.ts";
+import { nextAsk, split } from "./shown-or-held.ts";
+
+export type FollowupMakerDeps = {
+  clock: Pick<Clock, "now">;
+  /** Which live cards there are, as the developer's variable says. */
+  activeKinds?: string | undefined;
+};
+
+type Made = { card: FollowupCard; counts: Record<string, unknown> };
+
+/** The reviewer gets what the proposal has left of the pass's time, and at least this. */
+const REVIEW_MS = 20_000;
+
+/** Makes the follow-up card on this computer: live ones by their own engine, the closing one by two passes. */
+export function createFollowupMaker({ clock, activeKinds }: FollowupMakerDeps): FollowupMaker {
+  const mode = modeOf(activeKinds);
+  return async (given) => {
+    const made =
+      !given.final && mode === "h5"
+        ? await liveCards({
+            meeting: given.meeting,
+            earlier: given.history.earlier,
+            ms: given.budgetMs,
+            ask: given.ask,
+            now: clock.now,
+            isWanted: given.isWanted,
+            isGone: given.isGone,
+          })
+        : await twoPasses(given, clock, given.final || mode === "h5" ? null : mode);
+    return made && { counts: made.counts, settle: (now) => settled(given, made.card, now) };
+  };
+}
+
+/** One request proposes candidates, another scores them. Nothing unscored is ever shown. */
+async function twoPasses(
+  given: FollowupPass,
+  clock: Pick<Clock, "now">,
+  live: LiveMode | null,
+): Promise<Made | null> {
+  const { meeting, text, lang, final, previous, elapsed, history, budgetMs, ask, isWanted } = given;
+  const { earlier } = history;
+  const until = clock.now() + budgetMs;
+  const captured = final ? (meeting.summary?.actionItems ?? []) : [];
+  const proposal = followupPrompt(meeting, text, lang, { prev: previous, final, earlier, captured, elapsed });
+  const lastLine = piecesOf(meeting).reduce((last, { lines }) => Math.max(last, lines?.at(-1)?.t ?? 0), 0);
+  const proposed = parseFollowup(await ask(proposal.system, proposal.prompt, budgetMs), {
+    elapsed: Math.max(elapsed, lastLine),
+    marks: marksOf(text),
+    earlier,
+  });
+  if (!proposed) throw new Error("the model did not return a card");
+
+  const { card: candidates, quiet } = live ? liveOnly(proposed, live) : { card: proposed, quiet: undefined };
+  const counts = { proposed: count(candidates), cut: 0, ...(quiet && { quiet }) };
+  if (counts.proposed === 0) return { card: candidates, counts };
+  if (!isWanted()) return null;
+
+  const review = judgePrompt(candidates, text, { final, earlier });
+  const answer = await ask(review.system, review.prompt, Math.max(REVIEW_MS, until - clock.now()));
+  const judged = applyJudge(candidates, answer, final ? {} : { bar: LIVE_BAR, prev: previous });
+  if (!judged) throw new Error("the reviewer did not return scores");
+  return { card: judged.card, counts: { ...counts, cut: judged.cut, scores: judged.scores } };
+}
+
+/** What the owner has answered and deleted while the model worked counts. */
+function settled({ meeting, history, isGone }: FollowupPass, made: FollowupCard, now: number) {
+  const ranked = history.ranked.filter(({ id }) => !isGone(id));
+  const { shown, held } = split(meeting, withoutGone(made, isGone), ranked, KINDS);
+  return { card: { ...shown, held }, question: nextAsk(meeting, held, ranked, history.info, now) };
+}

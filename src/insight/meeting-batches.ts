@@ -1,0 +1,98 @@
+import { attempt } from "../base/attempt.ts";
+import { faultOf } from "../base/error-message.ts";
+import { inTurn } from "../base/in-turn.ts";
+import { type Meetings, withRecords } from "../meetings/index.ts";
+import { deferIndexes, type FixedOrg, markExportDue, orgId } from "../minutes/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+
+/** How many meetings were changed, passed by and not reached. */
+export type BatchResult = { changed: number; skipped: number; failed: number };
+
+export type BatchOptions = {
+  /** The topics that the owner already uses where a meeting belongs. */
+  known?: (meeting: MeetingRecord) => readonly string[];
+};
+
+type BatchWork = {
+  /** Begins the names of the log's lines. */
+  name: "retag" | "weave";
+  size: number;
+  prompt(meetings: MeetingRecord[], known: readonly string[]): { system: string; prompt: string };
+  /** Reads an answer about these meetings; what it gives changes one of them and answers whether it did. */
+  changes(answer: string, meetings: MeetingRecord[]): (meeting: MeetingRecord) => boolean;
+};
+
+/**
+ * Has the model look at the finished meetings of an organisation together, a batch at a time. Those whose minutes may
+ * not go to a model are passed by, and so are those deleted while it works. A batch that fails costs only itself.
+ */
+export async function inBatches(
+  store: Meetings,
+  { known = store.vault.knownTopics }: BatchOptions,
+  { name, size, prompt, changes }: BatchWork,
+): Promise<BatchResult> {
+  const result: BatchResult = { changed: 0, skipped: 0, failed: 0 };
+  const logFailed = (ev: string, error: unknown, id?: string) =>
+    store.options.log({ ev, ...(id && { id }), error: faultOf(error, 120) });
+
+  /** Asked anew after each wait: the owner may have deleted a meeting, or answered about its organisation. */
+  function withOpen<Result>(ids: string[], use: (meetings: MeetingRecord[]) => Result): Result {
+    return withRecords(store, ids, (meetings) => {
+      const open = meetings.filter((meeting) => !store.isGone(meeting) && !store.gate(meeting));
+      const read = new Set(meetings.map(({ id }) => id));
+      const unread = ids.filter((id) => !read.has(id) && !store.isDeleted(id)).length;
+      result.failed += unread;
+      result.skipped += ids.length - unread - open.length;
+      return use(open);
+    });
+  }
+
+  function keep(meeting: MeetingRecord): void {
+    result.changed++;
+    if (meeting.exportDir) markExportDue(store, meeting);
+    store.save(meeting, false);
+    if (!meeting.exportDir) return;
+    try {
+      store.exportMeeting(meeting);
+    } catch (error) {
+      logFailed(`${name}-export-failed`, error, meeting.id);
+    }
+  }
+
+  function takeOver(answer: string, meetings: MeetingRecord[]): void {
+    const change = changes(answer, meetings);
+    const rebuildIndexes = deferIndexes(store);
+    for (const meeting of meetings)
+      if (change(meeting)) keep(meeting);
+      else result.skipped++;
+    rebuildIndexes();
+  }
+
+  const groups = new Map<FixedOrg, string[]>();
+  const finished = store.list().filter((row) => row.status === "done" && row.summary);
+  await inTurn(finished, ({ id, org }) => {
+    const group = orgId(org) ?? "orrin";
+    const isOpen = withOpen([id], (meetings) => meetings.length > 0);
+    if (isOpen) groups.set(group, [...(groups.get(group) ?? []), id]);
+  });
+  for (const batch of [...groups.values()].flatMap((ids) => partsOf(ids, size))) {
+    const request = withOpen(batch, (meetings) => ({
+      ids: meetings.map(({ id }) => id),
+      ...prompt(meetings, (meetings[0] && attempt(() => known?.(meetings[0]!))) ?? []),
+    }));
+    if (request.ids.length === 0) continue;
+    let answer: string;
+    try {
+      answer = await store.summarizer(request.system, request.prompt);
+    } catch (error) {
+      logFailed(`${name}-failed`, error);
+      result.failed += request.ids.length;
+      continue;
+    }
+    withOpen(request.ids, (meetings) => takeOver(answer, meetings));
+  }
+  return result;
+}
+
+const partsOf = (ids: string[], size: number): string[][] =>
+  Array.from({ length: Math.ceil(ids.length / size) }, (_, i) => ids.slice(i * size, (i + 1) * size));

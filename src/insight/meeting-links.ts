@@ -1,0 +1,124 @@
+import {
+  isDefaultTitle,
+  type LinkFeatures,
+  type MeetingRecord,
+  type RankedMeeting,
+} from "../record/index.ts";
+import { jaccard, words, wordsOf } from "./meeting-words.ts";
+
+/**
+ * How likely it is that an earlier meeting was about the same thing. A model's own confidence can't tell a real
+ * connection from a forced one, so this is decided by what the calendar and the minutes say.
+ */
+
+/** What each feature counts for; together 100. */
+export const W = { title: 40, people: 25, project: 20, topics: 10, recent: 5 } as const;
+
+/** So far back an earlier meeting counts as recent at all. */
+export const DAYS = 45;
+export const DAY_MS = 86_400_000;
+
+/** How much of what was said last is searched for topics. */
+const SAID = 20_000;
+
+export type LinkedMeeting = Pick<MeetingRecord, "id"> &
+  Partial<Pick<MeetingRecord, "title" | "startedAt" | "context" | "summary">>;
+
+export type FeatureOptions = {
+  /** The owner's addresses: they are invited everywhere. */
+  own?: ReadonlySet<string>;
+  /** What has been said so far. */
+  text?: string;
+  now?: number;
+};
+
+const named = (names: unknown[]): string[] =>
+  names.filter((name): name is string => typeof name === "string" && name.trim() !== "");
+
+/** What the running meeting is called before it has minutes. */
+function liveNames({ title = "", context }: LinkedMeeting): string[] {
+  const own = isDefaultTitle(title) ? "" : title;
+  return named([context?.calendarEvent?.title, context?.source?.windowTitle, own]);
+}
+
+export const liveTitle = (meeting: LinkedMeeting): string => liveNames(meeting).join(" ");
+
+/** The best match of any two names: joined ones would thin each other out. */
+export function titleMatch(meeting: LinkedMeeting, earlier: LinkedMeeting): number {
+  const { context, title, summary } = earlier;
+  const others = named([context?.calendarEvent?.title, title, summary?.title]);
+  const matches = liveNames(meeting).flatMap((name) =>
+    others.map((other) => jaccard(words(name), words(other))),
+  );
+  return Math.max(0, ...matches);
+}
+
+/** Who was invited; nobody knows who came. */
+export function people({ context }: LinkedMeeting, own: ReadonlySet<string>): ReadonlySet<string> {
+  const invited = context?.calendarEvent?.attendees;
+  const addresses = (Array.isArray(invited) ? invited : []).map((person) =>
+    String(person?.email ?? "")
+      .trim()
+      .toLowerCase(),
+  );
+  return new Set(addresses.filter((address) => address.includes("@") && !own.has(address)));
+}
+
+/** Compares with one meeting; what that one says is read once for all. */
+function comparison(
+  meeting: LinkedMeeting,
+  options: FeatureOptions,
+): (earlier: LinkedMeeting) => LinkFeatures {
+  const { own = new Set(), text = "", now = meeting.startedAt ?? Date.now() } = options;
+  const invited = people(meeting, own);
+  const said = wordsOf(`${liveTitle(meeting)} ${text.slice(-SAID)}`);
+  const wasSaid = (tag: unknown): boolean => {
+    const parts = typeof tag === "string" ? [...words(tag)] : [];
+    return parts.length > 0 && parts.every((part) => said.has(part));
+  };
+  return (earlier) => {
+    const tags = earlier.summary?.tags;
+    const project = meeting.context?.project;
+    return {
+      title: titleMatch(meeting, earlier),
+      people: jaccard(invited, people(earlier, own)),
+      project: project && earlier.context?.project === project ? 1 : 0,
+      topics: Math.min(1, (Array.isArray(tags) ? tags : []).filter(wasSaid).length / 2),
+      recent: Math.max(0, 1 - Math.max(0, now - (earlier.startedAt || 0)) / (DAYS * DAY_MS)),
+    };
+  };
+}
+
+export const features = (
+  meeting: LinkedMeeting,
+  earlier: LinkedMeeting,
+  options: FeatureOptions = {},
+): LinkFeatures => comparison(meeting, options)(earlier);
+
+export const scoreOf = (f: LinkFeatures): number =>
+  Math.round(
+    W.title * f.title +
+      W.people * f.people +
+      W.project * f.project +
+      W.topics * f.topics +
+      W.recent * f.recent,
+  );
+
+/** Strongest first; of equal ones the later meeting. */
+export function rank(
+  meeting: LinkedMeeting,
+  candidates: readonly LinkedMeeting[],
+  options: FeatureOptions = {},
+): RankedMeeting[] {
+  const compare = comparison(meeting, options);
+  return candidates
+    .map((earlier) => {
+      const f = compare(earlier);
+      return { id: earlier.id, score: scoreOf(f), f };
+    })
+    .sort((a, b) => b.score - a.score || laterId(a, b));
+}
+
+/** Ids begin with the time of the start. */
+export const laterId = (a: { id: string }, b: { id: string }): number =>
+  a.id < b.id ? 1 : a.id > b.id ? -1 : 0;

@@ -1,0 +1,55 @@
+import { attempt } from "../base/attempt.ts";
+import { inTurn } from "../base/in-turn.ts";
+import { type Additions, type Meetings, saveWithCopies } from "../meetings/index.ts";
+import { deferIndexes } from "../minutes/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import { history, rowsBefore } from "./earlier-meetings.ts";
+import { scrubGone } from "./gone-meetings.ts";
+
+/** Lets the store remember what earlier meetings decided, and forget those that were deleted. */
+export const memoryRules: Additions = {
+  history: (store, _next, meeting, text) => history(store, meeting, text),
+  async followupPass(store, next, meeting, options) {
+    attempt(() => pruneGone(store, meeting));
+    // A pass can't wait for its history, and records that nobody has read yet take their time.
+    if (store.options.makeFollowup) await inTurn(rowsBefore(store, meeting), ({ id }) => store.load(id));
+    return next(meeting, options);
+  },
+  answerLink(store, next, id, source, relation) {
+    if (store.remote) return next(id, source, relation);
+    const meeting = attempt(() => store.load(id));
+    if (meeting && pruneGone(store, meeting)) saveWithCopies(store, meeting);
+    // The page may still offer a meeting that was deleted meanwhile.
+    if (source !== "none" && store.isDeleted(source)) return false;
+    return next(id, source, relation);
+  },
+  async remove(store, next, id, trash) {
+    await next(id, trash);
+    await scrubRemoved(store, id).catch(() => {});
+  },
+};
+
+/** The server looks after its own meetings. */
+function pruneGone(store: Meetings, meeting: MeetingRecord): boolean {
+  if (store.remote) return false;
+  const known = new Map<string, boolean>();
+  return scrubGone(meeting, (id) => {
+    const isGone = known.get(id) ?? store.isDeleted(id);
+    known.set(id, isGone);
+    return isGone;
+  });
+}
+
+/** A deleted meeting leaves every other one that names it. */
+async function scrubRemoved(store: Meetings, id: string): Promise<void> {
+  const rows = store.list().filter((row) => row.id !== id && row.restsOn?.includes(id));
+  if (rows.length === 0) return;
+  const rebuildIndexes = deferIndexes(store);
+  let others = 0;
+  await inTurn(rows, (row) => {
+    const meeting = store.load(row.id);
+    if (scrubGone(meeting, (earlier) => earlier === id) && saveWithCopies(store, meeting)) others++;
+  });
+  rebuildIndexes();
+  if (others > 0) store.options.log({ ev: "meeting-scrubbed", id, others });
+}
