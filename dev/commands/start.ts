@@ -1,7 +1,7 @@
 // `npm start` opens the application; `npm start -- --hear FILE.wav` signs in, records the file as a meeting, prints its
 // minutes and ends. Where something real is missing on this machine, a stand-in takes its place and is named;
 // with `--stand-in` also where the real speech model could be downloaded. `--shell` opens it in the desktop shell that
-// it ships in, where that is installed.
+// it ships in, where that is installed; `--no-server` begins without the maker's server.
 import { resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
@@ -15,7 +15,12 @@ import { settleSpeechEngine } from "../start/speech-engine.ts";
 const root = fileURLToPath(new URL("../..", import.meta.url));
 const sample = fileURLToPath(new URL("../samples/meeting.wav", import.meta.url));
 const { values } = parseArgs({
-  options: { hear: { type: "string" }, "stand-in": { type: "boolean" }, shell: { type: "boolean" } },
+  options: {
+    hear: { type: "string" },
+    "stand-in": { type: "boolean" },
+    shell: { type: "boolean" },
+    "no-server": { type: "boolean" },
+  },
   strict: false,
 });
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
@@ -29,7 +34,6 @@ if (!hear && !hasDisplay && !values.shell) {
 }
 
 console.log(await settleSpeechEngine({ env: process.env, mayFetch: !hear && !values["stand-in"] }));
-console.log("The maker's server: a small one stands in, which writes minutes by rules.");
 
 // Its own: the tests may be reading theirs.
 const pages = resolve(root, "dist/start");
@@ -44,7 +48,12 @@ try {
 }
 const desktop = createChromiumDesktop({ appFolder: root, pages, ...(heard ? { hear: heard } : {}) });
 
-const opened = await openWithStandIns(desktop, { pages, withCompanions: !hear });
+const opened = await openWithStandIns(desktop, {
+  pages,
+  withCompanions: !hear,
+  // With a file it signs in, whatever the Developer menu's switch says.
+  ...(hear ? { server: "on" } : values["no-server"] ? { server: "off" } : {}),
+});
 if (!opened) {
   console.log("Kavo runs already: it has been asked to show itself.");
   process.exit(hear ? 1 : 0);

@@ -9,25 +9,35 @@ import { startChatService } from "../language-model/chat-service.ts";
 import { codex, languageModel } from "../language-model/program.ts";
 import { keyboardCompanion } from "./keyboard.ts";
 import { makersServer } from "./makers-server.ts";
+import { serverSwitch } from "./server-switch.ts";
 
 type OpenOptions = {
   pages: string;
   /** A keyboard and calls are played too; not where only a sound file is heard. */
   withCompanions: boolean;
+  /** Absent: as the Developer menu's switch was left. */
+  server?: "on" | "off";
 };
 
 /**
  * Opens the application on a desktop, with stand-ins for what a machine of developers lacks. Null: it runs already, and
  * has been asked to show itself.
  */
-export async function openWithStandIns(desktop: Desktop, { pages, withCompanions }: OpenOptions) {
+export async function openWithStandIns(desktop: Desktop, { pages, withCompanions, server: wanted }: OpenOptions) {
   const { app } = desktop;
   // Before anything of its own opens: a browser and a server that the running application has open already.
-  app.setSettingsFolder(settingsFolder({ ...app.facts(), env: process.env, release: false }));
+  const settings = settingsFolder({ ...app.facts(), env: process.env, release: false });
+  app.setSettingsFolder(settings);
   if (!app.lockSingleInstance()) return null;
   const ready = new Promise<void>((done) => app.on("ready", done));
   const server = await makersServer(platform.dataDir(), desktop);
-  Object.assign(process.env, server.variables);
+  const { QUORVEL_SERVER, ...address } = server.variables;
+  Object.assign(process.env, wanted === "on" ? { QUORVEL_SERVER, ...address } : address);
+  console.log(
+    wanted === "on" || serverSwitch(settings, wanted === "off")
+      ? "The maker's server: a small one stands in, which writes minutes by rules."
+      : "The maker's server is switched off: a small language model of this computer writes minutes and live cards by rules. The Developer menu switches the server on.",
+  );
   // Whoever tries the application here keeps vaults of their own.
   process.env.KELOAPP_VAULTS ||= join(platform.dataDir(), "vaults");
   const chat = await startChatService();
