@@ -55,9 +55,10 @@ export async function openApplication(
     },
     recorded: (seconds: number) =>
       until(() => (store.cur?.elapsed ?? 0) >= seconds, `${seconds} recorded seconds`),
-    /** Waits for a meeting's end, however long a busy computer listens to what was said. */
+    /** Waits for a meeting's end and its files, however long a busy computer listens to what was said. */
     async finished(id: string): Promise<MeetingRecord> {
       while (store.load(id).status !== "done") await new Promise((done) => setTimeout(done, 100));
+      await store.queue;
       return store.load(id);
     },
     told: (title: string) => hand.notifications().filter((notification) => notification.title === title),

@@ -26,6 +26,8 @@ test("killed while recording, the next run reports the crash once and finishes t
   const meeting = store.load(id);
   assert.equal(meeting.status, "interrupted");
   await until(() => meeting.status === "done", "the end of the interrupted meeting");
+  // Its closing card, then its files.
+  await store.queue;
   const minutes = readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8");
   for (const text of [decision, task]) assert.ok(minutes.includes(text), minutes);
   assert.equal(told(meeting.title).length, 1);

@@ -2,8 +2,9 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
-import type { Meetings } from "../../src/meetings/index.ts";
-import type { MeetingRecord } from "../../src/record/index.ts";
+import { memoryRules } from "../../src/insight/index.ts";
+import { Meetings } from "../../src/meetings/index.ts";
+import { type MeetingRecord, unsortedContext } from "../../src/record/index.ts";
 import { SAYING, storeIn } from "./samples/store-in.ts";
 
 const PIECES = 1000; // three hours
@@ -12,6 +13,7 @@ const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
 try {
   listing();
   exporting();
+  remembering();
   await holding();
   await growth();
 } finally {
@@ -63,6 +65,31 @@ function exporting(): void {
   const [first, next] = [timeOf(run), Math.min(...[1, 2, 3].map(() => timeOf(run)))];
   console.log(
     `  an export among 2,000 meetings takes ${next.toFixed(0)} ms, the first of a run ${first.toFixed(0)} ms`,
+  );
+}
+
+/** Before each follow-up pass the earlier meetings for it are chosen, at one go. */
+function remembering(): void {
+  const folder = join(home, "remembered");
+  const context = { ...unsortedContext(), org: "orrin", state: "filed" as const };
+  for (let n = 0; n < 2000; n++) {
+    const id = `2026-01-01-${String(n).padStart(4, "0")}`;
+    const summary = { title: `Talk ${n}`, summary: SAYING, tags: [`topic ${n % 60}`], decisions: [SAYING] };
+    // A year of them; the last weeks count.
+    const record = { ...aRecord(id, 20), startedAt: Date.now() - (n + 1) * 4 * 3_600_000, context, summary };
+    mkdirSync(join(folder, "meetings", id), { recursive: true });
+    writeFileSync(join(folder, "meetings", id, "meeting.json"), JSON.stringify(record));
+  }
+  const Store = class extends Meetings {};
+  Store.around("memory rules", memoryRules);
+  const store = storeIn(folder, Store);
+  const meeting = store.start({ context });
+  const text = `${SAYING}\n`.repeat(PIECES);
+  const choose = () => store.history(meeting, text);
+  choose(); // a pass loads their records first
+  const ms = Math.min(...[1, 2, 3].map(() => timeOf(choose)));
+  console.log(
+    `  choosing what a follow-up pass remembers of 2,000 meetings takes ${ms.toFixed(1)} ms (goal 16 ms)`,
   );
 }
 

@@ -1,7 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { parseRetag, retagPrompt } from "../../src/insight/retag.ts";
+import { parseWeave, weavePrompt } from "../../src/insight/weave.ts";
 import { createPi, localMinutes } from "../../src/minutes/index.ts";
 import { aMeeting } from "../../src/record/testing/a-meeting.ts";
+import { answerTo, minutesOf } from "./answer.ts";
 import { findDue } from "./due-date.ts";
 import { languageModel } from "./program.ts";
 import { readMeeting } from "./rules.ts";
@@ -86,4 +89,24 @@ test("the program writes the minutes of an English and of an Arabic meeting", as
     ],
   );
   assert.deepEqual([ar.title, ar.risks], ["ميزانية الربع الأول", ["هل نحتاج إلى موظف جديد؟"]]);
+});
+
+test("meetings that share a subject get a topic in common", () => {
+  const other = ["We talk about the website again.", "Sarah will write the texts by Friday."];
+  const meetings = [spoken, other].map((lines, i) => {
+    const facts = readMeeting(lines.join("\n"), tuesday);
+    return aMeeting({
+      id: `${i}`,
+      title: "",
+      summary: { ...minutesOf(facts), topicsDiscussed: [lines[0]!] } as never,
+    });
+  });
+  const woven = weavePrompt(meetings);
+  const { graphs } = parseWeave(answerTo(woven.system, woven.prompt), meetings);
+  const retagged = retagPrompt(meetings);
+  const tags = parseRetag(answerTo(retagged.system, retagged.prompt), meetings);
+  for (const id of ["0", "1"]) {
+    assert.ok(graphs.get(id)?.topics.includes("website"), id);
+    assert.ok(tags.get(id)?.includes("website"), id);
+  }
 });

@@ -23,7 +23,10 @@ type OpenOptions = {
  * Opens the application on a desktop, with stand-ins for what a machine of developers lacks. Null: it runs already, and
  * has been asked to show itself.
  */
-export async function openWithStandIns(desktop: Desktop, { pages, withCompanions, server: wanted }: OpenOptions) {
+export async function openWithStandIns(
+  desktop: Desktop,
+  { pages, withCompanions, server: wanted }: OpenOptions,
+) {
   const { app } = desktop;
   // Before anything of its own opens: a browser and a server that the running application has open already.
   const settings = settingsFolder({ ...app.facts(), env: process.env, release: false });

@@ -1,8 +1,5 @@
 export { find } from "./find-meeting.ts";
-export { applyJudge, LIMIT, marksOf, parseFollowup } from "./followup-card.ts";
-export { modeOf, pass } from "./live-cards.ts";
-export { liveMode, liveOnly } from "./live-filter.ts";
-export { scrubLiveCards } from "./live-forget.ts";
+export { pass } from "./live-cards.ts";
 export { createFollowupMaker } from "./make-followup.ts";
 export { memoryRules } from "./meeting-memory.ts";
 export { retag } from "./retag.ts";

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import type { Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { singleFlight } from "../base/single-flight.ts";
+import { weave } from "../insight/index.ts";
 import { createVaults, ensureOrgVault, syncVaults } from "../vaults/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
@@ -11,15 +12,8 @@ const BUILD_MS = 25_000;
 /** To be raised when all meetings have to be woven anew. */
 export const GRAPH = 1;
 
-type BatchResult = { changed: number; skipped: number; failed: number };
-
 /** The owner's vaults, which follow every meeting. A release writes none. */
-export function addVaults(
-  run: Run,
-  { store, notifications }: Pick<Parts, "store" | "notifications">,
-  /** Ties all finished meetings to shared topics; absent, they keep those they have. */
-  weave?: () => Promise<BatchResult>,
-) {
+export function addVaults(run: Run, { store, notifications }: Pick<Parts, "store" | "notifications">) {
   const { platform, env, clock, cfg, log } = run;
   if (platform.release()) return {};
   const home = platform.home();
@@ -29,7 +23,7 @@ export function addVaults(
 
   const buildVaults = singleFlight(async () => {
     try {
-      const woven = (await weave?.()) ?? { changed: 0, skipped: 0, failed: 0 };
+      const woven = await weave(store);
       const written = await syncVaults(store);
       await vaults.settled();
       const { changed, ...others } = woven;

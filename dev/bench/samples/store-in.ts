@@ -7,7 +7,7 @@ export const SAYING =
   "We looked at the budget for the next quarter and agreed to move the launch to the first week";
 
 /** A store whose speech engine answers at once, so that only the store's own work is measured. */
-export function storeIn(folder: string): Meetings {
+export function storeIn(folder: string, Store = Meetings): Meetings {
   const options: MeetingsOptions = {
     root: join(folder, "meetings"),
     discarded: join(folder, "discarded"),
@@ -29,5 +29,5 @@ export function storeIn(folder: string): Meetings {
     summarizer: async () => JSON.stringify({ title: "Budget", summary: SAYING }),
   };
   mkdirSync(options.notes.DIR, { recursive: true });
-  return new Meetings(options);
+  return new Store(options);
 }
