@@ -6,6 +6,7 @@ import { followupPrompt, judgePrompt } from "./followup-prompts.ts";
 import { withoutGone } from "./gone-meetings.ts";
 import { pass as liveCards, modeOf } from "./live-cards.ts";
 import { type LiveMode, liveOnly } from "./live-filter.ts";
+import { forgetTexts } from "./remembered.ts";
 import { nextAsk, split } from "./shown-or-held.ts";
 
 export type FollowupMakerDeps = {
@@ -23,6 +24,8 @@ const REVIEW_MS = 20_000;
 export function createFollowupMaker({ clock, activeKinds }: FollowupMakerDeps): FollowupMaker {
   const mode = modeOf(activeKinds);
   return async (given) => {
+    // The lines of a meeting that is over are read no more.
+    if (given.final) forgetTexts();
     const made =
       !given.final && mode === "h5"
         ? await liveCards({

@@ -1,4 +1,5 @@
 import { attempt } from "../base/attempt.ts";
+import { breathe } from "../base/breathe.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { type Additions, type Meetings, saveWithCopies } from "../meetings/index.ts";
 import { deferIndexes } from "../minutes/index.ts";
@@ -13,6 +14,7 @@ export const memoryRules: Additions = {
     attempt(() => pruneGone(store, meeting));
     // A pass can't wait for its history, and records that nobody has read yet take their time.
     if (store.options.makeFollowup) await inTurn(rowsBefore(store, meeting), ({ id }) => store.load(id));
+    await breathe();
     return next(meeting, options);
   },
   answerLink(store, next, id, source, relation) {
