@@ -193,3 +193,17 @@ test("the list is kept from run to run, and a lost or damaged copy costs nothing
     [renamed, 1],
   );
 });
+
+test("a list that could not be written leaves no older one to be believed", async (t) => {
+  const home = tempFolder(t);
+  const first = run(t, home).store;
+  const { id } = await record(first);
+  first.close();
+  const second = run(t, home).store;
+  const inTheWay = `${second.options.root}-rows.json.${process.pid}.tmp`;
+  mkdirSync(inTheWay);
+  second.rename(id, "Other");
+  second.close();
+  rmSync(inTheWay, { recursive: true });
+  assert.equal(run(t, home).store.list()[0]?.title, "Other");
+});

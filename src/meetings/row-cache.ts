@@ -93,13 +93,16 @@ export function createRowCache(root: string) {
     readCount: () => read,
     save(): void {
       if (!isChanged) return;
-      isChanged = false;
-      attempt(() => atomicWrite(file, JSON.stringify({ form: FORM, rows: Object.fromEntries(rows) })));
+      attempt(() => {
+        atomicWrite(file, JSON.stringify({ form: FORM, rows: Object.fromEntries(rows) }));
+        isChanged = false;
+      });
     },
     /** The run ends. */
     close(): void {
       this.save();
-      attempt(() => rmSync(inUse, { force: true }));
+      // Rows that a full disk refused must not have the next run believe the older ones.
+      if (!isChanged) attempt(() => rmSync(inUse, { force: true }));
       isClosed = true;
     },
   };
