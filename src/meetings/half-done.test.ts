@@ -1,13 +1,14 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { seconds, settle } from "../base/testing/moved-clock.ts";
+import { movedClock, seconds, settle } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
+import { wavOf } from "../base/wav.ts";
 import type { Meetings } from "./meetings.ts";
 import { ended } from "./testing/ended.ts";
 import { pipeline, sound, testStore } from "./testing/test-store.ts";
-import { finishAll } from "./unfinished.ts";
+import { finishAll, resumable } from "./unfinished.ts";
 
 /** A store of the next run, which exports to the same folder. */
 function run(
@@ -206,4 +207,21 @@ test("a list that could not be written leaves no older one to be believed", asyn
   second.close();
   rmSync(inTheWay, { recursive: true });
   assert.equal(run(t, home).store.list()[0]?.title, "Other");
+});
+
+test("a recording found on disk the next day is as old as its sound", (t) => {
+  const { store, clock, home } = testStore(t);
+  const { id } = store.start();
+  const file = join(store.dir(id), "segments", "seg-0000.wav");
+  writeFileSync(file, wavOf(sound(3)));
+  const recordedAt = clock.now();
+  utimesSync(file, recordedAt / 1000, recordedAt / 1000);
+  const nextDay = recordedAt + seconds(86_400);
+  const next = testStore(t, { home, clock: movedClock(nextDay) }).store;
+  const meeting = next.load(id);
+  assert.equal(meeting.segments.length, 1);
+  assert.deepEqual(
+    [recordedAt, nextDay].map((now) => resumable(meeting, now)),
+    [true, false],
+  );
 });

@@ -22,8 +22,10 @@ export function takeUpSound(store: Meetings, meeting: MeetingRecord): void {
       rmSync(file, { force: true });
       continue;
     }
-    const dur = known.length > 0 ? wavSeconds(statSync(file).size) : PIECE_SECONDS;
-    const at = store.options.clock.now();
+    const { size, mtimeMs } = statSync(file);
+    const dur = known.length > 0 ? wavSeconds(size) : PIECE_SECONDS;
+    // Whether the meeting can still be gone on with depends on when its last sound came.
+    const at = Math.floor(mtimeMs);
     meeting.segments[i] = { i, file, t0: end, dur, lines: [], status: "pending", at };
     end += dur;
   }
