@@ -8,7 +8,7 @@ import { tempFolder } from "../base/testing/temp-folder.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import { createFinalPass } from "./final-pass.ts";
 import { createOwnerTranscribe } from "./owner-transcribe.ts";
-import { spansOf } from "./speech-spans.ts";
+import { spansOf, speechSpans } from "./speech-spans.ts";
 import { sound } from "./testing/test-store.ts";
 
 test("silences of a file become the stretches of speech between them", () => {
@@ -35,6 +35,17 @@ test("silences of a file become the stretches of speech between them", () => {
       expected,
       name,
     );
+});
+
+test("when ffmpeg fails in the middle of a file, all of it is heard", async (t) => {
+  const ffmpeg = join(tempFolder(t), "ffmpeg");
+  for (const [end, to] of [
+    ["exit 0", 4.15],
+    ["kill -9 $$", 10],
+  ] as const) {
+    writeFileSync(ffmpeg, `#!/bin/sh\necho "silence_start: 4" >&2\n${end}\n`, { mode: 0o755 });
+    assert.deepEqual(await speechSpans(ffmpeg, "piece.wav", 10), [{ from: 0, to }]);
+  }
 });
 
 test("the older path asks again in the likely language, and a release has none", async (t) => {

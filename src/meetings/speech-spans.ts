@@ -6,14 +6,15 @@ export type Span = { from: number; to: number };
 const LONGEST = 15;
 const SHORTEST = 0.3;
 const MARGIN = 0.15;
+const LIMIT_MS = 60_000;
 
 /** Where there is speech in a file, as ffmpeg's silence filter hears it. Without ffmpeg all of it counts. */
 export function speechSpans(ffmpeg: string, file: string, total: number): Promise<Span[]> {
   const args = ["-i", file, "-af", "silencedetect=noise=-35dB:d=0.45", "-f", "null", "-"];
   return new Promise((resolve) => {
-    execFile(ffmpeg, args, { maxBuffer: 16 * 1024 * 1024 }, (_failure, _out, said) =>
-      resolve(spansOf(said, total)),
-    );
+    const limits = { timeout: LIMIT_MS, killSignal: "SIGKILL", maxBuffer: 16 * 1024 * 1024 } as const;
+    // What it said until it failed may end in a silence, and the rest of the file would never be heard.
+    execFile(ffmpeg, args, limits, (failure, _out, said) => resolve(spansOf(failure ? "" : said, total)));
   });
 }
 

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -31,6 +31,17 @@ test("the detect pass tells the language; a lock or a missing program needs none
     ["ar", "ar"],
     [undefined, "ar"],
   ]);
+});
+
+test("a detect pass that hangs is ended, and the piece counts as the primary language", async (t) => {
+  const home = tempFolder(t);
+  const whisperCli = join(home, "hangs");
+  writeFileSync(whisperCli, `#!/bin/sh\necho $$ > "${home}/pid"\nexec sleep 600\n`, { mode: 0o755 });
+  const rules = createLanguageRules({ env: {}, home });
+  const tools = createOwnerTools({ rules, env: {}, home, log() {}, whisperCli, detectMs: 1000 });
+  assert.equal(await tools.detectOnly("piece.wav", "model"), "ar");
+  const pid = Number(readFileSync(join(home, "pid"), "utf8"));
+  assert.throws(() => process.kill(pid, 0), { code: "ESRCH" });
 });
 
 test("OpenWhispr's bridge is asked with its token, and again with a model when it has none selected", async (t) => {

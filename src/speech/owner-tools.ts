@@ -10,6 +10,7 @@ type OwnerToolsDeps = {
   home: string;
   log: SpeechLog;
   whisperCli?: string;
+  detectMs?: number;
 };
 
 type BridgeAnswer = { data?: { text?: string }; error?: { message?: string } };
@@ -23,13 +24,15 @@ export function createOwnerTools({
   home,
   log,
   whisperCli = "/opt/homebrew/bin/whisper-cli",
+  detectMs = 60_000,
 }: OwnerToolsDeps) {
   /** The language of a WAV file; `model` is used when the small detect model is missing. */
   async function detectOnly(file: string, model: string): Promise<string> {
     const locked = rules.fixedLang();
     if (locked) return locked;
     const small = `${env.HOME}/.tarvenkit/models/ggml-base.bin`;
-    const said = await outputOf(whisperCli, ["-m", existsSync(small) ? small : model, "-f", file, "-dl"]);
+    const args = ["-m", existsSync(small) ? small : model, "-f", file, "-dl"];
+    const said = await outputOf(whisperCli, args, detectMs);
     const verdict = said.match(/auto-detected language: (\w+) \(p = ([\d.]+)\)/);
     const raw = verdict?.[1];
     // Gulf Arabic is often labelled as another language, hence the primary one for all that is not accepted.
@@ -60,9 +63,10 @@ export function createOwnerTools({
   return { detectOnly, cohereLang };
 }
 
-/** What a program prints, on either stream, however it ends. */
-function outputOf(program: string, args: string[]): Promise<string> {
+/** What a program prints, on either stream, however it ends; one that hangs is ended. */
+function outputOf(program: string, args: string[], timeout: number): Promise<string> {
   return new Promise((resolve) => {
-    execFile(program, args, { maxBuffer: 16 * 1024 * 1024 }, (_failure, out, err) => resolve(out + err));
+    const limits = { timeout, killSignal: "SIGKILL", maxBuffer: 16 * 1024 * 1024 } as const;
+    execFile(program, args, limits, (_failure, out, err) => resolve(out + err));
   });
 }
