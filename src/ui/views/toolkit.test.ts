@@ -72,4 +72,8 @@ test("signs that the font lacks become icons", () => {
   assert.deepEqual([words, icons.match(/<svg/g)?.length], ["Allowed — restart", 1]);
   assert.equal(splitSigns("⇧⇧ Rewrite text").icons.match(/<svg/g)?.length, 2);
   assert.equal(splitSigns("Plain words").icons, "");
+  // Trying each blank as the beginning of a sign's margin would take seconds.
+  const before = process.cpuUsage();
+  assert.equal(splitSigns(`مسموح${" ".repeat(100_000)}✓`).words, "مسموح");
+  assert.ok(process.cpuUsage(before).user < 1_000_000);
 });

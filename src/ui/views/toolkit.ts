@@ -93,7 +93,7 @@ const SIGNS: Readonly<Record<string, IconName>> = {
 /** Some fixed words hold a sign that the font lacks: an icon stands for it, and the words go on without it. */
 export function splitSigns(text: string, size: IconSize = 14): { icons: string; words: string } {
   let icons = "";
-  const words = text.replace(/\s*([✓✦⇧⧉◎⌘↑])\s*/gu, (_, sign: string) => {
+  const words = text.replace(/[✓✦⇧⧉◎⌘↑]/gu, (sign) => {
     icons += icon(SIGNS[sign]!, size);
     return " ";
   });
