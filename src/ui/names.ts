@@ -58,13 +58,11 @@ export type ClassName = (typeof CLASSES)[number];
 
 /** `toneh` heads the writing card, `tonecount` counts its characters. */
 export const IDS = ["toneh", "tonecount"] as const;
-export type IdName = (typeof IDS)[number];
 /** The header of a section of Meetings: this before the section's key. */
 export const SECTION_ID = "mh-";
 
 /** `data-scope` of the forms whose fields the page handles itself. */
 export const SCOPES = ["tone", "work", "share", "delreason", "delacct"] as const;
-export type ScopeName = (typeof SCOPES)[number];
 
 export const ATTRIBUTES = [
   "data-card",
@@ -75,7 +73,6 @@ export const ATTRIBUTES = [
   "data-q",
   "data-change",
 ] as const;
-export type AttributeName = (typeof ATTRIBUTES)[number];
 
 /** Classes that the page sets. */
 export const PAGE_CLASSES = [
@@ -103,9 +100,6 @@ export const PAGE_CLASSES = [
   "swap",
 ] as const;
 export type PageClass = (typeof PAGE_CLASSES)[number];
-
-/** Where a dragged card is going: `data-wash`. */
-export const WASH = "data-wash";
 
 /** Properties that the page sets and the style sheet reads. */
 export const PAGE_PROPERTIES = [
