@@ -1,3 +1,4 @@
+import { localTime } from "../base/local-time.ts";
 import { shortMonth, WEEKDAYS } from "./dates.ts";
 import { fill, type Language } from "./language.ts";
 
@@ -129,8 +130,7 @@ export function weekday(time: unknown, lang?: Language): string {
 /** 09:05 */
 export function hm(time: unknown): string {
   const date = dateOf(time);
-  if (!date) return "";
-  return [date.getHours(), date.getMinutes()].map((part) => String(part).padStart(2, "0")).join(":");
+  return date ? localTime(date.getTime()) : "";
 }
 
 /** 3 Dec */

@@ -15,6 +15,7 @@ import {
   fx,
   langOf,
   obj,
+  pageDir,
   pbtn,
   rows,
   type State,
@@ -67,8 +68,6 @@ export function relLabel({ tag, lens }: Labelled, lang: Language): string {
   const words = RELEVANCE[tag as keyof typeof RELEVANCE][lang];
   return tag !== "everyone" && isLens(lens) ? `${words} · ${interestName(lens, lang)}` : words;
 }
-
-const pageDir = (lang: Language): string => `dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"`;
 
 /** For whom the follow-up matters, in the window's language whatever its own. */
 export function relChip(item: Labelled, ui: Ui): string {

@@ -4,7 +4,7 @@ import { I, icon } from "../icons.ts";
 import type { HomeView, UpcomingView } from "../state/index.ts";
 import { scLabel } from "./home-match.ts";
 import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
-import { fmtN } from "./numbers.ts";
+import { fmtN, lengthText } from "./numbers.ts";
 import { openCount, upcomingHtml } from "./on-time.ts";
 import { isShared, orgOf } from "./organisations.ts";
 import { liveChipHtml, when } from "./shared-pieces.ts";
@@ -13,7 +13,6 @@ import {
   control,
   esc,
   langOf,
-  num,
   obj,
   opts,
   rows,
@@ -108,9 +107,8 @@ export function homeMeetingLi(row: Meeting, ui: Ui): string {
   const shared = isShared(row) ? `<span class="badge shbadge">${t(sc("sharedBadge", ui))}</span>` : "";
   const start = when(row.startedAt, lang);
   const day = badge || !start ? "" : `${start.day} ${esc(start.month)}`;
-  const minutes = num(row.elapsed) > 0 ? Math.max(1, Math.round(num(row.elapsed) / 60)) : 0;
-  const length = minutes ? `<span class="len">${minutes} ${lang === "ar" ? "د" : "min"}</span>` : "";
+  const length = lengthText(row.elapsed, lang);
   const body = `<span class="hitbody"><span class="mtitle">${t(title)}${shared}</span>${liveChipHtml(badge, ui)}</span>`;
   const name = badge ? opts({ aria: aria(title, badge, lang) }) : "";
-  return `<li><button type="button" class="hit${badge ? ` inprog ph-${badge.phase}` : ""}"${liveRowAction(row, badge)}${name}><span class="mtile">${day}</span>${body}${badge ? liveFollowPill(badge, ui) : length}</button></li>`;
+  return `<li><button type="button" class="hit${badge ? ` inprog ph-${badge.phase}` : ""}"${liveRowAction(row, badge)}${name}><span class="mtile">${day}</span>${body}${badge ? liveFollowPill(badge, ui) : length && `<span class="len">${length}</span>`}</button></li>`;
 }

@@ -3,14 +3,14 @@ import { INTRO } from "../../words/onboarding.ts";
 import type { MeetingView } from "../state/index.ts";
 import { feedHtml, type Item } from "./follow-ups.ts";
 import { meetingHtml } from "./minutes.ts";
-import { langOf, type Ui } from "./toolkit.ts";
+import { langOf, pageDir, type Ui } from "./toolkit.ts";
 
 /** The window at work, as a picture: the first screens show its own pages with a sample meeting. */
 export function introArtHtml(step: "intro" | "ask" | "minutes", ui: Ui): string {
   const lang = langOf(ui);
   const isStill = ui.reduce === true;
   const page = inertArt(step === "minutes" ? minutesPage(ui) : feedPage(step, ui));
-  return `<div class="istage i-${step}${isStill ? " still" : ""}" data-intro="${step}"${isStill ? ' data-still="1"' : ""} inert aria-hidden="true" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"><div class="iscale">${page}</div></div>`;
+  return `<div class="istage i-${step}${isStill ? " still" : ""}" data-intro="${step}"${isStill ? ' data-still="1"' : ""} inert aria-hidden="true" ${pageDir(lang)}><div class="iscale">${page}</div></div>`;
 }
 
 function introItems(ui: Ui): Record<"question" | "check" | "idea", Item> {

@@ -6,7 +6,7 @@ import type { ListRow, LiveBadge, OpenSeries } from "../state/index.ts";
 import { dayTile } from "./home-results.ts";
 import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
 import { delBtn, delOk } from "./meeting-menus.ts";
-import { countText } from "./numbers.ts";
+import { countText, lengthText } from "./numbers.ts";
 import { type Org, orgNameOf } from "./organisations.ts";
 import { liveChipHtml, when } from "./shared-pieces.ts";
 import { attrs, control, esc, fx, langOf, num, obj, opts, sc, str, t, tx, type Ui } from "./toolkit.ts";
@@ -148,9 +148,7 @@ export function fullWhen(startedAt: unknown, lang: Language): string {
 /** What a row says when the pointer rests on it. */
 function previewHtml(row: Row, place: RowPlace, ui: Ui): string {
   const lang = langOf(ui);
-  const minutes = num(row.elapsed) > 0 ? Math.max(1, Math.round(num(row.elapsed) / 60)) : 0;
-  const length = minutes ? `${minutes}${lang === "ar" ? " د" : " min"}` : "";
-  const meta = [place.orgName, length].filter(Boolean).join(" · ");
+  const meta = [place.orgName, lengthText(row.elapsed, lang)].filter(Boolean).join(" · ");
   const date = fullWhen(row.startedAt, lang);
   const series = place.member ? null : row.series;
   const parts = [

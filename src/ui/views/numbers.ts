@@ -4,6 +4,13 @@ import type { Language } from "../../words/language.ts";
 export const fmtN = (n: unknown): string =>
   String(Math.max(0, Math.round(Number(n)) || 0)).replace(/\B(?=(\d{3})+$)/g, ",");
 
+/** The length of a recording in whole minutes; nothing before there is one. */
+export function lengthText(elapsedSeconds: unknown, lang: Language): string {
+  const seconds = Number(elapsedSeconds);
+  if (!(seconds > 0 && Number.isFinite(seconds))) return "";
+  return `${Math.max(1, Math.round(seconds / 60))} ${lang === "ar" ? "د" : "min"}`;
+}
+
 export function countText(n: unknown, lang: Language): string {
   const count = Math.max(0, Math.round(Number(n)) || 0);
   if (lang !== "ar") return count === 1 ? "1 meeting" : `${fmtN(count)} meetings`;

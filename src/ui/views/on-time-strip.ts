@@ -3,7 +3,20 @@ import { icon } from "../icons.ts";
 import type { QuickTimesView, ReminderStrip } from "../state/index.ts";
 import { isId, QUICK } from "./on-time-forms.ts";
 import { nowOf } from "./shared-pieces.ts";
-import { clock, control, esc, langOf, obj, pbtn, rows, sayText, str, t, type Ui } from "./toolkit.ts";
+import {
+  clock,
+  control,
+  esc,
+  langOf,
+  obj,
+  pageDir,
+  pbtn,
+  rows,
+  sayText,
+  str,
+  t,
+  type Ui,
+} from "./toolkit.ts";
 
 type Item = Partial<ReminderStrip["items"][number]>;
 
@@ -58,7 +71,7 @@ export function stripHtml(given: ReminderStrip | null | undefined, meetingId: st
     ? `<div class="otmed">${sayText(word("medicine", ui), ui)}${pbtn(word("medicineAdd", ui), "commit:add:open", { kind: "health" })}</div>`
     : "";
   return [
-    `<section data-card="ot-strip-${esc(meetingId)}" aria-labelledby="oth" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"><div class="sec otstrip" data-scope="otstrip">`,
+    `<section data-card="ot-strip-${esc(meetingId)}" aria-labelledby="oth" ${pageDir(lang)}><div class="sec otstrip" data-scope="otstrip">`,
     `<header><h2 id="oth">${sayText(word("stripTitle", ui), ui)}</h2></header><div>`,
     list && `<p class="otsub">${sayText(word("stripSub", ui), ui)}</p><ul>${list}</ul>`,
     count > 0 ? `<div class="otgo">${confirm}</div>` : "",

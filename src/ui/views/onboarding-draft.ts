@@ -1,6 +1,7 @@
+import { oneLine } from "../../base/cut-text.ts";
 import { HOW_YOU_MEET, INTERESTS } from "../state/onboarding.ts";
 import type { OnboardingDraft, ProfileDraft } from "../state/window-ui.ts";
-import { arr, clip, obj, type State, str } from "./toolkit.ts";
+import { arr, obj, type State, str } from "./toolkit.ts";
 
 /** The steps in order: three that say what the application does, three that ask. */
 export const OB_ORDER = ["intro", "ask", "minutes", "interests", "meet", "listen"] as const;
@@ -28,8 +29,8 @@ export function profInit(state: State | null): ProfileDraft {
   const user = obj(obj(obj(state).me).user);
   return {
     interests: chosen(INTERESTS, user.interests),
-    other: clip(user.otherInterest, OTHER_MAX),
-    orgName: clip(user.orgName, ORGNAME_MAX),
+    other: oneLine(user.otherInterest, OTHER_MAX),
+    orgName: oneLine(user.orgName, ORGNAME_MAX),
   };
 }
 

@@ -1,3 +1,4 @@
+import { oneLine } from "../../base/cut-text.ts";
 import { STYLE_IN_SETTINGS } from "../../words/onboarding.ts";
 import { MEET, noticeText } from "../../words/status.ts";
 import { AI_T, micOffText, OS_DIFF, osKey } from "../../words/system.ts";
@@ -21,13 +22,13 @@ import { writeDemoHtml } from "./rewrite-demo.ts";
 import { aiConsentHtml } from "./shared-pieces.ts";
 import {
   arr,
-  clip,
   control,
   esc,
   fx,
   langOf,
   num,
   obj,
+  pageDir,
   pbtn,
   rows,
   type State,
@@ -70,7 +71,7 @@ export function onboardingHtml(state: State, ui: Ui): string {
     footHtml(step, group),
   ];
   const scope = group === "kq" ? ` data-scope="obq-${id}"` : "";
-  return `<div class="obveil"><i class="drag" aria-hidden="true"></i><section class="obcard ${group} s-${id}" role="dialog" aria-modal="true" aria-labelledby="obh"${scope} dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}">${parts.join("")}</section></div>`;
+  return `<div class="obveil"><i class="drag" aria-hidden="true"></i><section class="obcard ${group} s-${id}" role="dialog" aria-modal="true" aria-labelledby="obh"${scope} ${pageDir(lang)}>${parts.join("")}</section></div>`;
 }
 
 function topHtml({ id, index, copy, state, ui }: Step, group: Group): string {
@@ -125,7 +126,7 @@ const CONTENT: Record<OnboardingStep, (step: Step) => string> = {
 function questionHtml({ copy, draft, ui }: Step): string {
   const picked = obj(draft.interests);
   const hint = esc(copy.words.placeholder);
-  const input = `<input data-f="other" dir="auto" maxlength="${OTHER_MAX}" autocomplete="off" placeholder="${hint}" aria-label="${hint}" value="${esc(clip(draft.other, OTHER_MAX))}">`;
+  const input = `<input data-f="other" dir="auto" maxlength="${OTHER_MAX}" autocomplete="off" placeholder="${hint}" aria-label="${hint}" value="${esc(oneLine(draft.other, OTHER_MAX))}">`;
   const chips = chipsHtml(picked, copy.words.labels!, "ob:interest");
   return `<div class="chips ichips" role="group" aria-labelledby="obh">${chips}</div>${picked.other === true ? fxField("ob-other", input, ui, "field ra") : ""}`;
 }
@@ -203,7 +204,7 @@ export function obPayload(state: State, given: Draft | null | undefined): Answer
   const org = str(draft.org);
   const isKnown = org !== "later" && rows(onboarding.organisations).some(({ id }) => id === org);
   const interests = pickedInterests(obj(draft.interests));
-  const other = interests.includes("other") ? clip(draft.other, OTHER_MAX) : "";
+  const other = interests.includes("other") ? oneLine(draft.other, OTHER_MAX) : "";
   return {
     defaultOrgId: isKnown ? org : null,
     howYouMeet: arr(MEET)

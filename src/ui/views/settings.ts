@@ -15,7 +15,7 @@ import { workHtml } from "./settings-work.ts";
 import { toneHtml } from "./settings-writing.ts";
 import { sharingSettingHtml } from "./sharing.ts";
 import { aiSwitch } from "./switch.ts";
-import { langOf, obj, type State, say, t, tx, type Ui } from "./toolkit.ts";
+import { langOf, obj, pageDir, type State, say, t, tx, type Ui } from "./toolkit.ts";
 
 /** What a person comes to do, in this order. A group with nothing to show is left out. */
 const GROUPS = {
@@ -39,7 +39,7 @@ export function settingsHtml(state: State, ui: Ui): string {
     settingsGroupHtml(key, card, setGroupOpen(ui, key, cards[0]!.key)),
   );
   const remove = obj(state.settings).deleteAccount;
-  return `<div class="settings" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"><h1>${t(ST.title[lang])}</h1>${groups.join("")}</div>${remove ? deleteAccountHtml(remove, lang) : ""}`;
+  return `<div class="settings" ${pageDir(lang)}><h1>${t(ST.title[lang])}</h1>${groups.join("")}</div>${remove ? deleteAccountHtml(remove, lang) : ""}`;
 }
 
 /** As the person left it; otherwise only the first group stands open. */

@@ -1,3 +1,4 @@
+import { localTime } from "../../base/local-time.ts";
 import { shortMonth } from "../../words/dates.ts";
 import type { Language } from "../../words/language.ts";
 import { card, elapsed, type InProgress, label } from "../../words/live-rows.ts";
@@ -11,6 +12,7 @@ import {
   langOf,
   num,
   obj,
+  pageDir,
   pbtn,
   rows,
   rtlAttr,
@@ -31,13 +33,12 @@ export function when(iso: unknown, lang: Language): When | null {
   if (!/^\d{4}-\d\d-\d\dT/.test(str(iso))) return null;
   const date = new Date(str(iso));
   if (Number.isNaN(date.getTime())) return null;
-  const two = (value: number) => String(value).padStart(2, "0");
   return {
     weekday: shortWeekday(date.getDay(), lang),
     day: date.getDate(),
     month: shortMonth(date.getMonth(), lang),
     year: date.getFullYear(),
-    hm: `${two(date.getHours())}:${two(date.getMinutes())}`,
+    hm: localTime(date.getTime()),
     date,
   };
 }
@@ -120,5 +121,5 @@ export function aiConsentHtml(ai: AiView | null | undefined, ui: Ui): string {
   const lang = langOf(ui);
   const options = { cls: "oblink strong ailink" };
   const policy = control(t(AI_T.policy[lang]), "link:open", { to: "privacy" }, options);
-  return `<div class="aibox ra" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"><p class="ailine">${t(AI_LINE[lang])} ${policy}</p></div>`;
+  return `<div class="aibox ra" ${pageDir(lang)}><p class="ailine">${t(AI_LINE[lang])} ${policy}</p></div>`;
 }

@@ -8,6 +8,7 @@ import {
   langOf,
   obj,
   orb,
+  pageDir,
   pbtn,
   rtlAttr,
   type State,
@@ -87,11 +88,11 @@ export function limitHtml(state: State, ui: Ui): string {
   const why = ranOut
     ? `data-limit-why="timeLimit" data-limit-lang="${lang}"`
     : 'data-limit-why="freeMeetingUsed"';
-  return page(
-    " limit",
-    `class="auth card-lg glass" aria-labelledby="authh" dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}" ${why}`,
-    [heading(title, line, ui), errorLine(state, ui), wayIn(signin, providerButtons(signin, ui), later, ui)],
-  );
+  return page(" limit", `class="auth card-lg glass" aria-labelledby="authh" ${pageDir(lang)} ${why}`, [
+    heading(title, line, ui),
+    errorLine(state, ui),
+    wayIn(signin, providerButtons(signin, ui), later, ui),
+  ]);
 }
 
 const page = (extraClass: string, attributes: string, parts: string[]): string =>

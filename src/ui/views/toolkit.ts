@@ -38,12 +38,6 @@ export const rows = <T extends object>(value: readonly T[] | null | undefined): 
 export const str = (value: unknown): string => (typeof value === "string" ? value : "");
 export const num = (value: unknown): number =>
   typeof value === "number" && Number.isFinite(value) ? value : 0;
-/** One line of text, cut to `n` characters. */
-export const clip = (value: unknown, n: number): string =>
-  String(value ?? "")
-    .replace(/\s+/g, " ")
-    .trim()
-    .slice(0, n);
 
 /* Words */
 
@@ -57,6 +51,9 @@ export const sc = (key: string, ui?: Ui | null, values?: Readonly<Record<string,
 
 /** What a screen's outermost element carries in Arabic; English needs neither attribute. */
 export const rtlAttr = (lang: Language): string => (lang === "ar" ? ' dir="rtl" lang="ar"' : "");
+
+/** The direction and language of an element that stands by itself. */
+export const pageDir = (lang: Language): string => `dir="${lang === "ar" ? "rtl" : "ltr"}" lang="${lang}"`;
 
 const classes = (...names: (string | undefined | false)[]): string => names.filter(Boolean).join(" ");
 

@@ -1,3 +1,4 @@
+import { oneLine } from "../../../base/cut-text.ts";
 import { SECTION_ID } from "../../names.ts";
 import type { DecisionLink } from "../../state/window-ui.ts";
 import type { OrganisationChoice } from "../organisation.ts";
@@ -54,10 +55,7 @@ export function meetingsPresses({ page, menus, organisation, closeMenus }: Needs
       return DONE;
     },
     "speaker:name": ({ meetingId, key, name }, { control }) => {
-      const given = String(name ?? "")
-        .replace(/\s+/g, " ")
-        .trim()
-        .slice(0, NAME_MAX);
+      const given = oneLine(name, NAME_MAX);
       if (control.dataset.collect !== undefined && !given) {
         focusOn(nameField());
         return DONE;
