@@ -18,6 +18,7 @@ export async function startApplication(
     detached: true,
     env: { ...process.env, ...env },
   });
+  child.stdin.on("error", () => {});
   const group = -child.pid!;
   const ended = new Promise<void>((done) => child.on("exit", () => done()));
   const waiting: ((answer: unknown) => void)[] = [];
@@ -44,6 +45,7 @@ export async function startApplication(
         if (failed) reject(new Error(`${asked.ask}: ${failed}`));
         else resolve(answer as Answer);
       });
+      void ended.then(() => reject(new Error(`${asked.ask}: the application has ended`)));
       child.stdin.write(`${JSON.stringify(asked)}\n`);
     });
   return {

@@ -99,6 +99,16 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
     }
   }
   const statuses = () => application.ask<Status[]>({ ask: "status" });
+  async function cleanUp(): Promise<void> {
+    await application.kill().catch(() => {});
+    await server.stop();
+    const log = join(home, ".quorvel/quorvel.log");
+    if (existsSync(log)) copyFileSync(log, join(folder, "application.log"));
+    disk.remove();
+    say(`        its log: ${join(folder, "application.log")}`);
+  }
+  // The application has a process group of its own, which Ctrl+C doesn't reach.
+  process.once("SIGINT", () => void cleanUp().finally(() => process.exit(130)));
 
   try {
     happens("record", "a meeting begins; the speech server is slow, and dies at a piece");
@@ -193,12 +203,7 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
     await application.quit();
     return wrong;
   } finally {
-    await application.kill().catch(() => {});
-    await server.stop();
-    const log = join(home, ".quorvel/quorvel.log");
-    if (existsSync(log)) copyFileSync(log, join(folder, "application.log"));
-    disk.remove();
-    say(`        its log: ${join(folder, "application.log")}`);
+    await cleanUp();
   }
 }
 

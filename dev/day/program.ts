@@ -172,10 +172,13 @@ setInterval(async () => {
   pill = text;
 }, 250);
 
-createInterface({ input: process.stdin }).on("line", async (line) => {
-  const answer = await does(JSON.parse(line)).catch((error: unknown) => ({ failed: String(error) }));
-  tell({ told: "answer", answer: answer ?? null });
-});
+createInterface({ input: process.stdin })
+  .on("line", async (line) => {
+    const answer = await does(JSON.parse(line)).catch((error: unknown) => ({ failed: String(error) }));
+    tell({ told: "answer", answer: answer ?? null });
+  })
+  // The day was broken off.
+  .on("close", () => desktop.app.quit());
 if (!account.signedIn() || account.isGuest()) {
   await account.signIn("apple");
   await account.act("onboarding:finish", {});
