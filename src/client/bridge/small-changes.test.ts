@@ -47,6 +47,27 @@ test("what an account did without a connection waits for its return, whoever sig
   assert.deepEqual(await mac.bridge.flush(), { sent: 1, dropped: 0, left: 0 });
 });
 
+test("a change that waits for its turn doesn't go out under whoever signs in meanwhile", async (t) => {
+  const { server, mac, id } = await withMeeting(t);
+  mac.store.stopping();
+  await mac.record(1, { last: true });
+  await mac.ended();
+  const { id: other } = mac.store.start();
+  await mac.record(1);
+  await mac.bridge.idle();
+  const todo = "PUT /v1/meetings/:id/todo/:index";
+  server.control.trouble(todo, { delayMs: 200, times: 1 });
+  const ticks = [tick(mac, id, true), tick(mac, other, true)];
+  await new Promise((next) => setTimeout(next, 50));
+  await mac.api.logout();
+  await mac.signIn("omar@acme.example");
+  const queued = { ok: false, queued: true };
+  assert.deepEqual(await Promise.all(ticks), [queued, queued]);
+  await mac.api.logout();
+  await mac.signIn("sarah@acme.example");
+  assert.deepEqual(await mac.bridge.flush(), { sent: 2, dropped: 0, left: 0 });
+});
+
 test("a refused change is dropped and holds up no other; one that can't be kept is no promise", async (t) => {
   const { server, mac, id } = await withMeeting(t);
   const file = join(mac.home, "server-outbox.json");

@@ -101,8 +101,8 @@ export function createSmallChanges({ api, getMe, clock, log, file }: SmallChange
   /** `isKept`: the row stands in the file, and stays there until the server has spoken. */
   async function change(row: ChangeRow, isKept: boolean): Promise<ChangeResult> {
     const later: ChangeResult = isKept ? { ok: false, queued: true } : { ok: false, error: "internal" };
-    // The meeting would come back with its account.
-    if (row.op === "remove" && !isOurs(row)) return later;
+    // Whoever made it may have left before its turn came.
+    if (!isOurs(row)) return later;
     // What was done to this meeting earlier must not arrive later and undo this.
     const isBehind = () => {
       const waiting = rows();
