@@ -77,6 +77,7 @@ export function createAccountChanges(context: WindowContext) {
     watchAccount(): void {
       if (!context.me() || (watch && watched === api.generation)) return;
       watch?.stop();
+      if (watched !== api.generation) lastEventId = "";
       watched = api.generation;
       const own = client.events.watchUser({
         lastEventId,
@@ -91,7 +92,9 @@ export function createAccountChanges(context: WindowContext) {
           readTasks();
         },
         onGiveUp() {
-          if (watch === own) watch = null;
+          if (watch !== own) return;
+          lastEventId = own.lastEventId;
+          watch = null;
         },
       });
       watch = own;

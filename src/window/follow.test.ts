@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { ApiError } from "../client/index.ts";
 import { sound } from "../meetings/testing/test-store.ts";
 import { aWindow } from "./testing/a-window.ts";
 
@@ -44,4 +45,24 @@ test("one device follows the other's recording, its pause and its end, until it 
   delete meeting.paused;
   office.store.segment(1, sound(3), 3, true, 6);
   await home.shows("the end", () => follower()?.ended !== false);
+});
+
+test("a watch of the account goes on from where the server refused it, and a new session's from the start", async (t) => {
+  const { client, signIn, act, shows } = await aWindow(t);
+  const from: (string | undefined)[] = [];
+  let refuse = () => {};
+  client.events.watchUser = ({ lastEventId, onGiveUp }) => {
+    from.push(lastEventId);
+    refuse = () => onGiveUp?.(new ApiError("forbidden"));
+    return { stop() {}, done: Promise.resolve(), connected: true, gaveUp: false, lastEventId: "7" };
+  };
+  await signIn();
+  from.length = 0;
+  refuse();
+  await act("nav", { view: "home" });
+  await shows("the next watch", () => from.length === 1);
+  refuse();
+  await signIn("omar@quorvane.example", "Omar Nasser");
+  await shows("the watch of the next account", () => from.length === 2);
+  assert.deepEqual(from, ["7", ""]);
 });
