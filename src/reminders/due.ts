@@ -4,7 +4,7 @@ import type { ReminderItem, ReminderTable } from "./table.ts";
 
 const HOUR = 3_600_000;
 /** What waited longer than this is told as missed, not as due now. */
-export const STALE_MS = 6 * HOUR;
+const STALE_MS = 6 * HOUR;
 
 export const isHandled = ({ fired }: Pick<ReminderTable, "fired">, { id, at }: ReminderItem): boolean =>
   fired.get(id) === at;

@@ -52,7 +52,7 @@ type RecordingNeeds = {
 };
 
 /** Whoever must hear of starts and stops before they happen. */
-export type RecordingWatcher = {
+type RecordingWatcher = {
   /** Somebody starts a recording by hand, which waits for the answer. */
   beforeStart?(): unknown;
   /** Answers how many pieces it marked on the meeting, which is then saved. */

@@ -54,7 +54,7 @@ export function createAppWindow(needs: AppWindowNeeds): DesktopWindow {
 }
 
 /** Keeps the full-screen sheet in the page exactly while the window is in full screen. */
-export function fullScreenBands(window: DesktopWindow): void {
+function fullScreenBands(window: DesktopWindow): void {
   // One change after the other: leaving quickly must find the sheet that entering is still putting in.
   const inTurn = createTurns();
   let sheet: string | null = null;

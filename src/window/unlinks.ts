@@ -32,7 +32,7 @@ type Unlink = UnlinkView & {
   timer?: Timer;
 } & Pick<UnlinkRow, "priorMeetingId" | "priorKey" | "where">;
 
-export type NewUnlink = Pick<Unlink, "meetingId" | "priorMeetingId" | "priorKey" | "where">;
+type NewUnlink = Pick<Unlink, "meetingId" | "priorMeetingId" | "priorKey" | "where">;
 
 const isOwed = ({ phase }: UnlinkView) => phase === "sending" || phase === "queued";
 

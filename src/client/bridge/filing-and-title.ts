@@ -94,7 +94,7 @@ export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleD
 }
 
 /** Every piece counts as unsent from now on. */
-export function forgetSent(record: MeetingRecord): void {
+function forgetSent(record: MeetingRecord): void {
   const { unread: _, ...link } = record.server ?? {};
   record.server = { ...link, acked: [] };
 }

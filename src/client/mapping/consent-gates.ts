@@ -55,7 +55,7 @@ export function orgGate(org: Organisation | null | undefined): OrgGate {
 }
 
 /** Where a meeting is filed. An organisation that the account doesn't have is "none": nobody's gate. */
-export function placeIn(meeting: FiledMeeting, me: Account): { orgId: string | null; state: string } {
+function placeIn(meeting: FiledMeeting, me: Account): { orgId: string | null; state: string } {
   if ("context" in meeting && !("orgId" in meeting)) {
     const { org, state }: Partial<Pick<WorkContext, "org" | "state">> = meeting.context ?? {};
     if (!org || state === "unsorted") return { orgId: null, state: "unsorted" };
