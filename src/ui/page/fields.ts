@@ -1,3 +1,4 @@
+import { NAME_MAX } from "../../words/speakers.ts";
 import { TONE_MAX } from "../state/settings.ts";
 import type { UiState } from "../state/ui-state.ts";
 import { ORGNAME_MAX, OTHER_MAX, profInit } from "../views/onboarding-draft.ts";
@@ -5,7 +6,6 @@ import type { HomeSearch } from "./home-search.ts";
 import { fieldOf, type Page } from "./page.ts";
 
 const ADDRESS_MAX = 254;
-const NAME_MAX = 60;
 /** Suggestions are asked for once the typing rests. */
 const REST_MS = 200;
 const CHANGE_MAX = 16;

@@ -1,4 +1,4 @@
-import { oneLine } from "../../../base/cut-text.ts";
+import { cleanName } from "../../../words/speakers.ts";
 import { SECTION_ID } from "../../names.ts";
 import type { DecisionLink } from "../../state/window-ui.ts";
 import type { OrganisationChoice } from "../organisation.ts";
@@ -6,7 +6,6 @@ import { controlOf, fieldOf, focusOn, type Page } from "../page.ts";
 import { DONE, type Press, type Presses } from "../press.ts";
 import type { SmallMenus } from "../small-menus.ts";
 
-const NAME_MAX = 60;
 /** About the width of the menus that open at a button's far edge. */
 const SHARE_MENU_PX = 200;
 const LINK_MENU_PX = 240;
@@ -55,7 +54,7 @@ export function meetingsPresses({ page, menus, organisation, closeMenus }: Needs
       return DONE;
     },
     "speaker:name": ({ meetingId, key, name }, { control }) => {
-      const given = oneLine(name, NAME_MAX);
+      const given = cleanName(name);
       if (control.dataset.collect !== undefined && !given) {
         focusOn(nameField());
         return DONE;
