@@ -76,7 +76,8 @@ export async function captureAgain(store: Meetings, meeting: MeetingRecord, opti
 }
 
 function putBack(store: Meetings, meeting: MeetingRecord, before: MeetingRecord): void {
-  meeting.segments.splice(before.segments.length, 1);
+  // Sound may have come all the same. It stands behind the gap, and each piece is found by its place.
+  if (meeting.segments.length === before.segments.length + 1) meeting.segments.pop();
   for (const field of LEFTOVERS) Object.assign(meeting, before[field] && { [field]: before[field] });
   meeting.status = "interrupted";
   meeting.lastSeg = before.lastSeg;

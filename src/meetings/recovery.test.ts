@@ -97,6 +97,20 @@ test("killed while recording, the meeting is offered with all its text, goes on,
   assert.deepEqual(recovery.list(), []);
 });
 
+test("a piece that came although capture never answered stands in the text once", async (t) => {
+  const made = testStore(t, { createLive: () => pipeline(() => "We launch in March after all") });
+  const { store, clock } = made;
+  const meeting = left(made, "a", { segments: [aPiece({ lines: [{ t: 0, text: "Before the crash" }] })] });
+  const continued = recoveryOf(made, () => new Promise(() => {})).continue("a");
+  await settle();
+  store.segment(meeting.segments.length, sound(3), 60, false);
+  await clock.advance(seconds(61));
+  assert.deepEqual(await continued, { ok: false, reason: "capture" });
+  await store.resume("a");
+  await ended(store);
+  assert.equal(transcriptText(meeting).split("We launch in March").length, 2);
+});
+
 test("who waits for an answer, who is finished unasked, and who is left alone", (t) => {
   const pieces = [aPiece({ status: "pending" })];
   const weekAndDay = 8 * 24 * minutes(60);
