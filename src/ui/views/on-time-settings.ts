@@ -1,18 +1,22 @@
 import { type OnTimeWord, text } from "../../words/on-time.ts";
 import type { OnTimeSettings } from "../state/index.ts";
 import { stamp } from "./on-time-forms.ts";
-import { aiSwitch } from "./switch.ts";
+import type { aiSwitch } from "./switch.ts";
 import { esc, langOf, obj, sayText, str, type Ui } from "./toolkit.ts";
 
-/** The person's reminders among the settings. */
-export function settingsHtml(given: OnTimeSettings | null | undefined, ui: Ui): string {
+/** The person's reminders among the settings; the page draws the switches like all its others. */
+export function settingsHtml(
+  given: OnTimeSettings | null | undefined,
+  ui: Ui,
+  switchHtml: typeof aiSwitch,
+): string {
   const { enabled, digest, quietStart, quietEnd, failed } = obj(given);
   const word = (key: OnTimeWord) => text(key, langOf(ui));
   const words = (key: OnTimeWord) => sayText(word(key), ui);
   const failure = (what: OnTimeSettings["failed"]) =>
     failed === what ? `<p class="hintline bad" role="alert">${words("saveFailed")}</p>` : "";
   const toggle = (name: "enabled" | "digest", on: boolean, title: OnTimeWord, line: OnTimeWord) =>
-    aiSwitch(on, "settings:ontime", { [name]: !on }, word(title), word(line)) + failure(name);
+    switchHtml(on, "settings:ontime", { [name]: !on }, word(title), word(line)) + failure(name);
   const clock = (name: "quietStart" | "quietEnd", value: unknown, key: OnTimeWord) => {
     const label = `${word("settingsQuiet")}: ${word(key)}`;
     const time = /^\d{2}:\d{2}$/.test(str(value)) ? str(value) : "";

@@ -49,7 +49,7 @@ export function setGroupOpen({ setOpen }: Ui, key: string, firstKey: string): bo
 
 function remindersHtml(state: State, ui: Ui): string {
   const { ontime } = obj(state.settings);
-  return ontime ? reminderSettingsHtml(ontime, ui) : "";
+  return ontime ? reminderSettingsHtml(ontime, ui, aiSwitch) : "";
 }
 
 const wordsOf = (ui: Ui) => inLanguage(ST, langOf(ui));
