@@ -62,5 +62,3 @@ export async function startApplication(
     },
   };
 }
-
-export type DaysApplication = Awaited<ReturnType<typeof startApplication>>;
