@@ -73,8 +73,10 @@ test("a slow server reads one piece after the other, and dies at the piece it is
   while (!(await engine.ensure())) await new Promise((done) => setTimeout(done, 100));
   assert.deepEqual(numbersIn((await ask(3)).text), [3]);
   await assert.rejects(ask(4), /failed to process/);
+  // Each start begins with a piece of silence, which warms the model up.
+  const read = speech.happened().filter((event) => event.did === "load" || event.numbers.length > 0);
   assert.deepEqual(
-    speech.happened().map((event) => event.did),
+    read.map((event) => event.did),
     ["load", "heard", "heard", "die", "load", "heard", "error"],
   );
 });
