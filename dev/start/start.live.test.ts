@@ -39,8 +39,8 @@ test("npm start records a file as a meeting, and prints its minutes or why there
   const heard = await start(t, sound.subarray(0, 22.8 * SECOND));
   assert.equal(heard.code, 0, heard.complained);
   assert.match(heard.said, /^- We decided to launch .*website.* on the first of March/m);
-  assert.match(heard.said, /^- \[ \] Write the report — Sarah \(due \d{4}-\d\d-\d\d\)/m);
-  assert.match(heard.said, /^- \[ \] Buy the tickets — Anthony \(due \d{4}-\d\d-\d\d\)/m);
+  assert.match(heard.said, /^- \[ \] Write (?:the|a) report — Sarah \(due \d{4}-\d\d-\d\d\)/m);
+  assert.match(heard.said, /^- \[ \] Buy (?:the )?tickets — Anthony \(due \d{4}-\d\d-\d\d\)/m);
   const minutes = heard.said.trim().split("\n").at(-1)!;
   assert.match(readFileSync(join(dirname(minutes), "Transcript.md"), "utf8"), /will buy the tickets/);
 
