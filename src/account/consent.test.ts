@@ -36,8 +36,9 @@ async function setUp(t: TestContext, companies: Company[] = []) {
     /** What has reached the server since then that was said in a meeting. */
     wordsSince: (from: number) =>
       requests.slice(from).flatMap(({ route, body }) => (body.includes("website") ? [route] : [])),
-    async run(person?: typeof SARAH) {
+    async run(person?: typeof SARAH, saidAlone?: Record<string, boolean>) {
       const made = aRun(t, server, { home });
+      if (saidAlone) made.cfg.cloudAlone = saidAlone;
       made.start();
       await until(made.account.signedIn, "the session");
       if (!person) return made;
@@ -76,7 +77,7 @@ test("filed where its meetings stay here, a meeting keeps its minutes, and has a
   const server = await setUp(t, [ORRIN]);
   const run = await server.run(SARAH);
   const meeting = record(run, 3);
-  await until(() => meeting.summary !== null, "the minutes");
+  await until(() => meeting.summary?.graph !== undefined, "the minutes with their topics");
   const minutes = structuredClone(meeting.summary);
   const revBefore = meeting.server!.rev!;
   run.store.file(meeting.id, "orrin");
@@ -202,6 +203,14 @@ test("a no in the middle of an end holds the meeting, unless its owner wants thi
   const other = record(run, 3);
   await until(() => isOver(other), "the end");
   assert.deepEqual([other.pending, other.summary], ["local", null], "it was a yes for one meeting");
+});
+
+test("a no that was given before there was an account holds in the next one", async (t) => {
+  const server = await setUp(t);
+  const run = await server.run(SARAH, { personal: false });
+  const meeting = record(run, 3);
+  await until(() => isOver(meeting), "the end");
+  assert.deepEqual([meeting.pending, server.wordsSince(0), run.cfg.cloudAlone], ["local", [], undefined]);
 });
 
 test("a no for a company of any name holds, and another organisation's meetings go on", async (t) => {

@@ -227,6 +227,16 @@ export function createServerMode(deps: ServerModeDeps) {
     };
   }
 
+  /** A no holds also where it was given before there was an account. */
+  function tellAnswersGivenAlone({ client }: Parts): void {
+    const { cfg } = deps;
+    const answers = Object.entries(cfg.cloudAlone ?? {});
+    if (answers.length === 0) return;
+    for (const [org, allow] of answers) if (!allow) void client.bridge.onConsent(store!, org, allow);
+    delete cfg.cloudAlone;
+    deps.saveCfg();
+  }
+
   /** Fails when the server's address can't be used: the application then runs without an account. */
   function join({ store, setServerHook, ...others }: StartNeeds): void {
     const made = buildParts(
@@ -245,6 +255,7 @@ export function createServerMode(deps: ServerModeDeps) {
     );
     parts = made;
     store.setRemote(made.client.bridge);
+    tellAnswersGivenAlone(made);
     setServerHook(made.client.bridge.serverHook);
     for (const event of ["update", "tick", "done", "removed", "discarded"] as const) store.on(event, refresh);
     store.on("done", lookForRecordings.call);
