@@ -17,6 +17,8 @@ type RemindersDeps = NotesDeps & {
   isRecording(): boolean;
   /** The account's devices. */
   devices(): Promise<Pick<Device, "platform">[]>;
+  /** Takes what still stands on the screen away. */
+  clearShown(): void;
 };
 
 type Tasks = Pick<
@@ -134,8 +136,9 @@ export function createReminders(deps: RemindersDeps) {
     void check();
   }
 
-  /** The next person has other devices, and missed nothing. */
+  /** The next person has other devices, missed nothing, and must not answer for the one before. */
   function forgetPerson(): void {
+    attempt(deps.clearShown);
     phones.forget();
     table.hasPhone = null;
     table.missed.clear();

@@ -64,4 +64,11 @@ test("a Mac's reminder waits for the end of a recording, and its buttons and cli
   happen("resume");
   await settle();
   assert.deepEqual([shown(), did], [undefined, []]);
+
+  tasks.act("offer", "reopen");
+  await remindAgain();
+  assert.ok(shown());
+  tasks.clear();
+  await settle();
+  assert.equal(shown(), undefined, "whoever signs in next neither sees it nor answers it");
 });

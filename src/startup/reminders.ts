@@ -47,6 +47,9 @@ export function addReminders(run: Run, { store, notifications }: Pick<Parts, "st
       if (!client) throw new ApiError("network");
       return client.api.listDevices();
     },
+    clearShown() {
+      for (const shown of [...standing.values()]) shown.close();
+    },
     deviceId: () => run.cfg.server.deviceId ?? "",
     platformId: run.platform.id,
     lang: run.lang,

@@ -51,6 +51,7 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
         notes.push(note);
         return { close() {} };
       },
+      clearShown() {},
       open() {},
       isRecording: () => false,
       devices: () => client.api.listDevices(),

@@ -89,6 +89,7 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
     },
     open: (id, what) => void told.push(`open ${id} ${what}`),
     isRecording: () => server.isRecording,
+    clearShown() {},
     async devices() {
       if (devices === null) await new Promise(() => {});
       if (!devices) throw new ApiError("network");
