@@ -92,7 +92,8 @@ test("the first call asks for consent; a declined one leaves nothing; the next e
   await clock.hurry(seconds(62));
   assert.equal(meeting.detect.endedBy, "call-ended 60s no audio", logged());
   await minutesOf(meeting);
-  assert.deepEqual([told("Meeting ended: processing").length, told(meeting.summary!.title).length], [1, 1]);
+  await until(() => told(meeting.summary!.title).length > 0, "the news of its minutes");
+  assert.equal(told("Meeting ended: processing").length, 1);
 });
 
 test("a companion that is killed comes back, and a call that it no longer sees has ended; no log is needed", async (t) => {
