@@ -113,7 +113,10 @@ async function hear(sound: string, start: () => unknown): Promise<{ id: string; 
     return 0;
   })()`;
   const before = store.cur;
-  if (recorder()) await recorder()!.run(watch);
+  // The last meeting's page may close in this moment.
+  await recorder()
+    ?.run(watch)
+    .catch(() => {});
   void start();
   await until(() => store.cur && (store.cur !== before || store.active()) && store.active(), 60);
   const meeting = store.cur!;
