@@ -55,7 +55,9 @@ for (const lang of ["en", "ar"] as const)
     // The minutes open by themselves.
     await shows(window, tr("Copy minutes", lang));
 
-    const heard = numbersIn(readFileSync(join(meeting.exportDir!, "Transcript.md"), "utf8"));
+    const written = numbersIn(readFileSync(join(meeting.exportDir!, "Transcript.md"), "utf8"));
+    // A number on the edge of two pieces is heard in both.
+    const heard = written.filter((number, i) => number !== written[i - 1]);
     const all = Array.from({ length: heard.at(-1)! }, (_, i) => i + 1);
     const missing = all.filter((number) => !heard.includes(number));
     const told = `heard ${heard} in ${elapsed} s`;
