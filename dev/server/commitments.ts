@@ -11,12 +11,23 @@ import type { Changes } from "./changes.ts";
 import { isFor } from "./lists.ts";
 import { once } from "./once.ts";
 import { type PersonCall, Refusal, type Routes } from "./route.ts";
-import type { Person, StoredMeeting } from "./store.ts";
+import type { Person, Store, StoredMeeting } from "./store.ts";
+
+type CommitmentsDeps = { store: Pick<Store, "meetings">; changes: Changes; now(): number };
 
 export type Commitments = ReturnType<typeof createCommitments>;
 
 /** What people owe, with its reminders: found in minutes, or added by hand. */
-export function createCommitments({ changes, now }: { changes: Changes; now: () => number }) {
+export function createCommitments({ store, changes, now }: CommitmentsDeps) {
+  /** A task of the minutes is done there, too. */
+  function tickMinutes({ meetingId, text, status }: Commitment): void {
+    const meeting = meetingId ? store.meetings.get(meetingId) : undefined;
+    const index = meeting?.summary?.actionItems?.findIndex(({ task }) => task === text) ?? -1;
+    if (!meeting || index < 0) return;
+    meeting.todo = { ...meeting.todo, [index]: status === "done" };
+    changes.meetingChanged(meeting);
+  }
+
   function put(person: Person, item: Commitment): Commitment {
     const kept = { ...item, rev: item.rev + 1, updatedAt: new Date(now()).toISOString() };
     const place = person.commitments.findIndex(({ id }) => id === item.id);
@@ -37,7 +48,9 @@ export function createCommitments({ changes, now }: { changes: Changes; now: () 
     // Whoever has done it doesn't want to be reminded by a change that arrives late.
     if (item.status === "done" && ["snooze", "reschedule", "confirm"].includes(op)) return item;
     const standard = op === "snooze" ? new Date(snoozeDefault(now())).toISOString() : null;
-    return put(person, changed(item, op, remindAt ?? standard, now()));
+    const next = put(person, changed(item, op, remindAt ?? standard, now()));
+    if ((next.status === "done") !== (item.status === "done")) tickMinutes(next);
+    return next;
   }
 
   const routes: Routes = {

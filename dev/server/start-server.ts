@@ -62,7 +62,7 @@ export async function startServer(options: ServerOptions) {
   const views = createViews({ people, memory, now });
   const providers = createProviders({ email: "sarah@quorvane.example", name: "Sarah Haddad" });
   const hearing = speech ? createHearing(speech) : undefined;
-  const commitments = createCommitments({ changes, now });
+  const commitments = createCommitments({ store, changes, now });
   const minutes = createMinutes({ store, people, access, changes, written: commitments.propose });
   const recordings = createRecordings({ store, access, changes });
   const troubles = createTroubles(clock);

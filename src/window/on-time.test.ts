@@ -1,4 +1,5 @@
 import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
@@ -219,4 +220,19 @@ test("Home's list does what its rows offer, and nothing of it stays for the next
   await client.ontime.refresh();
   await shows("his own list", ({ home }) => home.upcoming !== undefined);
   assert.deepEqual([state().otDraft, rows(), list().focus], [undefined, [], null]);
+});
+
+test("a task that is done on Home is ticked in the minutes, also in the person's own file", async (t) => {
+  const { act, store, items, state } = await afterMeeting(t);
+  const { id, text } = items()[0]!;
+  await act("nav", { view: "home" });
+  await act("commit:done", { id });
+  const minutes = () => {
+    const { exportDir = "" } = store.load(store.list()[0]!.id);
+    return readFileSync(join(exportDir, "Minutes.md"), "utf8");
+  };
+  await until(() => minutes().includes(`- [x] ${text}`), `the tick, not ${minutes()}`);
+  assert.equal(state().view, "home");
+  await act("commit:reopen", { id });
+  await until(() => minutes().includes(`- [ ] ${text}`), "the tick taken back");
 });
