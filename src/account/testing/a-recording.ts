@@ -1,4 +1,4 @@
-import { appendFileSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { filesOf, toM4a } from "../../recorder/index.ts";
 import { aacFrames } from "../../recorder/testing/aac-frames.ts";
 
@@ -6,8 +6,11 @@ import { aacFrames } from "../../recorder/testing/aac-frames.ts";
 export function aRecording(folder: string, bytes: number): string {
   const { aac, m4a } = filesOf(folder);
   writeFileSync(aac, Buffer.concat(aacFrames(2)));
-  toM4a(aac, m4a);
+  // A running application may look for recordings in any moment: it must find a whole one.
+  const draft = `${m4a}.draft`;
+  toM4a(aac, draft);
   rmSync(aac);
-  appendFileSync(m4a, Buffer.alloc(bytes, "voices"));
+  appendFileSync(draft, Buffer.alloc(bytes, "voices"));
+  renameSync(draft, m4a);
   return m4a;
 }
