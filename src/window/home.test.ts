@@ -12,7 +12,7 @@ test("Home comes by itself when the account is known only after the window has o
   await meeting(store);
   account.stop();
 
-  server.control.trouble("GET /v1/me", { delayMs: 2500, times: 1 });
+  server.control.trouble("GET /v1/me", { delayMs: 2500 });
   const next = await aWindow(t, { home, server, offline: true });
   assert.equal(next.state().view, "signin");
   await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
