@@ -51,22 +51,27 @@ for (const lang of ["en", "ar"] as const)
       const find = `document.querySelector(${JSON.stringify(selector)}) !== null`;
       while (!(await window.run(find))) await new Promise((done) => setTimeout(done, 50));
     };
+    /** A screen counts once it is there to be seen: a person goes on only then. */
+    const open = async (selector: string, name: string, payload?: object) => {
+      await send(name, payload);
+      await has(selector);
+    };
     const typed = TYPED[lang];
     await until(account.signedIn, "the guest");
     await has(".obnext");
     await window.run(`document.querySelector(".obnext").click()`);
     await send("profile:save", { interests: ["other"], otherInterest: typed, orgName: typed });
-    await send("onboarding:finish");
+    await open(".v-home", "onboarding:finish");
     await send("search", { query: typed });
-    await send("nav", { view: "meetings" });
-    await send("nav", { view: "settings" });
+    await open(".v-meetings", "nav", { view: "meetings" });
+    await open(".v-settings", "nav", { view: "settings" });
     await send("tone:save", { tone: typed });
-    await send("account:delete:open");
-    await send("account:delete:skip");
+    await open('[role="radiogroup"][aria-labelledby="drh"]', "account:delete:open");
+    await open('[data-f="confirm"]', "account:delete:skip");
     await send("account:delete:cancel");
-    await send("nav", { view: "signin" });
+    await open(".authpage", "nav", { view: "signin" });
     await send("signin:dismiss");
-    await send("nav", { view: "home" });
+    await open(".v-home", "nav", { view: "home" });
 
     await hand.hear(SPEECH);
     await send("record:start");
@@ -76,7 +81,7 @@ for (const lang of ["en", "ar"] as const)
     await send("record:resume");
     await send("record:stop", { now: true });
     const { id } = await finished(store.cur!.id);
-    await send("nav", { view: "meeting", id });
+    await open(".v-meeting", "nav", { view: "meeting", id });
     await send("speaker:name", { meetingId: id, key: "s1", name: typed });
     await send("recap:open", { meetingId: id });
     await send("recap:copy", { meetingId: id, text: typed, sheet: true });
