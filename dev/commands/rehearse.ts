@@ -57,7 +57,7 @@ const packages = pack({
   folder,
   target: ["--linux", "dir"],
   signed: false,
-  more: { electronDist: shell },
+  shellProgram: shell,
 });
 
 const archive = join(packages, "linux-unpacked/resources/app.asar");

@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Language } from "../../src/words/language.ts";
+import type { FileAssociation, PackingSettings } from "./packing-settings.ts";
 import { infoStrings, permissionTexts } from "./permission-texts.ts";
 
 export type BrandRecord = Record<"name" | "display" | "displayAr" | "releaseBundleId" | "docType", string>;
@@ -13,6 +14,8 @@ type Given = {
   /** A folder for what is written here and packed from there. */
   written: string;
   shellVersion: string;
+  /** A folder with the shell's program; without it the tool fetches that. */
+  shellProgram: string | undefined;
   /** A certificate is there to sign with. */
   signed: boolean;
 };
@@ -28,18 +31,26 @@ const RIGHTS = [
  * What the packing tool is told. It takes its output and resources folders for its own and leaves them out of the
  * application without a word, so neither lies where the application keeps its files.
  */
-export function packingConfiguration({ brand, written, resources, output, shellVersion, signed }: Given) {
+export function packingConfiguration(given: Given): PackingSettings {
+  const { brand, written, resources, output, signed } = given;
   const rights = join(written, "rights.plist");
   writeMacTexts(brand, written, rights);
   const icon = (name: string) => join(resources, name);
-  const meetings = { ext: "meeting", name: brand.docType, description: brand.docType, role: "Viewer" };
+  const meetings = (picture: string): FileAssociation => ({
+    ext: "meeting",
+    name: brand.docType,
+    description: brand.docType,
+    role: "Viewer",
+    icon: icon(picture),
+  });
 
   return {
     appId: brand.releaseBundleId,
     productName: brand.name,
     artifactName: `${brand.name}-\${version}-\${arch}.\${ext}`,
     directories: { output, buildResources: resources },
-    electronVersion: shellVersion,
+    electronVersion: given.shellVersion,
+    electronDist: given.shellProgram,
     npmRebuild: false,
     publish: null,
     files: ["**/*"],
@@ -51,7 +62,7 @@ export function packingConfiguration({ brand, written, resources, output, shellV
       target: [{ target: "dmg", arch: ["arm64"] }],
       icon: icon("icon.icns"),
       category: "public.app-category.productivity",
-      fileAssociations: [{ ...meetings, icon: icon("document.icns") }],
+      fileAssociations: [meetings("document.icns")],
       extraResources: [{ from: join(written, "languages"), to: "." }],
       extendInfo: {
         ...permissionTexts("en"),
@@ -62,14 +73,15 @@ export function packingConfiguration({ brand, written, resources, output, shellV
       },
       entitlements: rights,
       entitlementsInherit: rights,
+      hardenedRuntime: signed,
       // Without a certificate the application still has to carry a seal, or this processor doesn't run it.
-      ...(signed ? { hardenedRuntime: true } : { hardenedRuntime: false, identity: "-" }),
+      identity: signed ? undefined : "-",
     },
     dmg: { title: brand.display, writeUpdateInfo: false },
     win: {
       target: [{ target: "nsis", arch: ["x64"] }],
       icon: icon("icon.ico"),
-      fileAssociations: [{ ...meetings, icon: icon("document.ico") }],
+      fileAssociations: [meetings("document.ico")],
     },
     nsis: { shortcutName: brand.display, uninstallDisplayName: brand.display, differentialPackage: false },
   };

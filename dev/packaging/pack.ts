@@ -12,31 +12,29 @@ type PackOptions = {
   /** What the tool is asked for, as `--mac`. */
   target: string[];
   signed: boolean;
-  /** Settings of one kind of packing alone. */
-  more?: object;
+  /** A folder with the shell's program, where the tool need not fetch it. */
+  shellProgram?: string;
 };
 
 const TOOL = "dev/packaging/tool";
 
 /** Packs a built application and answers the folder of the packages. The tool refuses a setting that it doesn't know. */
-export function pack({ root, application, folder, target, signed, more = {} }: PackOptions): string {
+export function pack({ root, application, folder, target, signed, shellProgram }: PackOptions): string {
   installTool(root);
   const read = (file: string) => JSON.parse(readFileSync(join(root, file), "utf8"));
   const output = join(folder, "packages");
   const written = join(folder, "written");
   rmSync(written, { recursive: true, force: true });
   mkdirSync(written, { recursive: true });
-  const configuration = {
-    ...packingConfiguration({
-      brand: read("brand.json") as BrandRecord,
-      resources: join(root, "dev/packaging/resources"),
-      output,
-      written,
-      shellVersion: read("package.json").devDependencies.electron,
-      signed,
-    }),
-    ...more,
-  };
+  const configuration = packingConfiguration({
+    brand: read("brand.json") as BrandRecord,
+    resources: join(root, "dev/packaging/resources"),
+    output,
+    written,
+    shellVersion: read("package.json").devDependencies.electron,
+    shellProgram,
+    signed,
+  });
   const file = join(written, "configuration.json");
   writeFileSync(file, JSON.stringify(configuration, null, 2));
   // Started in the repository it would take the packages of developers along.

@@ -1,7 +1,10 @@
 import type { Language } from "../../src/words/language.ts";
 
+type Permission = `NS${string}UsageDescription`;
+export type PermissionTexts = Record<Permission, string>;
+
 /** What macOS says when it asks the person, by the name under which it looks for the text. */
-const TEXTS: Record<string, Record<Language, string>> = {
+const TEXTS: Record<Permission, Record<Language, string>> = {
   NSMicrophoneUsageDescription: {
     en: "Kavo records your side of the meetings that you start.",
     ar: "يسجّل كافو صوتك في الاجتماعات التي تبدؤها.",
@@ -21,7 +24,7 @@ const TEXTS: Record<string, Record<Language, string>> = {
   },
 };
 
-export const permissionTexts = (lang: Language): Record<string, string> =>
+export const permissionTexts = (lang: Language): PermissionTexts =>
   Object.fromEntries(Object.entries(TEXTS).map(([name, text]) => [name, text[lang]]));
 
 /** The texts of one language as macOS reads them, from a folder named after it. */
