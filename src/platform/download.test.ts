@@ -154,7 +154,11 @@ test("a proxy that ends long transfers politely is gone on with, a page in the f
   const m = await model(t);
   const loginPage: Behaviour = (_bytes, _request, response) =>
     void response.writeHead(200, { "content-length": 5 }).end("hello");
-  m.behave("maker", stopsAt(100_000, "ends"), stopsAt(200_000, "ends"), honest);
+  const onePart: Behaviour = (bytes, _request, response) => {
+    const headers = { "content-length": 100_000, "content-range": "bytes 100000-199999/300000" };
+    response.writeHead(206, headers).end(bytes.subarray(100_000, 200_000));
+  };
+  m.behave("maker", stopsAt(100_000, "ends"), onePart, honest);
   assert.equal((await m.assets.ensure("model")).state, "interrupted");
   assert.equal((await m.assets.ensure("model")).state, "interrupted");
   assert.equal((await m.assets.ensure("model")).state, "downloaded");

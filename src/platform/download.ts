@@ -182,13 +182,20 @@ async function receive(
     });
     if (!isWithin) return "too large";
     // A proxy may end a long transfer politely. A file that was announced as a shorter one is another file.
-    const isShort = have < (entry.size ?? 0) && !response.headers.has("content-length");
+    const isShort = have < (entry.size ?? 0) && !(announcedSize(response) < (entry.size ?? 0));
     return isShort ? "interrupted" : "whole";
   } catch {
     return "interrupted";
   } finally {
     await file?.close().catch(() => {});
   }
+}
+
+/** How long the whole file is, by the answer's own word; not a number where it doesn't say. */
+function announcedSize({ status, headers }: Response): number {
+  // Of a part, the length says nothing: a host may give a long file piece by piece.
+  const said = status === 206 ? headers.get("content-range")?.split("/")[1] : headers.get("content-length");
+  return Number(said ?? Number.NaN);
 }
 
 /** Aborts a request that has brought nothing for a while. */
