@@ -6,7 +6,7 @@ import { type GateVerdict, type MeetingRecord, unsortedContext, type WorkContext
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import type { Meetings } from "./meetings.ts";
 import { ended } from "./testing/ended.ts";
-import { testStore } from "./testing/test-store.ts";
+import { sound, testStore } from "./testing/test-store.ts";
 
 const filed = (org: string): WorkContext => ({ ...unsortedContext(), org, state: "filed" });
 const policies = (given: Record<string, string>) =>
@@ -101,4 +101,13 @@ test("held minutes are written once the owner allows them, or past the gate when
   store.setCloud("orrin", true);
   await ended(store);
   assert.deepEqual(state()[1], ["done", undefined, "Plan"]);
+
+  // Regenerate reads what nobody could before, and finds the gate closed at the end of it.
+  const lacking = aPiece({ i: 1, status: "error", lines: [] });
+  first.segments = [...segments, lacking];
+  store.audio.keep(first, lacking, sound(1));
+  store.setCloud("orrin", false);
+  await store.regen("a");
+  await ended(store);
+  assert.deepEqual([lacking.status, state()[0]], ["done", ["done", "local", "Plan"]]);
 });

@@ -1,12 +1,5 @@
 import { faultOf } from "../base/error-message.ts";
-import {
-  type GateVerdict,
-  langOf,
-  type MeetingRecord,
-  type MeetingSummary,
-  transcriptText,
-  wordCount,
-} from "../record/index.ts";
+import { type GateVerdict, langOf, type MeetingRecord, transcriptText, wordCount } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { keepNote } from "./owner-notes.ts";
 import { ENOUGH_WORDS, failedPieces } from "./unheard.ts";
@@ -34,7 +27,7 @@ export async function finalize(store: Meetings, meeting: MeetingRecord): Promise
   await writeOrHold(store, meeting);
 }
 
-/** Ends a meeting whose text holds too little for minutes; those it has already stay. */
+/** Ends a meeting whose text holds too little for minutes. */
 export function endIfTooShort(store: Meetings, meeting: MeetingRecord): boolean {
   const words = wordCount(meeting);
   if (words >= ENOUGH_WORDS) return false;
@@ -46,7 +39,7 @@ export function endIfTooShort(store: Meetings, meeting: MeetingRecord): boolean 
           error: words > 0 ? "Not enough speech for minutes" : "No speech was detected in this recording.",
           errorCode: "not_enough_speech",
         };
-  endWithoutMinutes(store, meeting, { summary: meeting.summary, ...why });
+  endWithoutMinutes(store, meeting, why);
   return true;
 }
 
@@ -77,11 +70,12 @@ export function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elaps
   return meeting.detect?.auto === true && meeting.elapsed < 180 && meeting.words < 3;
 }
 
+/** Minutes that it has from an earlier end stay. */
 function endWithoutMinutes(
   store: Meetings,
   meeting: MeetingRecord,
-  why: { error: string; errorCode?: string; pending?: GateVerdict; summary?: MeetingSummary | null },
+  why: { error: string; errorCode?: string; pending?: GateVerdict },
 ): void {
-  Object.assign(meeting, { status: "done", summary: null, ...why });
+  Object.assign(meeting, { status: "done", ...why });
   store.persist(meeting);
 }

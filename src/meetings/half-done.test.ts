@@ -87,6 +87,26 @@ test("quitting while minutes are written anew leaves the old ones, whatever thei
   assert.deepEqual([store.load(id).status, store.load(id).title], ["done", "Plan"]);
 });
 
+test("quitting while a piece is read once more leaves the minutes, and Regenerate reads it then", async (t) => {
+  const home = tempFolder(t);
+  const { store: first } = run(t, home);
+  const { id } = await record(first);
+  const meeting = first.load(id);
+  Object.assign(meeting, { status: "transcribing" });
+  Object.assign(meeting.segments[0]!, { status: "waiting", waitFor: "engine", lines: [] });
+  first.save(meeting);
+
+  const { store } = run(t, home);
+  const found = store.load(id);
+  assert.deepEqual([found.status, found.title], ["done", "Plan"]);
+  await store.regen(id);
+  await ended(store);
+  assert.deepEqual(
+    [found.segments[0]?.status, found.segments[0]?.lines.length, found.error],
+    ["done", 1, ""],
+  );
+});
+
 test("a recording that ended before its first sound goes at the next start, and an opened document never does", async (t) => {
   const home = tempFolder(t);
   const first = run(t, home).store;

@@ -4,7 +4,7 @@ import { attempt } from "../base/attempt.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { isInside } from "../base/is-inside.ts";
 import { deferIndexes, documentsIn, markExportDue, rootOf } from "../minutes/index.ts";
-import { isAtWork, type MeetingListRow } from "../record/index.ts";
+import { audioPieces, isAtWork, type MeetingListRow } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
@@ -24,6 +24,8 @@ export function markInterrupted(store: Meetings): void {
     // They were being written anew, and the old ones stand until there are others.
     meeting.status = hadMinutes ? "done" : "interrupted";
     if (!hadMinutes) attempt(() => takeUpSound(store, meeting));
+    // They were being read once more, which only the person asks for again.
+    else for (const piece of audioPieces(meeting)) if (piece.status !== "done") piece.status = "error";
     const card = meeting.followup;
     if (card && !card.final) {
       if (card.at) card.final = true;
