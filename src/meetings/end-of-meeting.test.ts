@@ -185,10 +185,12 @@ test("a failing export is told once, however often it fails, and no more once it
   store.persist(meeting);
   assert.equal(meeting.error, "Not enough speech for minutes");
   // An opened document brings any text, which must not hold up the application.
-  meeting.error = `${" ".repeat(400_000)}x`;
-  const began = performance.now();
-  store.rename(meeting.id, "Budget");
-  assert.ok(performance.now() - began < 2000);
+  for (const sign of [" ", "7"]) {
+    meeting.error = `${sign.repeat(400_000)}x`;
+    const began = performance.now();
+    store.rename(meeting.id, "Budget");
+    assert.ok(performance.now() - began < 2000, sign);
+  }
   assert.ok(existsSync(join(meeting.exportDir!, "Minutes.md")));
 });
 

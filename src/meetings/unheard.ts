@@ -30,7 +30,9 @@ export function sayUnread(meeting: MeetingRecord): void {
   meeting.error = [others, unreadNote(meeting)].filter(Boolean).join(" ");
 }
 
-const UNREAD = /(?:One part|\d+ parts) of the recording could not be transcribed\. Regenerate tries again\./;
+/** It begins at a word: a document may hold a number of any length, and each of its digits would be tried. */
+const UNREAD =
+  /(?:One part|\b\d+ parts) of the recording could not be transcribed\. Regenerate tries again\./;
 
 /** All that was said, without time marks. */
 export function saidText(meeting: MeetingRecord): string {
