@@ -85,7 +85,7 @@ function source({ ref }: FollowupItem, wiki: boolean): string {
 
 function marks(kind: FollowupKind, item: FollowupItem): string {
   const parts = [
-    item.at,
+    defused(item.at),
     typeof item.score === "number" && percent(item.score),
     kind === "check" && item.basis === "knowledge" && "verify",
     item.planned && "planned for today",

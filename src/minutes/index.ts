@@ -24,7 +24,7 @@ export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-doc
 export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";
 export { isRtl } from "./minutes-content.ts";
 export { exportDoc, fileName, markdown, orgWord } from "./minutes-export.ts";
-export { lineOf, orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
+export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
 export { documentsIn, ownFolder } from "./own-folder.ts";
 export type { Shortcuts } from "./shortcuts.ts";

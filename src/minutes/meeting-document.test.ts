@@ -158,6 +158,31 @@ test("a document can't name a place, or bring a value that breaks the minutes", 
   assert.match(readFileSync(join(opened.exportDir!, "Minutes.md"), "utf8"), /- \[ \] Pay # Now\n/);
 });
 
+test("a line break in what a document brings never begins a heading", (t) => {
+  const { store, open } = computer(t);
+  const forged = "x\n# Forged";
+  const topic = { title: forged, summary: forged, points: [forged], speakers: [forged], outcome: forged };
+  const opened = open({
+    format: "quorvel-meeting",
+    meeting: {
+      ...{ id: "a", title: forged, date: forged, error: forged },
+      segments: [{ i: 0, lines: [{ t: 0, text: forged }] }],
+      summary: {
+        ...{ topic: forged, tags: [forged], attendees: [forged], decisions: [forged], risks: [forged] },
+        topics: [topic],
+        actionItems: [{ task: forged, owner: forged, due: forged, priority: forged }],
+      },
+      followup: { final: true, at: 1, ask: [{ q: forged, why: forged, at: forged }] },
+    },
+  });
+  store.exportMeeting(opened);
+  for (const name of ["Minutes.md", "Transcript.md"]) {
+    const file = readFileSync(join(opened.exportDir!, name), "utf8");
+    assert.match(file, /Forged/);
+    assert.doesNotMatch(file, /^# Forged/m, name);
+  }
+});
+
 test("a meeting that the store has is opened from the store", (t) => {
   const { store, open } = computer(t);
   const meeting = english();

@@ -1,5 +1,5 @@
 import { localDay, localTime } from "../base/local-time.ts";
-import { textOf } from "../base/model-text.ts";
+import { lineOf, textOf } from "../base/model-text.ts";
 import { type ActionItem, dur, type MeetingRecord, mmss, piecesOf, type Segment } from "../record/index.ts";
 import { gapLabel } from "../words/safeguards.ts";
 import { followupMd } from "./followup-markdown.ts";
@@ -64,7 +64,7 @@ export function toMarkdown(meeting: MeetingRecord, { transcript = true } = {}): 
   const lines = [
     `# ${lineOf(meeting.title)}`,
     "",
-    `- Date: ${meeting.date}`,
+    `- Date: ${lineOf(meeting.date)}`,
     `- Duration: ${dur(meeting.elapsed)}`,
     `- Language: ${LANGUAGES[meeting.lang] ?? "?"}`,
     ...(context ? [`- Org: ${orgLabel(meeting)}`] : []),
@@ -72,14 +72,11 @@ export function toMarkdown(meeting: MeetingRecord, { transcript = true } = {}): 
     ...(tags.length > 0 ? [`- Tags: ${tags.join(" ")}`] : []),
     "",
     ...(summary ? summaryLines(meeting, summary) : followupMd(meeting.followup)),
-    ...(meeting.error ? [`> ${meeting.error}`, ""] : []),
+    ...(meeting.error ? [`> ${lineOf(meeting.error)}`, ""] : []),
     ...(transcript ? ["## Transcript", "", ...transcriptLines(meeting), ""] : []),
   ];
   return `${lines.join("\n").trimEnd()}\n`;
 }
-
-/** A line break in an item would begin a heading or a list of its own. */
-export const lineOf = (value: unknown) => textOf(value).replace(/\s+/g, " ").trim();
 
 export const hyphened = (tag: unknown) => textOf(tag).replace(/\s+/g, "-");
 
@@ -123,7 +120,7 @@ export function transcriptLines(meeting: Pick<MeetingRecord, "segments" | "lang"
   return piecesOf(meeting).flatMap((piece) =>
     piece.pause
       ? [gapLine(piece, meeting.lang)]
-      : (piece.lines ?? []).map((line) => `- **${mmss(line.t)}** ${line.text}`),
+      : (piece.lines ?? []).map((line) => `- **${mmss(line.t)}** ${lineOf(line.text)}`),
   );
 }
 
@@ -133,5 +130,5 @@ export function gapLine(gap: Pick<Segment, "t0" | "pause">, lang: string): strin
 
 /** Transcript.md, from lines with or without the speakers' names. */
 export function transcriptMd(meeting: Pick<MeetingRecord, "title" | "date">, lines: string[]): string {
-  return `# Transcript: ${meeting.title}\n\n${meeting.date}\n\n${lines.join("\n")}\n`;
+  return `# Transcript: ${lineOf(meeting.title)}\n\n${lineOf(meeting.date)}\n\n${lines.join("\n")}\n`;
 }

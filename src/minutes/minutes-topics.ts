@@ -1,5 +1,5 @@
 import { isRecord } from "../base/is-record.ts";
-import { saysNothing } from "../base/model-text.ts";
+import { lineOf, saysNothing } from "../base/model-text.ts";
 import { mmss, type TopicBlock } from "../record/index.ts";
 
 /**
@@ -90,7 +90,7 @@ export type TopicLinks = {
 
 export function topicsMd(
   topics: readonly TopicBlock[],
-  { who = (name) => name, after = () => "" }: TopicLinks = {},
+  { who = lineOf, after = () => "" }: TopicLinks = {},
 ): string[] {
   return topics.flatMap((topic, i) => {
     if (typeof topic?.title !== "string") return [];
@@ -98,12 +98,12 @@ export function topicsMd(
     const about = [start, (topic.speakers ?? []).map(who).join(", ")].filter(Boolean).join(" · ");
     const points = topic.points ?? [];
     return [
-      `### ${i + 1}. ${topic.title}${after(i)}`,
+      `### ${i + 1}. ${lineOf(topic.title)}${after(i)}`,
       "",
       ...(about ? [`_${about}_`, ""] : []),
-      ...(topic.summary ? [topic.summary, ""] : []),
-      ...(points.length > 0 ? [...points.map((point) => `- ${point}`), ""] : []),
-      ...(topic.outcome ? [`**Outcome:** ${topic.outcome}`, ""] : []),
+      ...(topic.summary ? [lineOf(topic.summary), ""] : []),
+      ...(points.length > 0 ? [...points.map((point) => `- ${lineOf(point)}`), ""] : []),
+      ...(topic.outcome ? [`**Outcome:** ${lineOf(topic.outcome)}`, ""] : []),
     ];
   });
 }

@@ -2,6 +2,7 @@ import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
+import { lineOf } from "../base/model-text.ts";
 import { type MeetingRecord, mmss, piecesOf } from "../record/index.ts";
 import { labelOf } from "../words/speakers.ts";
 import { gapLine, transcriptMd } from "./minutes-markdown.ts";
@@ -33,7 +34,7 @@ export function transcriptFile(meeting: MeetingRecord): string {
   const lines = piecesOf({ segments: serverLines(meeting) ?? meeting.segments }).flatMap((piece) =>
     piece.pause
       ? [gapLine(piece, lang)]
-      : (piece.lines ?? []).map((line) => `- **${mmss(line.t)}** ${nameOf(line.sp)}${line.text}`),
+      : (piece.lines ?? []).map((line) => `- **${mmss(line.t)}** ${nameOf(line.sp)}${lineOf(line.text)}`),
   );
   return transcriptMd(meeting, lines);
 }

@@ -1,5 +1,5 @@
 import { attempt } from "../base/attempt.ts";
-import { textOf } from "../base/model-text.ts";
+import { lineOf } from "../base/model-text.ts";
 import type { ActionItem, MeetingRecord } from "../record/index.ts";
 import { markExportDue, writeMinutes } from "./export-folder.ts";
 import { ownFolder } from "./own-folder.ts";
@@ -37,7 +37,7 @@ export function carriedTicks(
   before: readonly ActionItem[],
   after: readonly ActionItem[],
 ): Record<string, boolean> {
-  const wordsOf = (item: ActionItem) => textOf(item.task).replace(/\s+/g, " ").trim().toLowerCase();
+  const wordsOf = (item: ActionItem) => lineOf(item.task).toLowerCase();
   const done = before.flatMap((item, i) => (todo?.[i] ? [wordsOf(item)] : []));
   return Object.fromEntries(
     after.flatMap((item, i) => {

@@ -1,7 +1,7 @@
 import { sep } from "node:path";
 import { localDay, localTime } from "../base/local-time.ts";
-import { textOf } from "../base/model-text.ts";
-import { followupMd, lineOf, NAMES, topicsMd } from "../minutes/index.ts";
+import { lineOf, textOf } from "../base/model-text.ts";
+import { followupMd, NAMES, topicsMd } from "../minutes/index.ts";
 import type { MeetingRecord, MeetingSummary } from "../record/index.ts";
 import { region } from "./regions.ts";
 import { nameKey, safeName } from "./vault-files.ts";
