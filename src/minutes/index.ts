@@ -19,7 +19,7 @@ export {
   rootOf,
   sanitize,
 } from "./layout.ts";
-export { localMinutes } from "./local-minutes.ts";
+export { localMinutes, saysAnything } from "./local-minutes.ts";
 export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
 export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";
 export { isRtl } from "./minutes-content.ts";

@@ -26,10 +26,13 @@ export async function localMinutes(
   const { system, prompt } = summaryPrompt(meeting, source, meeting.lang || langOf(text), contexts, known);
   const summary = summaryOf(parseJson(await ask(system, prompt)), meeting.elapsed);
   // An error that came as JSON would wipe good minutes.
-  if (Object.values(summary).every((field) => String(field) === ""))
-    throw new Error("model did not return minutes");
+  if (!saysAnything(summary)) throw new Error("model did not return minutes");
   return { summary, text: source };
 }
+
+/** False for minutes in which every field is empty: they must never take the place of others. */
+export const saysAnything = (summary: MeetingSummary): boolean =>
+  Object.values(summary).some((field) => String(field ?? "") !== "");
 
 /** The model's answer as minutes. A key that is missing or of another type gives an empty field, never a failure. */
 export function summaryOf(answer: Record<string, unknown>, elapsed: number): MeetingSummary {

@@ -11,7 +11,7 @@ import { applyLineSpeakers, applyServerTranscript, speakersOf } from "./speakers
 const ids = { s1: "local-1" };
 const aServerMeeting = (fields: object = {}) =>
   ({ id: "m1", status: "done", rev: 4, title: "", startedAt: "", ...fields }) as Meeting;
-const minutes = (summary: object, fields: object = {}) => aServerMeeting({ summary, ...fields });
+const minutes = (summary: object | null, fields: object = {}) => aServerMeeting({ summary, ...fields });
 
 test("the live state replaces the last one whole, with this computer's ids", () => {
   const record = aMeeting();
@@ -85,6 +85,16 @@ test("minutes arrive checked and cut", () => {
     "nobody is named when it isn't clear for which decision",
   );
   assert.deepEqual([record.pending, record.errorCode], [undefined, "not_enough_speech"]);
+});
+
+test("an answer without minutes never takes the place of minutes", () => {
+  const { applyMinutes } = createMinutesMapping();
+  const record = aMeeting({ summary: null });
+  applyMinutes(record, minutes({ decisions: ["Go"] }), ids);
+  for (const none of [null, {}, { title: "", tags: [], actionItems: [{}] }]) {
+    applyMinutes(record, minutes(none), ids);
+    assert.deepEqual(record.summary?.decisions, ["Go"]);
+  }
 });
 
 test("minutes leave alone what belongs to the owner and to the sync", () => {

@@ -1,13 +1,17 @@
 import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
-import { topicsOf } from "../../minutes/index.ts";
+import { saysAnything, topicsOf } from "../../minutes/index.ts";
 import type { ActionItem, MeetingSummary, TopicGraph } from "../../record/index.ts";
 import { records, str } from "./field-rules.ts";
 import { speakerKey } from "./speakers.ts";
 
-/** Minutes with every field checked and cut; null for what are none. */
+/** Minutes with every field checked and cut; null for what are none, also when every field is empty. */
 export function summaryOf(given: unknown): MeetingSummary | null {
-  if (!isRecord(given)) return null;
+  const summary = isRecord(given) ? checked(given) : null;
+  return summary && saysAnything(summary) ? summary : null;
+}
+
+function checked(given: Record<string, unknown>): MeetingSummary {
   const decisions = strs(given.decisions);
   const decisionsBy = Array.isArray(given.decisionsBy) ? given.decisionsBy.map(speakerKey) : [];
   return {
