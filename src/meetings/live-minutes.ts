@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import { freeFolderFor, writeMinutes } from "../minutes/index.ts";
+import { freeFolderFor, holderOf, writeMinutes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
@@ -27,7 +27,10 @@ export function liveExport(store: Meetings, meeting: MeetingRecord): void {
 export function writeLive(store: Meetings, meeting: MeetingRecord): void {
   if (meeting.status !== "recording" && meeting.status !== "interrupted") return;
   try {
-    if (meeting.exportDir && existsSync(meeting.exportDir)) writeMinutes(meeting.exportDir, meeting);
+    const { exportDir } = meeting;
+    // Whoever shares the meetings folder may have ended the same call there first: those minutes stay as they are.
+    if (exportDir && holderOf(exportDir, meeting) === "other") store.liveExport(meeting);
+    else if (exportDir && existsSync(exportDir)) writeMinutes(exportDir, meeting);
   } catch (error) {
     store.options.log({ ev: "live-export-failed", id: meeting.id, error: faultOf(error, 120) });
   }

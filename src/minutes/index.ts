@@ -26,7 +26,7 @@ export { isRtl } from "./minutes-content.ts";
 export { exportDoc, fileName, markdown, orgWord } from "./minutes-export.ts";
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
-export { documentsIn, ownFolder } from "./own-folder.ts";
+export { documentsIn, holderOf, ownFolder } from "./own-folder.ts";
 export type { Shortcuts } from "./shortcuts.ts";
 export { serverLines, speakerNames } from "./speaker-names.ts";
 export type { VaultHooks } from "./store.ts";

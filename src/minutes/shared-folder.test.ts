@@ -56,6 +56,23 @@ test("two colleagues who share a folder and record the same call keep their file
   assert.deepEqual(readFileSync(join(first.exportDir!, "From Sara.meeting")), document);
 });
 
+test("minutes that a colleague has finished are never written over by the same call still being recorded here", async (t) => {
+  const base = join(tempFolder(t), "Shared");
+  const [mine, theirs] = [person(t, base), person(t, base)];
+  const running = mine.store.start();
+  const theirFolder = running.exportDir!;
+  const other = theirs.store.start();
+  assert.equal(other.exportDir, theirFolder, "both begin in one minute, under the same title");
+  Object.assign(other, { status: "done", startedAt: other.startedAt + 7 });
+  theirs.store.exportMeeting(other);
+  const finished = readFileSync(join(theirFolder, "Minutes.md"), "utf8");
+
+  mine.store.writeLive(running);
+  assert.equal(readFileSync(join(theirFolder, "Minutes.md"), "utf8"), finished);
+  assert.equal(basename(running.exportDir!), `${basename(theirFolder)} (2)`);
+  assert.match(readFileSync(join(running.exportDir!, "Minutes.md"), "utf8"), /\nstatus: "recording"\n/);
+});
+
 test("a colleague's document of the same minute opens as a meeting of its own, each time the same one", (t) => {
   const [mine, theirs] = [person(t, join(tempFolder(t), "A")), person(t, join(tempFolder(t), "B"))];
   const own = mine.add({ title: "Mine" });
