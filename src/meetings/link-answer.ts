@@ -1,8 +1,5 @@
-import { join } from "node:path";
-import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
-import { faultOf } from "../base/error-message.ts";
-import { markExportDue, toMarkdown } from "../minutes/index.ts";
+import { markExportDue } from "../minutes/index.ts";
 import {
   type FollowupCard,
   type FollowupItem,
@@ -14,6 +11,7 @@ import {
   RELATIONS,
 } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
+import { writeCopies } from "./write-minutes.ts";
 
 /** The owner says how an earlier meeting bears on this one; "none" of those asked about does. */
 export function answerLink(store: Meetings, id: string, source: string, relation: LinkRelation): boolean {
@@ -92,20 +90,8 @@ const isLive = ({ status }: MeetingRecord) => status === "recording" || status =
 export function saveWithCopies(store: Meetings, meeting: MeetingRecord): boolean {
   if (!isLive(meeting)) markExportDue(store, meeting);
   if (!store.save(meeting, false)) return false;
-  rewriteCopies(store, meeting);
+  if (isLive(meeting)) store.writeLive(meeting);
+  else if (writeCopies(store, meeting)) return true;
   store.emit("update", meeting);
   return true;
-}
-
-function rewriteCopies(store: Meetings, meeting: MeetingRecord): void {
-  if (isLive(meeting)) {
-    store.writeLive(meeting);
-    return;
-  }
-  attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
-  try {
-    store.exportMeeting(meeting);
-  } catch (error) {
-    store.options.log({ ev: "link-export-failed", id: meeting.id, error: faultOf(error, 120) });
-  }
 }

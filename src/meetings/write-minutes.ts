@@ -91,16 +91,18 @@ export function persist(store: Meetings, meeting: MeetingRecord): void {
   store.emit("done", meeting);
 }
 
-/** The files beside the record, for people. */
-export function writeCopies(store: Meetings, meeting: MeetingRecord): void {
+/** The files beside the record, for people. Answers whether they are written, which everybody has then heard. */
+export function writeCopies(store: Meetings, meeting: MeetingRecord): boolean {
   forgetFailedExport(meeting);
   attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
   try {
     store.exportMeeting(meeting);
     store.emit("update", meeting);
+    return true;
   } catch (error) {
     sayFailedExport(meeting, "save", error);
     store.unsaved.noteExport(meeting);
+    return false;
   }
 }
 
