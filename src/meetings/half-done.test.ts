@@ -1,5 +1,14 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { movedClock, seconds, settle } from "../base/testing/moved-clock.ts";
@@ -66,12 +75,27 @@ test("killed while a finished meeting's files are written, the next start writes
 test("with the drive of the meetings folder away at End, the files follow when it is back", async (t) => {
   const home = tempFolder(t);
   writeFileSync(join(home, "Drive"), "");
-  const { store, clock } = run(t, home, "Drive/Meetings");
+  const { store, clock } = run(t, home, "Drive/Meetings", '{"title":"Plan","actionItems":[{"task":"Pay"}]}');
   const meeting = await record(store);
   assert.match(meeting.error, /^Could not save to your meetings folder: /);
   rmSync(join(home, "Drive"));
   await clock.advance(seconds(60));
   assert.deepEqual([meeting.error, existsSync(join(meeting.exportDir!, "Transcript.md"))], ["", true]);
+
+  // The same for what is ticked and filed meanwhile.
+  const changes: [change: () => void, inMinutes: RegExp][] = [
+    [() => store.setTodo(meeting.id, 0, true), /^- \[x\] Pay$/m],
+    [() => store.file(meeting.id, "orrin"), /^- Org: Orrin$/m],
+  ];
+  for (const [change, inMinutes] of changes) {
+    renameSync(join(home, "Drive"), join(home, "away"));
+    writeFileSync(join(home, "Drive"), "");
+    change();
+    rmSync(join(home, "Drive"));
+    renameSync(join(home, "away"), join(home, "Drive"));
+    await clock.advance(seconds(60));
+    assert.match(readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8"), inMinutes);
+  }
 });
 
 test("quitting while minutes are written anew leaves the old ones, whatever their age", async (t) => {

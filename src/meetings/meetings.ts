@@ -386,11 +386,13 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** Files a meeting under an organisation; without one it becomes unsorted. */
   file(id: string, org: string | null, orgName?: string): MeetingRecord {
     const meeting = minutes.file(this, id, org, orgName);
+    if (meeting.exportDue) this.unsaved.noteExport(meeting);
     tellRemote(this, (remote) => remote.onMeta?.(this, meeting));
     return meeting;
   }
   setTodo(id: string, index: number, on: boolean): void {
     const meeting = minutes.setTodo(this, id, index, on);
+    if (meeting.exportDue) this.unsaved.noteExport(meeting);
     tellRemote(this, (remote) => remote.onTodo?.(this, meeting, index, on));
   }
   allIn(root: string): minutes.ExportedRow[] {

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { lineOf } from "../base/model-text.ts";
 import type { ActionItem, MeetingRecord } from "../record/index.ts";
@@ -24,7 +25,8 @@ export function setTodo(
       store.writeDoc(meeting);
       writeMinutes(folder, meeting);
     }
-    if (wasDue) return;
+    // A folder that somebody has deleted stays away; on a drive that is away the files are yet to follow.
+    if (wasDue || (!folder && !existsSync(store.exportRoot()))) return;
     delete meeting.exportDue;
     store.save(meeting, false);
   });
