@@ -97,6 +97,17 @@ test("an answer without minutes never takes the place of minutes", () => {
   }
 });
 
+test("a tick stays with its task in new minutes, unless the server says what is done", () => {
+  const { applyMinutes } = createMinutesMapping();
+  const tasks = (...names: string[]) => ({ actionItems: names.map((task) => ({ task })) });
+  const record = aMeeting({ summary: null });
+  applyMinutes(record, minutes(tasks("Pay", "Call"), { todo: { 1: true } }), ids);
+  applyMinutes(record, minutes(tasks("Call", "Pay")), ids);
+  assert.deepEqual(record.todo, { 0: true });
+  applyMinutes(record, minutes(tasks("Call", "Pay"), { todo: { 1: true } }), ids);
+  assert.deepEqual(record.todo, { 1: true });
+});
+
 test("minutes leave alone what belongs to the owner and to the sync", () => {
   const { applyMinutes } = createMinutesMapping();
   const record = aMeeting({

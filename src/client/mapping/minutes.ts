@@ -1,4 +1,5 @@
 import { isRecord } from "../../base/is-record.ts";
+import { carriedTicks } from "../../minutes/index.ts";
 import { type GateVerdict, isDefaultTitle, type MeetingRecord } from "../../record/index.ts";
 import type { Meeting } from "../api/meeting-shapes.ts";
 import { atLeast0, type IdMap, lang } from "./field-rules.ts";
@@ -27,6 +28,8 @@ export function createMinutesMapping() {
         if (typeof given.error === "string" && given.error) record.error = given.error;
         return record;
       }
+      if (summary && record.summary && record.todo)
+        record.todo = carriedTicks(record.todo, record.summary.actionItems ?? [], summary.actionItems);
       if ("summary" in given) record.summary = summary;
       if (record.summary?.title && isDefaultTitle(record.title)) record.title = record.summary.title;
       if (isRecord(given.todo)) record.todo = { ...given.todo } as Record<string, boolean>;
