@@ -31,6 +31,8 @@ export function createNavigation(context: WindowContext): Navigation {
     const ended = current ? null : lastLive;
     lastLive = current?.id ?? null;
     if (!ended || !me || (screen.view !== "home" && screen.view !== "live")) return;
+    // Deleted as too short: there is nothing to open.
+    if (!slices.minutes.tryLoad(ended)) return;
     screen.view = "meeting";
     screen.selected = ended;
     screen.justEnded = ended;
