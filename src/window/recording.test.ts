@@ -47,7 +47,10 @@ test("a first recording waits for the notice, never for the server, and End can 
     [slip, state().notice?.code, state().view],
     [{ ok: true, result: "too_short" }, "too_short", "home"],
   );
-  await act("record:start");
+  // The tray starts the next one.
+  store.start({ lang: "en" });
+  await shows("it", ({ live }) => live !== null);
+  assert.equal(state().view, "live");
   await act("record:stop");
   const { cur } = store;
   controller.beforeQuit();
@@ -70,6 +73,12 @@ test("a meeting that can't be ended goes on being heard, and its account stays",
   assert.equal(state().signOutAsk, true);
   assert.deepEqual(await act("signout:end"), { ok: true, result: { signedOut: false } });
   assert.deepEqual([state().notice?.code, client.api.signedIn], ["signout_stopped", true]);
+  await act("signout");
+  store.discard(true);
+  await shows("the end of the question", ({ signOutAsk }) => !signOutAsk);
+  store.start({ lang: "en" });
+  await shows("the next meeting", ({ live }) => live !== null);
+  assert.equal(state().signOutAsk, false, "nobody asked about this one");
   store.discard(true);
   assert.deepEqual(await act("signout"), { ok: true, result: { signedOut: true } });
   await shows("the way back", ({ signin }) => signin.reason === "account");

@@ -1,3 +1,4 @@
+import type { MeetingRecord } from "../record/index.ts";
 import type { UiState } from "../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "./context.ts";
 import { failureCode } from "./notices.ts";
@@ -17,12 +18,13 @@ const STOPPED =
 /** The way out of an account. A running meeting must end first: without its account it would get no minutes. */
 export function createSignOut(context: WindowContext): SignOut {
   const { client, account, screen, slices, store, log, report } = context;
-  let isAsking = false;
+  /** The meeting that the question is about: with its end the question goes, and never comes back for another. */
+  let asked: MeetingRecord | null = null;
 
   /** `session` is the one that the person meant: whoever has signed in since stays. */
   async function signOut(session: number): Promise<SignedOut> {
     slices.signIn.cancelFlow();
-    isAsking = false;
+    asked = null;
     const signedOut = await account.signOut(session);
     if (!signedOut) report("app.signout_session_changed", { code: "session_changed", where: "signout" });
     return { signedOut };
@@ -39,8 +41,8 @@ export function createSignOut(context: WindowContext): SignOut {
   }
 
   async function endAndSignOut(): Promise<SignedOut> {
-    if (!isAsking) return { signedOut: false };
-    isAsking = false;
+    if (!asked) return { signedOut: false };
+    asked = null;
     const session = client.api.generation;
     if (context.current() && !(await endMeeting())) {
       screen.notice = { kind: "error", code: "signout_stopped", text: STOPPED };
@@ -52,18 +54,19 @@ export function createSignOut(context: WindowContext): SignOut {
   return {
     actions: {
       signout() {
-        if (!context.current()) return signOut(client.api.generation);
-        isAsking = true;
+        const current = context.current();
+        if (!current) return signOut(client.api.generation);
+        asked = current;
         return { asked: true } satisfies SignedOut;
       },
       "signout:cancel"() {
-        isAsking = false;
+        asked = null;
       },
       "signout:end": endAndSignOut,
     },
-    state: ({ me, current }) => ({ signOutAsk: me !== null && current !== null && isAsking }),
+    state: ({ me, current }) => ({ signOutAsk: me !== null && current !== null && current === asked }),
     forget() {
-      isAsking = false;
+      asked = null;
     },
   };
 }
