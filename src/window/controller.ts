@@ -42,6 +42,8 @@ export function createController(deps: WindowDeps) {
     },
     fail(error) {
       const notice = noticeOf(error);
+      // Whoever wanted it has left: nobody here is to know.
+      if (notice.code === "session_changed") return;
       context.screen.notice = notice;
       log("ui-error", { code: notice.code });
     },

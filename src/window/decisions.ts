@@ -4,7 +4,7 @@ import { ApiError, accountHash, thisSession } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { type DecisionActions, type DecisionHistoryEntry, dmKey, type UiState } from "../ui/index.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
-import { failureCode, info, need, Refused } from "./notices.ts";
+import { info, need, Refused } from "./notices.ts";
 import { showRemote } from "./remote-meeting.ts";
 import { createUnlinks } from "./unlinks.ts";
 
@@ -66,9 +66,6 @@ export function createDecisions(context: WindowContext): Decisions {
       Object.assign(screen, { notice: null, justEnded: null });
       showRemote(context, meeting);
     } catch (error) {
-      const code = failureCode(error);
-      // The account that asked has left.
-      if (code === "session_changed") return undefined;
       const isGone = error instanceof ApiError && [403, 404, 410].includes(error.status);
       if (!isGone) throw error;
       screen.notice = GONE;

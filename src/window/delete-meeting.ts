@@ -44,7 +44,9 @@ export function createMeetingDeletion(context: WindowContext) {
     try {
       await removeEverywhere(local, sid);
     } catch (error) {
-      log("meeting-delete-failed", { code: failureCode(error) });
+      const code = failureCode(error);
+      if (code === "session_changed") throw error;
+      log("meeting-delete-failed", { code });
       screen.notice = { kind: "error", code: "meeting_not_deleted", text: KEPT };
       return { ok: false };
     }

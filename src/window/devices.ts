@@ -26,9 +26,7 @@ export function createDevices(context: WindowContext): Devices {
   }
 
   async function loadDevices(): Promise<void> {
-    const { generation } = api;
-    // The list of the account that has left is nobody's failure.
-    await read().catch((error: unknown) => api.generation === generation && context.fail(error));
+    await read().catch(context.fail);
   }
 
   return {

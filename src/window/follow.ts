@@ -59,10 +59,11 @@ export function createFollow(context: WindowContext): Follow {
     if (!any) throw new Refused("not_found");
     // This computer's own has a screen of its own.
     if (slices.minutes.localIdOf(id)) return slices.navigation.actions.nav({ view: "meeting", id });
-    const meeting = given ?? (await thisSession(api)(() => api.getMeeting(id)));
+    const inSession = thisSession(api);
+    const meeting = given ?? (await inSession(() => api.getMeeting(id)));
     if (meeting?.id !== id) throw new Refused("not_found");
     if (meeting.status !== "recording") return showRemote(context, meeting);
-    await slices.devices.quietDevices();
+    await inSession(slices.devices.quietDevices);
     return follow(remoteRecord(meeting), slices.live.platformOf(meeting.deviceId));
   }
 

@@ -1,4 +1,5 @@
 import { oneOf } from "../base/one-of.ts";
+import { thisSession } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { hintFor } from "../recorder/index.ts";
 import {
@@ -63,7 +64,7 @@ export function createLive(context: WindowContext): Live {
     chosen.set(id, value);
     context.push();
     try {
-      await api.updateMeeting(sid, { viewAs: value });
+      await thisSession(api)(() => api.updateMeeting(sid, { viewAs: value }));
     } catch (error) {
       chosen.delete(id);
       throw error;
@@ -73,13 +74,16 @@ export function createLive(context: WindowContext): Live {
   /** The meeting of an action, on the road that its answer takes: another device's goes straight to the server. */
   function onItem<Answer>(
     payload: { readonly meetingId?: unknown; readonly itemId?: unknown },
-    { followed, own }: { followed(id: string, item: string): Answer; own(id: string, item: string): unknown },
+    {
+      followed,
+      own,
+    }: { followed(id: string, item: string): Promise<Answer>; own(id: string, item: string): unknown },
   ): unknown {
     need(payload, "itemId");
     const id = context.meetingOf(payload);
     if (!id) throw new Refused("not_found");
     const item = String(payload.itemId);
-    return slices.follow.isFollow(id) ? followed(id, item) : own(id, item);
+    return slices.follow.isFollow(id) ? thisSession(api)(() => followed(id, item)) : own(id, item);
   }
 
   function isLost(): boolean {

@@ -63,7 +63,6 @@ export function createOnboarding(context: WindowContext): OnboardingSlice {
     try {
       await context.updateMe({ onboarding, ...answered(profileOf(payload)) });
     } catch (error) {
-      if (client.api.generation !== generation) return;
       context.fail(error);
     }
     void slices.home.refreshHome();

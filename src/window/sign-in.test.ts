@@ -53,6 +53,15 @@ test("the sign-in says why it shows, and a mere wish hides no reason", async (t)
   assert.deepEqual([state().view, state().signin.reason, state().signedIn], ["signin", "expired", false]);
 });
 
+test("what fails because somebody signed out meanwhile is not told to whoever comes next", async (t) => {
+  const { act, state, server } = await signedIn(t);
+  server.control.trouble("PATCH /v1/me", { delayMs: 300 });
+  const late = act("profile:save", { interests: ["design"] });
+  await act("signout");
+  assert.equal((await late).ok, false);
+  assert.deepEqual([state().view, state().notice], ["signin", null]);
+});
+
 async function signedIn(t: TestContext) {
   const window = await aWindow(t);
   await window.signIn();
