@@ -203,18 +203,11 @@ function accountView(me: Me | null, lastProvider: Provider | null): AccountView 
   if (isGuest(me)) return { guest: true, name: "", email: "", provider: null, meetingsLeft: guestLeft(me) };
   const { displayName, email, providers = [] } = me.user;
   const known = providers.flatMap((name) => oneOf(PROVIDERS, name) ?? []);
-  const used = known.find((provider) => provider === lastProvider);
   return {
     guest: false,
     name: (displayName ?? "").slice(0, 120),
     email: (email ?? "").slice(0, 200),
-    provider:
-      used ??
-      oneOf(
-        PROVIDERS,
-        providers.find((name) => oneOf(PROVIDERS, name)),
-      ) ??
-      lastProvider,
+    provider: oneOf(known, lastProvider) ?? known[0] ?? lastProvider,
     meetingsLeft: null,
   };
 }
