@@ -13,13 +13,16 @@ export type ActionResult = { ok: true; result?: unknown } | { ok: false; error: 
 
 export type Controller = ReturnType<typeof createController>;
 
+/** An action that takes longer shows what it has changed so far: a press must not seem lost on a slow line. */
+const SHOW_MS = 100;
+
 /**
  * The window's side in the main process. It holds all that the window shows, and does what the window asks for;
  * after each action the page gets the whole state anew. It lives as long as the application, whether or not a
  * window is open.
  */
 export function createController(deps: WindowDeps) {
-  const { client, store, log } = deps;
+  const { client, store, clock, log } = deps;
   const context: WindowContext = {
     ...deps,
     slices: {} as Slices,
@@ -91,6 +94,7 @@ export function createController(deps: WindowDeps) {
     }
     const act = actions[name as ActionName] as (payload: object) => unknown;
     let answer: ActionResult;
+    const waiting = clock.setTimeout(push, SHOW_MS);
     try {
       const result = await act(isRecord(payload) ? payload : {});
       answer = { ok: true, ...(result !== undefined && { result }) };
@@ -98,6 +102,7 @@ export function createController(deps: WindowDeps) {
       context.fail(error);
       answer = { ok: false, error: noticeOf(error).code };
     }
+    clock.clearTimeout(waiting);
     push();
     return answer;
   }

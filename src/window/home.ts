@@ -33,8 +33,8 @@ export type HomeSlice = {
   sharedTotal(): number;
   /** The organisation that the window shows, "shared", or null for everything. */
   viewOrg(): string | null;
-  /** Answers whether that changed anything. */
-  setViewOrg(id: string | null): Promise<boolean>;
+  /** Shows it from now on; ends once its meetings were read. */
+  setViewOrg(id: string | null): Promise<void>;
   /** Whose meetings a list shows, for the server. */
   scopeOf(org: string | null): { orgId?: string; shared?: SharedToo };
 };
@@ -80,10 +80,8 @@ export function createHome(context: WindowContext): HomeSlice {
     try {
       await readHome();
     } catch (error) {
-      const code = failureCode(error);
-      if (code === "session_changed") return;
       // Who is signed out sees the sign-in.
-      if (!quiet && code !== "unauthorized") context.fail(error);
+      if (!quiet && failureCode(error) !== "unauthorized") context.fail(error);
     }
     await readOrg();
   }
@@ -114,23 +112,24 @@ export function createHome(context: WindowContext): HomeSlice {
     return isKnown && (me.organisations.length > 1 || hasShared) ? id : null;
   }
 
-  async function setViewOrg(id: string | null): Promise<boolean> {
+  async function setViewOrg(id: string | null): Promise<void> {
     const org = inMenu(id);
-    if (org === viewOrg) return false;
+    if (org === viewOrg) return;
     viewOrg = org;
     ofOrg = null;
     await readOrg();
-    return true;
   }
 
   async function chooseOrg(wanted: unknown): Promise<void> {
     if (!context.me()) return;
     const id = typeof wanted === "string" && wanted ? wanted : null;
     if (id && !inMenu(id)) throw new Refused("bad_request");
-    if (!(await setViewOrg(id))) return;
+    const before = viewOrg;
+    const reading = setViewOrg(id);
+    if (viewOrg === before) return;
     // Its failure shows in the search itself.
     void search.again().catch(() => {});
-    await slices.meetingsList.showOrg(viewOrg);
+    await Promise.all([reading, slices.meetingsList.showOrg(viewOrg)]);
   }
 
   async function setDefault(payload: { readonly orgId?: unknown }): Promise<void> {

@@ -239,13 +239,15 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
     if (!context.me()) return;
     screen.view = "meetings";
     const { orgId } = payload;
-    if (orgId !== undefined) await slices.home.setViewOrg(typeof orgId === "string" && orgId ? orgId : null);
+    const org = typeof orgId === "string" && orgId ? orgId : null;
+    const reading = orgId !== undefined && slices.home.setViewOrg(org);
     const changes = Object.entries(payload).filter(([, value]) => value !== undefined);
-    await load({
+    const filters = {
       ...list?.filters,
       ...Object.fromEntries(changes),
-      ...(orgId !== undefined && { orgId: slices.home.viewOrg() }),
-    });
+      ...(reading && { orgId: slices.home.viewOrg() }),
+    };
+    await Promise.all([reading, load(filters)]);
   }
 
   async function jump(month: string | null): Promise<void> {

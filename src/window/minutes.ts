@@ -74,16 +74,32 @@ export function createMinutes(context: WindowContext): Minutes {
     const on = payload.on === undefined || Boolean(payload.on);
     slices.sharing.refuseShared(id);
     const local = localIdOf(id);
-    if (local) store.setTodo(local, index, on);
-    else {
-      await thisSession(api)(() => api.setTodo(id, index, on));
-      const remote = remoteOf(id);
-      if (remote) remote.todo = { ...remote.todo, [index]: on };
+    if (local) {
+      store.setTodo(local, index, on);
+      // Home names its meetings by the server's ids.
+      showTick(tryLoad(local)?.server?.id, index, on);
+      return;
     }
-    // Home names its meetings by the server's ids.
-    const sid = local ? tryLoad(local)?.server?.id : id;
+    const was = showTick(id, index, on);
+    context.push();
+    try {
+      await thisSession(api)(() => api.setTodo(id, index, on));
+      // Home may have been read again meanwhile.
+      showTick(id, index, on);
+    } catch (error) {
+      showTick(id, index, was);
+      throw error;
+    }
+  }
+
+  /** Ticks a task wherever the window holds it from the server; answers how it stood. */
+  function showTick(sid: string | undefined, index: number, on: boolean): boolean {
+    const remote = sid ? remoteOf(sid) : null;
     const owed = slices.home.page()?.youOwe?.find((task) => task.meetingId === sid && task.index === index);
+    const was = remote?.todo?.[index] ?? owed?.done ?? false;
+    if (remote) remote.todo = { ...remote.todo, [index]: on };
     if (owed) owed.done = on;
+    return was;
   }
 
   /** A meeting of the account's own that is kept here: only such a one can be changed. */

@@ -32,7 +32,7 @@ export function createWritingStyle(context: WindowContext) {
     async save(words: unknown): Promise<void> {
       if (!context.me()) return;
       const tone = cleanTone(words);
-      const before = { ...writing, error: null, saved: false };
+      const before = { ...writing, saving: false, error: null, saved: false };
       writing = { ...before, saving: true };
       context.push();
       const inSession = thisSession(api);

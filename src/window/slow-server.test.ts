@@ -1,0 +1,48 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { startServer } from "../../dev/server/start-server.ts";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
+import type { UiState } from "../ui/index.ts";
+import { meeting, workshop } from "./testing/a-meeting.ts";
+import { aWindow } from "./testing/a-window.ts";
+
+const SLOW_MS = 2000;
+
+test("what the person presses shows long before a slow server has answered", async (t) => {
+  const server = await startServer({
+    folder: tempFolder(t),
+    companies: [{ slug: "quorvan", name: "Quorvan", cloudPolicy: "yes" }],
+  });
+  t.after(server.stop);
+  const office = await aWindow(t, { server, hear: workshop });
+  await office.signIn();
+  const { server: link } = await meeting(office.store);
+  const id = link!.id!;
+  const home = await aWindow(t, { server });
+  const { act, state, signIn, shows, controller } = home;
+  // Nothing is copied to this computer.
+  server.control.trouble("GET /v1/meetings", { status: 503 });
+  await signIn();
+  await act("onboarding:finish", {});
+  await act("nav", { view: "meeting", id });
+  await shows("the minutes", ({ view }) => view === "meeting");
+  const orgId = state().me!.organisations.find(({ kind }) => kind === "company")!.id;
+
+  const first = (tasks: { index: number; done?: boolean }[] = []) => tasks.find(({ index }) => index === 0);
+  const presses: [name: Parameters<typeof act>[0], payload: object, holds: (state: UiState) => unknown][] = [
+    ["todo", { index: 0, on: true }, ({ meeting }) => first(meeting?.actionItems)?.done],
+    ["nav", { view: "settings" }, ({ view }) => view === "settings"],
+    ["meetings:filter", { orgId }, ({ meetings }) => meetings?.filters.orgId === orgId],
+    ["org:view", { orgId: null }, ({ viewOrg, meetings }) => !viewOrg && !meetings?.filters.orgId],
+  ];
+  for (const [name, payload, holds] of presses) {
+    const end = server.control.trouble("*", { delayMs: SLOW_MS });
+    const pressed = Date.now();
+    const done = controller.handle(name, payload);
+    await until(() => Boolean(holds(state())), name);
+    assert.ok(Date.now() - pressed < SLOW_MS / 2, `${name} ${JSON.stringify(payload)} waits for the server`);
+    end();
+    await done;
+  }
+});
