@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import test from "node:test";
 import { controlsOf, wordsOf } from "../testing/controls.ts";
-import { depthOf, feedItemHtml, folded, relLabel, streamOf, tallyText, viewAsHtml } from "./follow-ups.ts";
+import { depthOf, feedItemHtml, folded, relParts, streamOf, tallyText, viewAsHtml } from "./follow-ups.ts";
 
 const item = { id: "f1", kind: "ask", text: "Who pays?", at: "3:07" };
 const html = (change = {}, ui = {}) => feedItemHtml({ ...item, ...change }, "m1", ui, 0, false);
@@ -26,10 +26,10 @@ test("the newest follow-up comes first, and a server without a stream keeps its 
 });
 
 test("its label names the point of view, but not what matters to everyone", () => {
-  assert.equal(relLabel({ tag: "for_you", lens: "finance" }, "en"), "For you · Finance");
-  assert.equal(relLabel({ tag: "everyone", lens: "finance" }, "ar"), "مهم للجميع");
-  assert.equal(relLabel({ tag: "angle", lens: "other" }, "en"), "Another angle");
-  assert.equal(relLabel({ tag: "constructor" }, "en"), "");
+  assert.deepEqual(relParts({ tag: "for_you", lens: "finance" }, "en"), ["For you", "Finance"]);
+  assert.deepEqual(relParts({ tag: "everyone", lens: "finance" }, "ar"), ["مهم للجميع"]);
+  assert.deepEqual(relParts({ tag: "angle", lens: "other" }, "en"), ["Another angle"]);
+  assert.deepEqual(relParts({ tag: "constructor" }, "en"), []);
   assert.equal(
     tallyText([{ asked: true, id: "a" }, { feedback: { verdict: "up" }, id: "b" }, { id: "c" }], {
       flagged: { c: true },

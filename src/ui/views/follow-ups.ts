@@ -63,19 +63,20 @@ export function folded(item: Item, ui: Ui): boolean {
 
 type Labelled = { tag?: unknown; lens?: unknown };
 
-export function relLabel({ tag, lens }: Labelled, lang: Language): string {
-  if (typeof tag !== "string" || !Object.hasOwn(RELEVANCE, tag)) return "";
+export function relParts({ tag, lens }: Labelled, lang: Language): string[] {
+  if (typeof tag !== "string" || !Object.hasOwn(RELEVANCE, tag)) return [];
   const words = RELEVANCE[tag as keyof typeof RELEVANCE][lang];
-  return tag !== "everyone" && isLens(lens) ? `${words} · ${interestName(lens, lang)}` : words;
+  return tag !== "everyone" && isLens(lens) ? [words, interestName(lens, lang)] : [words];
 }
 
 /** For whom the follow-up matters, in the window's language whatever its own. */
 export function relChip(item: Labelled, ui: Ui): string {
   const lang = langOf(ui);
-  const label = relLabel(item, lang);
-  if (!label) return "";
+  const [first, ...rest] = relParts(item, lang);
+  if (!first) return "";
   const sign = item.tag === "idea" ? icon("spark", 12) : "";
-  return `<span class="rel r-${esc(item.tag)}" ${pageDir(lang)}>${sign}<span>${esc(label)}</span></span>`;
+  const parts = [sign + esc(first), ...rest.map(esc)].map((part) => `<span>${part}</span>`);
+  return `<span class="rel r-${esc(item.tag)}" ${pageDir(lang)}><span class="dotted">${parts.join(" ")}</span></span>`;
 }
 
 /** 5 so far · 1 asked · 2 useful */
