@@ -50,7 +50,32 @@ const recap = (lang: Language, change: Partial<RecapView> = {}): Sample => {
     meetingId: minutes(lang).id,
     lang,
     phase: "ready",
-    text: say("Hello,\n\nWe open on 14 December with one dock.", "مرحبًا،\n\nنفتتح في 14 ديسمبر برصيف واحد."),
+    text: say(
+      `Hello everyone,
+
+Here is what we agreed on Wednesday 25 November about the Riyadh warehouse:
+
+• We open on 14 December with one loading dock, and run one shift until the end of January.
+• The first four containers stay in Dammam until the second dock is handed over.
+
+Who does what:
+• Omar sends the landlord the revised handover date by Sunday 29 November.
+• Hala books the Civil Defence inspection today.
+
+Maha`,
+      `مرحبًا جميعًا،
+
+هذا ما اتفقنا عليه يوم الأربعاء 25 نوفمبر بشأن مستودع الرياض:
+
+• نفتتح في 14 ديسمبر برصيف تحميل واحد، ونعمل بوردية واحدة حتى نهاية يناير.
+• تبقى أول أربع حاويات في الدمام حتى تسليم الرصيف الثاني.
+
+المهام:
+• يرسل عمر إلى المالك موعد التسليم المعدّل قبل الأحد 29 نوفمبر.
+• تحجز هالة موعد معاينة الدفاع المدني اليوم.
+
+مها`,
+    ),
     subject: say("Recap: opening date", "ملخص: موعد الافتتاح"),
     copied: false,
     ...change,
@@ -79,7 +104,10 @@ const draft = (lang: Language, change: Partial<CommitmentDraft> = {}): Sample =>
     id: "c3",
     status: "ready",
     subject: say("Revised quote", "عرض السعر المعدّل"),
-    body: say("Hello, the quote is attached.", "مرحبًا، عرض السعر مرفق."),
+    body: say(
+      "Hello Sara,\n\nThe revised quote is attached: one loading dock from 14 December, the second one from the day it is handed over.\n\nThank you,\nMaha",
+      "مرحبًا سارة،\n\nعرض السعر المعدّل مرفق: رصيف تحميل واحد ابتداءً من 14 ديسمبر، والثاني من يوم تسليمه.\n\nشكرًا لك،\nمها",
+    ),
     ...change,
   };
   return sample(lang, { home: home(lang), otDraft });

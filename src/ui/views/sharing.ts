@@ -56,7 +56,7 @@ function statusLine(sheet: Sheet, ui: Ui): string {
   const done = (key: string) => line(icon("check", 14) + t(sc(key, ui)));
   const error = oneOf(ERRORS, sheet.error);
   if (error)
-    return `<p class="shline sherr" role="alert">${t(sc(error, ui, { org: orgWord(sheet.org, ui) }))}</p>`;
+    return `<p class="shline sherr" role="alert">${icon("warning", 14)}${t(sc(error, ui, { org: orgWord(sheet.org, ui) }))}</p>`;
   if (sheet.undo) {
     const undo = control(t(sc("undoButton", ui)), "share:undo", undefined, { cls: "link shundo" });
     return line(t(sc("removedUndo", ui)) + undo);
