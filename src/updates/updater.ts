@@ -1,4 +1,3 @@
-import { rm } from "node:fs/promises";
 import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -139,26 +138,20 @@ export function createUpdater(deps: UpdaterDeps) {
     }
     if (isBusy()) return postpone();
     const { version, entry } = target;
-    let file: string | undefined;
     try {
-      file = await makeRoom(dir, key);
+      const file = await makeRoom(dir, key);
       show({ phase: "downloading", progress: 0 });
       await download({ ...deps, entry, file, onArrived: (total) => showProgress(total, entry.size) });
-      let isLate = isBusy();
-      if (!isLate) {
-        show({ phase: "installing" });
-        const result = await deps.installer.install({ file, dir, busy: isBusy });
-        isLate = !result.ok && result.code === "busy";
-        if (!result.ok && !isLate) throw new Refused(result.code || "install_failed");
-      }
-      if (isLate) {
-        await clear(dir);
-        return postpone({ late: true });
-      }
+      if (isBusy()) throw new Refused("busy");
+      show({ phase: "installing" });
+      const result = await deps.installer.install({ file, dir, busy: isBusy });
+      if (!result.ok) throw new Refused(result.code);
     } catch (failure) {
+      await clear(dir);
       const error = faultCode(failure) ?? "failed";
+      // A meeting has begun meanwhile.
+      if (error === "busy") return postpone({ late: true });
       log("update-failed", { code: error });
-      if (file) await rm(file, { force: true }).catch(() => {});
       show({ phase: "failed", error });
       return { ok: false, error };
     }
