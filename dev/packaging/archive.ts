@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { mkdirSync, readdirSync, statSync } from "node:fs";
-import { join, relative, sep } from "node:path";
+import { join, sep } from "node:path";
 
 /** All that people may find in an installed application; anything else came along by accident. */
 const MAY_HOLD = [
@@ -8,7 +8,6 @@ const MAY_HOLD = [
   /^src\/main\.js$/,
   /^src\/(platform\/win32\/)?call-rules\.json$/,
   /^src\/platform\/(assets|win32-hashes)\.json$/,
-  /^src\/diagnostics\/analytics-registry\.json$/,
   /^config\/build-config\.json$/,
   /^(assets|build\/icons)\/tray[^/]*\.png$/,
   /^dist\/pages\/[a-z]+\/[\w-]+\.(html|css|js|woff2)$/,
@@ -41,4 +40,4 @@ export function unexpectedFiles(application: string, packed: string[]): string[]
 const filesIn = (folder: string): string[] =>
   readdirSync(folder, { recursive: true, encoding: "utf8" })
     .filter((name) => statSync(join(folder, name)).isFile())
-    .map((name) => relative(folder, join(folder, name)).split(sep).join("/"));
+    .map((name) => name.split(sep).join("/"));
