@@ -39,7 +39,6 @@ const folder = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
 const pages = join(folder, "pages");
 await buildPages(process.cwd(), pages);
 const desktop = createChromiumDesktop({
-  appFolder: process.cwd(),
   pages,
   languages: ["en-GB"],
   folders: { applicationData: join(folder, "settings") },

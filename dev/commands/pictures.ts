@@ -9,7 +9,7 @@ const pages = join(root, "dist/pictures");
 await buildPages(root, pages);
 for (const lang of ["en", "ar"] as const) {
   const file = `dev/pictures/window-${lang}.png`;
-  writeFileSync(join(root, file), await takePicture(root, pages, lang));
+  writeFileSync(join(root, file), await takePicture(pages, lang));
   console.log(file);
 }
 process.exit(0);

@@ -46,7 +46,7 @@ try {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
 }
-const desktop = createChromiumDesktop({ appFolder: root, pages, ...(heard ? { hear: heard } : {}) });
+const desktop = createChromiumDesktop({ pages, ...(heard ? { hear: heard } : {}) });
 
 const opened = await openWithStandIns(desktop, {
   pages,

@@ -30,7 +30,6 @@ const pages = `${root}/dist/day`;
 const tell = (told: Told) => process.stdout.write(`${JSON.stringify(told)}\n`);
 
 const desktop = createChromiumDesktop({
-  appFolder: root,
   pages,
   hear: `${home}/silence.wav`,
   languages: ["en-US"],

@@ -14,11 +14,10 @@ import { WEEK } from "./meetings.ts";
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** The app window of a running application, with a week of meetings in its account. Answers a PNG file's bytes. */
-export async function takePicture(root: string, pages: string, lang: Language): Promise<Uint8Array> {
+export async function takePicture(pages: string, lang: Language): Promise<Uint8Array> {
   const home = mkdtempSync(join(tmpdir(), "quorvel-picture-"));
   const env: NodeJS.ProcessEnv = { PATH: process.env.PATH, HOME: home, QUORVEL_ENGINE_DOWNLOAD: "0" };
   const desktop = createChromiumDesktop({
-    appFolder: root,
     pages,
     languages: [lang === "ar" ? "ar-EG" : "en-US"],
     folders: {

@@ -17,9 +17,6 @@ export type WindowOptions = {
   insetTitleBar?: { buttons?: { x: number; y: number } };
   transparent?: boolean;
   resizable?: boolean;
-  minimizable?: boolean;
-  maximizable?: boolean;
-  fullscreenable?: boolean;
   shadow?: boolean;
   alwaysOnTop?: boolean;
   focusable?: boolean;
@@ -119,8 +116,6 @@ export type DesktopPage = {
 };
 
 export type PdfOptions = {
-  paper?: "A4" | "Letter";
-  landscape?: boolean;
   /** Inches. */
   margins?: { top: number; bottom: number; left: number; right: number };
   scale?: number;

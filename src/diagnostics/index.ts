@@ -1,4 +1,3 @@
-export type { DiagUploadRecord } from "./allowed-events.ts";
 export { type Analytics, createAnalytics } from "./analytics.ts";
 export { createCaptureWatchdog } from "./capture-watchdog.ts";
 export { errorCode, TRIGGERS, type Trigger } from "./codes.ts";

@@ -88,7 +88,6 @@ export function createExporter(needs: Needs) {
 }
 
 const PAPER: PdfOptions = {
-  paper: "A4",
   scale: 0.8,
   background: true,
   margins: { top: 0.55, bottom: 0.55, left: 0, right: 0 },

@@ -11,7 +11,7 @@ const MEASURED_MS = 10_000;
 
 const folder = appFolder();
 const pages = join(folder, "dist/pages");
-const desktop = createChromiumDesktop({ appFolder: folder, pages, hear: process.env.HEAR! });
+const desktop = createChromiumDesktop({ pages, hear: process.env.HEAR! });
 
 // The browser starts while the application is composed; what it takes beyond that is its own time.
 let browserMs = 0;

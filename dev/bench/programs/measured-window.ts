@@ -13,7 +13,7 @@ const STATES = 5000;
 
 const folder = appFolder();
 const pages = join(folder, "dist/pages");
-const desktop = createChromiumDesktop({ appFolder: folder, pages, hear: process.env.HEAR! });
+const desktop = createChromiumDesktop({ pages, hear: process.env.HEAR! });
 
 let state: unknown;
 let isTiming = false;

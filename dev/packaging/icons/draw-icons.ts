@@ -25,7 +25,6 @@ const pen = await build({
 });
 
 const desktop = createChromiumDesktop({
-  appFolder: root,
   pages: join(folder, "pages"),
   environment: { PATH: process.env.PATH },
   folders: { applicationData: folder },

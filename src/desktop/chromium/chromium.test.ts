@@ -93,7 +93,7 @@ test("a page is printed, pictured, styled, and kept from leaving", async (t) => 
     return false;
   });
   await window.load(file);
-  const pdf = await window.page.toPdf({ paper: "A4", footer: "<b>1</b>" });
+  const pdf = await window.page.toPdf({ footer: "<b>1</b>" });
   assert.equal(Buffer.from(pdf).toString("latin1", 0, 5), "%PDF-");
   assert.equal(Buffer.from(await window.page.toPicture()).toString("latin1", 1, 4), "PNG");
 

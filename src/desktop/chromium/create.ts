@@ -16,8 +16,6 @@ import { moveToTrash } from "./trash.ts";
 import { createWindows } from "./windows.ts";
 
 export type ChromiumOptions = {
-  /** The folder that the code runs from, with its package.json. */
-  appFolder: string;
   /** The folder of the built pages. */
   pages: string;
   /** A recording that takes the microphone's place. */

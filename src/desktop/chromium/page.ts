@@ -32,7 +32,6 @@ type ScriptError = { text: string; exception?: { description?: string } };
 
 const BLANK = "about:blank";
 const A4 = { paperWidth: 8.27, paperHeight: 11.69 };
-const LETTER = { paperWidth: 8.5, paperHeight: 11 };
 
 /** One page of the browser, driven over its protocol. Whatever is asked before it has loaded waits until it has. */
 export function createPage(deps: PageDeps) {
@@ -298,10 +297,9 @@ function textOf({ text, exception }: ScriptError): string {
 
 const decoded = (answer: unknown) => new Uint8Array(Buffer.from((answer as { data: string }).data, "base64"));
 
-function pdfSettings({ paper, landscape, margins, scale, background, header, footer }: PdfOptions): object {
+function pdfSettings({ margins, scale, background, header, footer }: PdfOptions): object {
   return {
-    ...(paper === "Letter" ? LETTER : A4),
-    landscape,
+    ...A4,
     scale,
     printBackground: background,
     displayHeaderFooter: header !== undefined || footer !== undefined,

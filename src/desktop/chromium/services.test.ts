@@ -78,7 +78,6 @@ test("what goes to the Trash lies there whole, beside its namesakes", async (t) 
 test("an application that is killed leaves no browser behind", async (t) => {
   const folder = tempFolder(t);
   const options = {
-    appFolder: folder,
     pages,
     folders: { applicationData: folder },
     environment: { ...process.env },

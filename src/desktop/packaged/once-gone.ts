@@ -1,6 +1,6 @@
 /**
- * The shell's own windows and pages throw at every call once they are gone. Here they take it in silence: what a call
- * answers then stands in `answers`, and a promise that isn't named there is refused.
+ * The shell's own windows and pages throw at every call once they are gone. Here they take it in silence. What a call
+ * answers then stands in `answers`: every one that somebody awaits must be named there, as `refused`.
  */
 export function silentOnceGone<Calls extends object>(
   calls: Calls,

@@ -39,9 +39,9 @@ export function pageOf(contents: WebContents): DesktopPage {
   });
 }
 
-const pdfSettings = ({ paper = "A4", background, header, footer, ...same }: PdfOptions) => ({
+const pdfSettings = ({ background, header, footer, ...same }: PdfOptions) => ({
   ...same,
-  pageSize: paper,
+  pageSize: "A4" as const,
   printBackground: background ?? false,
   displayHeaderFooter: header !== undefined || footer !== undefined,
   // The shell prints a line of its own where there is none.

@@ -1,5 +1,13 @@
 import type { BaseWindow, Display, WebContents } from "electron";
-import type { Desktop, MenuItem, MessageOptions, Notification, NotificationOptions } from "../desktop.ts";
+import type {
+  Desktop,
+  Icon,
+  MenuItem,
+  MessageOptions,
+  Notification,
+  NotificationOptions,
+  Tray,
+} from "../desktop.ts";
 import type { DesktopPage, DesktopWindow } from "../window.ts";
 import type { Shell } from "./create.ts";
 
@@ -14,7 +22,7 @@ export function createServices(shell: Shell, { pageOf, parentOf }: Known): Omit<
   const listScreens = () =>
     desktopCapturer.getSources({ types: ["screen"], thumbnailSize: { width: 0, height: 0 } });
 
-  function createTray({ file }: { file?: string }): ReturnType<Desktop["tray"]["create"]> {
+  function createTray({ file }: Icon): Tray {
     const tray = new shell.Tray(file ?? shell.nativeImage.createEmpty());
     let menu = Menu.buildFromTemplate([]);
     return {

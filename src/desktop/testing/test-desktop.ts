@@ -43,7 +43,6 @@ export function testDesktop(
 ): ChromiumDesktop {
   const folder = tempFolder(t);
   const desktop = createChromiumDesktop({
-    appFolder: root,
     pages,
     languages: ["en-US"],
     folders: {
