@@ -25,7 +25,7 @@ export function upcomingHtml(given: Upcoming | null | undefined, ui: Ui): string
   const groups = rows(upcoming.groups).flatMap(({ key, items }) => {
     const list = rows(items);
     if (!str(key) || list.length === 0) return [];
-    const title = `<h3>${sayText(text(str(key), langOf(ui)), ui)} <span dir="ltr">${list.length}</span></h3>`;
+    const title = `<h3>${sayText(text(str(key), langOf(ui)), ui)} <span class="n" dir="ltr">${list.length}</span></h3>`;
     const html = list.map((row) => rowHtml(row, str(key), upcoming, ui)).join("");
     return [`<div class="ugroup${key === "overdue" ? " late" : ""}">${title}<ul>${html}</ul></div>`];
   });
