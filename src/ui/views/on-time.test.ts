@@ -79,7 +79,7 @@ test("a changed time gives its field a new name, so that an old one typed there 
 test("the list counts what is done beside its heading, but not as open", () => {
   const both = list([task, { ...task, id: "c2", status: "done" }]);
   assert.equal(openCount(both), 1);
-  assert.match(upcomingHtml(both, ui), /Today<\/span> <span dir="ltr">2</);
+  assert.match(upcomingHtml(both, ui), /Today<\/span> <span class="n" dir="ltr">2</);
   const empty = { enabled: true, groups: [{ key: "today", items: [] }] } as unknown as UpcomingView;
   assert.deepEqual(actions(upcomingHtml(empty, ui)), ["commit:add:open"]);
   const said = wordsOf(
