@@ -7,6 +7,7 @@ import { text } from "node:stream/consumers";
 import { fileURLToPath } from "node:url";
 import { build } from "esbuild";
 import { launchBrowser } from "../../src/desktop/chromium/browser.ts";
+import { MEASURE_SCREEN, placesOn, type Screen, windowBounds } from "../../src/desktop/chromium/places.ts";
 import { written } from "./fields.ts";
 
 const [profile = ""] = process.argv.slice(2);
@@ -66,7 +67,12 @@ const { sessionId } = (await browser.protocol.send("Target.attachToTarget", { ta
 const { windowId } = (await browser.protocol.send("Browser.getWindowForTarget", { targetId })) as {
   windowId: number;
 };
-const bounds = { left: 40, top: 420, width: 620, height: 440 };
+const measured = await browser.protocol.send<{ result: { value: Screen } }>(
+  "Runtime.evaluate",
+  { expression: MEASURE_SCREEN, returnByValue: true },
+  sessionId,
+);
+const bounds = windowBounds(placesOn(measured.result.value).typing);
 await browser.protocol.send("Browser.setWindowBounds", { windowId, bounds });
 await browser.protocol.send("Page.navigate", { url: `http://127.0.0.1:${port}/` }, sessionId);
 browser.use();

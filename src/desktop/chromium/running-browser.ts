@@ -3,6 +3,7 @@ import type { Display } from "../desktop.ts";
 import type { DesktopPage } from "../window.ts";
 import { type Browser, launchBrowser } from "./browser.ts";
 import { hearFile } from "./microphone-file.ts";
+import { MEASURE_SCREEN, placesOn, type Screen, windowBounds } from "./places.ts";
 
 export type Running = {
   browser: Browser;
@@ -42,8 +43,10 @@ export async function startBrowser(options: {
   const { windowId } = await protocol.send<{ windowId: number }>("Browser.getWindowForTarget", {
     targetId: first.targetId,
   });
-  await protocol.send("Browser.setWindowBounds", { windowId, bounds: DESK });
   const desk = await options.makeDesk(browser, first.targetId);
+  const screen = (await desk.run(MEASURE_SCREEN)) as Screen;
+  const places = placesOn(screen);
+  await protocol.send("Browser.setWindowBounds", { windowId, bounds: windowBounds(places.desk) });
   let last: Promise<unknown> = Promise.resolve();
 
   /** Only a page can open a window without the browser's own bars; one at a time, to know which is which. */
@@ -65,19 +68,11 @@ export async function startBrowser(options: {
 
   return {
     browser,
-    display: (await desk.run(MEASURE)) as Display,
+    display: { id: 1, bounds: screen.bounds, workArea: places.application },
     openPage: () => (last = openPage()) as Promise<string>,
     stop: () => browser.stop(),
   };
 }
-
-const DESK = { left: 24, top: 48, width: 380, height: 680 };
-
-const MEASURE = `({
-  id: 1,
-  bounds: { x: 0, y: 0, width: screen.width, height: screen.height },
-  workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
-})`;
 
 /** A part of a running browser with a storage of its own. */
 export async function joinBrowser(browser: Browser): Promise<Running> {

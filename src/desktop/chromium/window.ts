@@ -225,7 +225,9 @@ export function createWindow(deps: WindowDeps) {
 }
 
 /** In the middle of the work area when no place is given. */
-function placed({ width, height, x, y }: WindowOptions, area: Rectangle): Rectangle {
+function placed({ x, y, ...size }: WindowOptions, area: Rectangle): Rectangle {
+  const width = Math.min(size.width, area.width);
+  const height = Math.min(size.height, area.height);
   return {
     width,
     height,
