@@ -143,8 +143,13 @@ export const minutes = (lang: Language, change: Partial<MeetingView> = {}): Meet
   };
 };
 
-const view = (lang: Language, change: Partial<MeetingView> = {}, ui: Partial<Sample["ui"]> = {}): Sample =>
-  sample(lang, { view: "meeting", home: home(lang), meeting: minutes(lang, change) }, ui);
+const view = (lang: Language, change: Partial<MeetingView> = {}, ui: Partial<Sample["ui"]> = {}): Sample => {
+  const meeting = minutes(lang, change);
+  const recent = home(lang).recent.map((row) =>
+    row.id === meeting.serverId ? { ...row, title: meeting.title } : row,
+  );
+  return sample(lang, { view: "meeting", home: { ...home(lang), recent }, meeting }, ui);
+};
 
 const unwritten = {
   decisions: [],
