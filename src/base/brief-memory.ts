@@ -4,7 +4,7 @@ import { attempt } from "./attempt.ts";
 
 /**
  * Answers a function that frees at once what was used only briefly; it takes about a millisecond. Left alone, the
- * engine lets 32 MB of used buffers lie before it looks at them, and a long transfer soon has so many.
+ * engine lets 32 MB of used buffers lie before it looks at them, newer ones 64, and a long transfer soon has so many.
  */
 export function briefMemoryCleaner(): () => void {
   setFlagsFromString("--expose-gc");

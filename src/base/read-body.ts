@@ -1,6 +1,6 @@
 import { briefMemoryCleaner } from "./brief-memory.ts";
 
-/** So much may pass before the memory it used is freed. The connection and `fetch` use as much again each. */
+/** So much may pass before its memory is freed: twice as many bytes, since the connection has a copy of its own. */
 const CLEAN_EVERY = 4 * 1024 * 1024;
 
 /**
