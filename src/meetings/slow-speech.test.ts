@@ -62,6 +62,10 @@ test("a computer that needs longer than the sound lasts hears every piece, and l
 test("what the server could not read at End is read once it is back, by itself", async (t) => {
   const cases: Record<string, SlowSpeech> = {
     "it loads": { loadSeconds: 9 },
+    "it loads, and its first answer is an error": {
+      loadSeconds: 9,
+      trouble: [{ number: 2, does: "error", times: 1 }],
+    },
     "it dies at the last piece": { trouble: [{ number: 5, does: "die", times: 1 }] },
     "it pauses after dying": {
       trouble: [

@@ -139,11 +139,15 @@ export async function retryFailed(store: Meetings, meeting: MeetingRecord): Prom
   };
   const waiting = () => piecesOf(meeting).find((piece) => piece.status === "waiting");
   if (waiting()) await engineBack(store);
+  const unasked = piecesOf(meeting).filter((piece) => piece.status === "waiting");
   // Where no engine comes back, the maker's server may: while this end stood behind another's, or just now.
   for (const piece of piecesOf(meeting))
     if (piece.status === "error" || piece.status === "waiting") await retry(piece);
   for (let piece = waiting(); piece && !store.isGone(meeting) && (await engineBack(store)); piece = waiting())
     await retry(piece);
+  // Those were only heard now, so an error was their first answer.
+  for (const piece of unasked)
+    if (piece.status === "error" && (piece.lost ?? 0) < MOST_LOST) await retry(piece);
 }
 
 /** The optional second reading at the end. */
