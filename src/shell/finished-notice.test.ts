@@ -15,6 +15,7 @@ test("who hears that the minutes are ready hears what they lack", () => {
   });
   const summary = { title: "Plan" } as never;
   tell(aMeeting({ id: "a", summary, segments: [aPiece()] }));
+  tell(aMeeting({ id: "held", summary, segments: [aPiece()], pending: "local" }));
   tell(aMeeting({ id: "b", summary, segments: [aPiece(), aPiece({ i: 1, status: "error" })] }));
   const ready = "المحضر جاهز. انقر لفتحه.";
   const lacking = "تعذّر تحويل جزء من التسجيل إلى نص. استخدم «إعادة الإنشاء» للمحاولة مرة أخرى.";

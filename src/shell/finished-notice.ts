@@ -19,7 +19,8 @@ export function createFinishedNotice({ words, lang, say, meetingNote }: Finished
     const { id, summary, pending, error } = meeting;
     const note = (title: string, body: string) => meetingNote(title, body, id);
     if (summary) {
-      if (!announcer.shouldNotify(meeting)) return;
+      // Held back, new minutes are not there, and the old ones are no news.
+      if (pending || !announcer.shouldNotify(meeting)) return;
       const ready = content(meeting, lang());
       note(ready.title, [ready.body, say(unreadNote(meeting))].filter(Boolean).join(" "));
       return;
