@@ -87,6 +87,9 @@ export function meetingRoutes({ store, access, changes, views, now }: MeetingDep
 
     "DELETE /v1/meetings/:id": (call) => {
       const meeting = access.own(call);
+      const { person, query } = call;
+      // What the application threw away itself was no meeting.
+      if (person.user.kind === "guest" && query.reason === "discard") person.user.guestMeetingsLeft = 1;
       forget(meeting);
       meeting.deletedAt = new Date(now()).toISOString();
       changes.meetingChanged(meeting);

@@ -56,6 +56,21 @@ test("a new title and filing reach the server, but no name from a closed organis
   assert.deepEqual(await bridge.recap(store, id), { ok: false, error: "consent_required" });
 });
 
+test("a guest keeps the free meeting when a recording comes to nothing", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.asGuest();
+  const left = () => mac.account.me?.user.guestMeetingsLeft;
+  mac.store.start();
+  await settle();
+  await mac.bridge.idle();
+  assert.equal(left(), 0);
+  mac.store.discard(true);
+  await settle();
+  await mac.bridge.idle();
+  assert.equal(left(), 1);
+});
+
 test("a guest's second meeting waits here for an account, and gets its minutes then", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);

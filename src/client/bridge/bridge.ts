@@ -8,7 +8,7 @@ import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
-import { guestLeft } from "../mapping/guest-quota.ts";
+import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
 import type { MinutesMapping } from "../mapping/minutes.ts";
 import { createServerTranscription } from "../transcription/server-transcription.ts";
 import { type SttFacts, switchOf } from "../transcription/stt-switch.ts";
@@ -138,7 +138,10 @@ export function createBridge(given: BridgeOptions) {
     const args = record.dropped ? { reason: "discard" as const } : {};
     const meeting = { sid: sid!, mid: record.id, ...rules.accountOf(record) };
     // The server can't delete what is still on its way to it.
-    if (sid) await changes.act("remove", meeting, args, creation.settled(record));
+    if (!sid) return;
+    await changes.act("remove", meeting, args, creation.settled(record));
+    // A recording that came to nothing was no free meeting, which the server has given back.
+    if (record.dropped && isGuest(getMe())) await account.read().catch(() => undefined);
   }
 
   /** Undefined for a meeting that the account doesn't have on its server. */
