@@ -90,5 +90,5 @@ function menu(keep: string, chosen: string | null, name: string, items: Item[]):
     ([words, filter, isChosen]) =>
       `<button type="button" role="menuitemradio" aria-checked="${isChosen}" class="xitem"${attrs("meetings:filter", filter)}>${t(words)}${icon("check", 14)}</button>`,
   );
-  return `<details class="xmenu" data-keep="${keep}"><summary class="chip${chosen === null ? "" : " on"}" aria-haspopup="menu">${t(chosen ?? name)}${I.caret}</summary><div class="xlist" role="menu" aria-label="${esc(name)}">${lines.join("")}</div></details>`;
+  return `<details class="xmenu" data-keep="${keep}"><summary class="chip${chosen === null ? "" : " on"}" aria-haspopup="menu">${t(chosen ?? name, "cut")}${I.caret}</summary><div class="xlist" role="menu" aria-label="${esc(name)}">${lines.join("")}</div></details>`;
 }
