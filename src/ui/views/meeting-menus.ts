@@ -1,6 +1,7 @@
 import { accountDeletionWords } from "../../words/deletion.ts";
 import { I, icon } from "../icons.ts";
 import type { ListRow, LiveBadge } from "../state/index.ts";
+import { menuChoice } from "./menu-choice.ts";
 import { orgDot, orgLabel, orgList } from "./organisations.ts";
 import {
   attrs,
@@ -62,8 +63,8 @@ function addToMenu(menu: { id?: string; filedOrgId?: string }, ui: Ui, state: St
   const filed = orgs.find(({ id }) => id === menu.filedOrgId);
   const items = orgs.map((org, index) => {
     const words = sc("addToOrg", ui, { org: orgLabel(org, ui) });
-    const action = attrs("share:file", { meetingId: menu.id, orgId: org.id });
-    return `<button type="button" role="menuitemradio" aria-checked="${org === filed}" class="xitem"${action}>${orgDot(index)}${t(words)}${icon("check", 14)}</button>`;
+    const payload = { meetingId: menu.id, orgId: org.id };
+    return menuChoice(orgDot(index) + t(words), org === filed, "share:file", payload);
   });
   const remove = filed
     ? `<hr><button type="button" role="menuitem" class="xitem"${attrs("share:unfile", { meetingId: menu.id })}>${t(sc("removeFromOrg", ui, { org: orgLabel(filed, ui) }))}</button>`

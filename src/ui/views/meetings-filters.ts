@@ -1,21 +1,8 @@
-import { I, icon } from "../icons.ts";
+import { I } from "../icons.ts";
 import { type MeetingFilters, type MeetingsView, RANGES } from "../state/index.ts";
+import { menuChoice } from "./menu-choice.ts";
 import { type Org, orgLabel, orgList, sharedOn } from "./organisations.ts";
-import {
-  attrs,
-  control,
-  esc,
-  obj,
-  rows,
-  SHARED_ID,
-  type State,
-  say,
-  sc,
-  str,
-  t,
-  tx,
-  type Ui,
-} from "./toolkit.ts";
+import { control, esc, obj, rows, SHARED_ID, type State, say, sc, str, t, tx, type Ui } from "./toolkit.ts";
 
 const RANGE_EN = {
   "7d": "Last 7 days",
@@ -86,9 +73,8 @@ function personMenu(people: { name?: string }[], person: string | null, ui: Ui):
 
 /** The summary says what is chosen, else what the menu is for. */
 function menu(keep: string, chosen: string | null, name: string, items: Item[]): string {
-  const lines = items.map(
-    ([words, filter, isChosen]) =>
-      `<button type="button" role="menuitemradio" aria-checked="${isChosen}" class="xitem"${attrs("meetings:filter", filter)}>${t(words)}${icon("check", 14)}</button>`,
+  const lines = items.map(([words, filter, isChosen]) =>
+    menuChoice(t(words), isChosen, "meetings:filter", filter),
   );
   return `<details class="xmenu" data-keep="${keep}"><summary class="chip${chosen === null ? "" : " on"}" aria-haspopup="menu">${t(chosen ?? name, "cut")}${I.caret}</summary><div class="xlist" role="menu" aria-label="${esc(name)}">${lines.join("")}</div></details>`;
 }

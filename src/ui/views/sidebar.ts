@@ -3,6 +3,7 @@ import { I, icon } from "../icons.ts";
 import type { MeetingView } from "../state/index.ts";
 import { followElapsed } from "./follow-clock.ts";
 import { liveOf, liveRowAction } from "./live-badge.ts";
+import { menuChoice } from "./menu-choice.ts";
 import { fmtN } from "./numbers.ts";
 import { allDot, inOrg, isShared, orgDot, orgLabel, orgList, orgOf, sharedOn } from "./organisations.ts";
 import { nowOf } from "./shared-pieces.ts";
@@ -169,18 +170,17 @@ export function orgMenuHtml(state: State, ui: Ui): string {
         ? [orgDot(place), orgLabel(orgs[place]!, ui)]
         : [allDot, tx("All workspaces", ui)];
 
-  const item = (orgId: string | null, inside: string, cls = "", drop = "") => {
+  const item = (orgId: string | null, inside: string, dropOrg?: string) => {
     const isChosen = (chosen?.id ?? null) === orgId;
-    return `<button type="button" role="menuitemradio" aria-checked="${isChosen}" class="xitem oitem${cls}"${drop}${attrs("org:pick", { orgId })}>${inside}${icon("check", 14)}</button>`;
+    return menuChoice(inside, isChosen, "org:pick", { orgId }, { extraClass: "oitem", dropOrg });
   };
   const items = [
     item(null, allDot + say("All workspaces", ui)),
     ...orgs.map((org, index) => {
-      const drop = shared ? ` data-drop-org="${esc(org.id)}"` : "";
       const hint = shared ? `<span class="odrop">${t(sc("dropHint", ui))}</span>` : "";
-      return item(org.id, `${orgDot(index)}${t(orgLabel(org, ui))}${hint}`, "", drop);
+      return item(org.id, `${orgDot(index)}${t(orgLabel(org, ui))}${hint}`, shared ? org.id : undefined);
     }),
-    shared ? item(SHARED_ID, icon("people") + sayText(sharedWords, ui), " oshared") : "",
+    shared ? item(SHARED_ID, icon("people") + sayText(sharedWords, ui)) : "",
     `<p class="ohint">${say("New meetings go to the one you choose.", ui)}</p>`,
   ];
   const choose = esc(tx("Choose an organisation", ui));
