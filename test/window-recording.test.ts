@@ -55,12 +55,11 @@ for (const lang of ["en", "ar"] as const)
     // The minutes open by themselves.
     await shows(window, tr("Copy minutes", lang));
 
-    const written = numbersIn(readFileSync(join(meeting.exportDir!, "Transcript.md"), "utf8"));
-    // A number on the edge of two pieces is heard in both.
-    const heard = written.filter((number, i) => number !== written[i - 1]);
+    const transcript = readFileSync(join(meeting.exportDir!, "Transcript.md"), "utf8");
+    const heard = numbersIn(transcript);
     const all = Array.from({ length: heard.at(-1)! }, (_, i) => i + 1);
     const missing = all.filter((number) => !heard.includes(number));
-    const told = `heard ${heard} in ${elapsed} s`;
+    const told = `heard ${heard} in ${elapsed} s: ${transcript}`;
     assert.deepEqual(
       heard,
       all.filter((number) => !missing.includes(number)),

@@ -49,7 +49,11 @@ async function read(pcm, asked, response) {
   if (due) return response.writeHead(500).end('{"error":"failed to process audio"}');
   note({ did: "heard", ...fact });
   const code = asked === "auto" ? language : asked;
-  const sentences = heard.map(({ number, ...times }) => ({ text: wordsFor(number, code), ...times }));
+  const sentences = heard.map((number) => ({
+    text: wordsFor(number, code),
+    start: number.start,
+    end: number.end,
+  }));
   response.end(JSON.stringify(inWhispersWords(sentences, length, code)));
 }
 
