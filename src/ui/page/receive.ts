@@ -1,6 +1,5 @@
 import { attempt } from "../../base/attempt.ts";
 import { isRecord } from "../../base/is-record.ts";
-import type { Language } from "../../words/language.ts";
 import type { UiState } from "../state/ui-state.ts";
 import { fieldOf, focusOn, type Page } from "./page.ts";
 
@@ -23,7 +22,7 @@ export function createReceive({ page, replace }: ReceiveNeeds): (next: unknown) 
 
     const lang = now.lang?.ui;
     if ((lang === "ar" || lang === "en") && lang !== ui.lang) {
-      turnTo(page, lang);
+      ui.lang = lang;
       ui.limitAsked = false;
       crossFade(page);
     } else render();
@@ -36,12 +35,6 @@ export function createReceive({ page, replace }: ReceiveNeeds): (next: unknown) 
     if (isNew && !root.contains(document.activeElement)) focusOn(root.querySelector("#mtitle"));
     if (now.view === "settings") scrollToWanted(page);
   };
-}
-
-export function turnTo({ root, ui }: Pick<Page, "root" | "ui">, lang: Language): void {
-  ui.lang = lang;
-  root.lang = lang;
-  root.dir = lang === "ar" ? "rtl" : "ltr";
 }
 
 /** Words and direction change together. */

@@ -1,4 +1,5 @@
 import { attempt } from "../../base/attempt.ts";
+import type { Language } from "../../words/language.ts";
 import type { UiState } from "../state/ui-state.ts";
 import type { WindowUi } from "../state/window-ui.ts";
 import { OB_ORDER, obInit } from "../views/onboarding-draft.ts";
@@ -21,6 +22,12 @@ type Needs = {
 
 /** `before`: the element that had the keyboard. */
 export type Drawn = { created: Element[]; before: HTMLElement | null };
+
+export function turnTo(root: HTMLElement, lang: Language): void {
+  if (root.lang === lang) return;
+  root.lang = lang;
+  root.dir = lang === "ar" ? "rtl" : "ltr";
+}
 
 /**
  * The one road from the state to the page. A drawing waits while a pointer is down, a card or a shared meeting is on
@@ -55,6 +62,8 @@ export function createRender(needs: Needs) {
     tidy(now);
     live.settle(ui.opt, now, clock.now());
     const html = markup();
+    // Not before the words: the old ones would stand on the other side until a cross-fade begins.
+    turnTo(root, ui.lang);
     holdTimer();
     if (!drawing.differs(html)) {
       place.nothingDrawn();

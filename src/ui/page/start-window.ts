@@ -27,9 +27,9 @@ import { livePresses } from "./presses/live.ts";
 import { closeSpeaker, meetingsPresses } from "./presses/meetings.ts";
 import { settingsPresses } from "./presses/settings.ts";
 import { createShareSheet } from "./presses/sharing.ts";
-import { createReceive, turnTo } from "./receive.ts";
+import { createReceive } from "./receive.ts";
 import { createRecordArc } from "./record-arc.ts";
-import { createRender } from "./render.ts";
+import { createRender, turnTo } from "./render.ts";
 import { startRunningClocks } from "./running-clocks.ts";
 import { createSettingsGroups } from "./settings-groups.ts";
 import { createShareDrag } from "./share-drag.ts";
@@ -232,7 +232,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   startRunningClocks(page);
 
   root.setAttribute(ROOT.os, ui.os);
-  turnTo(page, ui.lang);
+  turnTo(root, ui.lang);
   bridge?.on((next) => {
     try {
       receive(next);
