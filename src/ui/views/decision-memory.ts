@@ -60,7 +60,6 @@ const word = (key: DecisionMemoryWord, ui: Ui, prior?: Prior): string =>
 const valuesOf = (prior: Prior, ui: Ui) => ({
   date: earlierDate(prior.startedAt, ui),
   title: prior.title || dm("untitledEarlier", langOf(ui)),
-  text: prior.text,
 });
 
 /** What stands in the link's place while it is being removed; undefined while it stands itself. */
@@ -106,7 +105,9 @@ export function dmLiveParts(
   const head: DecisionMemoryWord = !prior.linked ? "priorPossible" : (relation ?? "priorLinked");
   const lines = [
     head !== "priorLinked" && sayText(word("priorWhere", ui, prior), ui),
-    prior.text && sayText(word("priorWas", ui, prior), ui),
+    // The earlier words may be in the other script: set apart, their full stop stays at their own end.
+    prior.text &&
+      `<span>${fill(esc(dm("priorWas", langOf(ui))), { text: `<bdi>${esc(prior.text)}</bdi>` })}</span>`,
   ].filter(Boolean);
   const cls = prior.relation ? `dmrel r-${prior.relation}` : "dmrel";
   const words = `<span class="${cls}">${sayText(word(head, ui, prior), ui)}</span>${lines.join("<br>")}`;

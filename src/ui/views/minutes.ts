@@ -16,7 +16,21 @@ import { topicRow } from "./minutes-topic.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { shortDue } from "./short-due.ts";
 import { namesView, saidByHtml, speakersHtml, spkOf } from "./speakers.ts";
-import { avatar, control, esc, fx, langOf, obj, type State, say, str, t, tx, type Ui } from "./toolkit.ts";
+import {
+  avatar,
+  control,
+  esc,
+  fx,
+  langOf,
+  obj,
+  type State,
+  say,
+  sayText,
+  str,
+  t,
+  tx,
+  type Ui,
+} from "./toolkit.ts";
 
 type Meeting = Partial<MeetingView>;
 
@@ -62,7 +76,8 @@ function decisionsHtml(state: State, meeting: Meeting, { decisions }: MinutesCon
   if (first === undefined) return "";
   const decision = (text: string, i: number) =>
     `<div><p class="dtext">${t(text)}</p>${saidByHtml(meeting, i, ui)}${dmLineHtml(meeting, i, ui, state.dmUnlink)}</div>`;
-  const count = more.length > 0 ? `<small>${minutesWords(langOf(ui)).oneOf} ${decisions.length}</small>` : "";
+  const oneOf = `${minutesWords(langOf(ui)).oneOf} ${decisions.length}`;
+  const count = more.length > 0 ? `<small>${sayText(oneOf, ui)}</small>` : "";
   const label = `<p class="dlabel">${say(more.length > 0 ? "DECISIONS" : "DECISION", ui)}${count}</p>`;
   const metal = ui.print ? "" : fx("metal", `dec-${meeting.id}`, { preset: "chromatic", strength: 0.9 });
   const rest = more.map(
@@ -73,8 +88,11 @@ function decisionsHtml(state: State, meeting: Meeting, { decisions }: MinutesCon
   }</section>`;
 }
 
-const summaryHtml = ({ summary }: MinutesContent, ui: Ui): string =>
-  summary ? section(ui, "sec-summary", "Summary", `<p class="prose">${t(summary)}</p>`) : "";
+function summaryHtml({ summary }: MinutesContent, ui: Ui): string {
+  if (!summary) return "";
+  const paragraphs = summary.split(/\n\s*\n/).map((text) => `<p dir="auto">${esc(text)}</p>`);
+  return section(ui, "sec-summary", "Summary", `<div class="prose">${paragraphs.join("")}</div>`);
+}
 
 function tasksHtml(meeting: Meeting, { tasks }: MinutesContent, ui: Ui): string {
   if (tasks.length === 0) return "";
