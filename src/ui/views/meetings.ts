@@ -99,7 +99,7 @@ function sectionHtml(section: Section, month: string, place: Place, ui: Ui): str
   const folded = obj(ui.mfold)[key] === true;
   const clock = key === "today" || key === "yesterday";
   const words = tx(folded ? "Show the meetings" : "Hide the meetings", ui);
-  const head = `<h2 class="mhd"><button type="button" class="msh" id="mh-${esc(key)}"${month} aria-expanded="${!folded}"${attrs("meetings:fold", { key })}${opts({ title: words })}>${t(sectionLabel(key, ui))}<span class="n" dir="ltr">${items.length}</span>${folded ? I.caret.replace("caret", "caret turned") : I.caret}</button></h2>`;
+  const head = `<h2 class="mhd"><button type="button" class="msh" id="mh-${esc(key)}"${month} aria-expanded="${!folded}"${attrs("meetings:fold", { key })}${opts({ title: words })}>${t(sectionLabel(key, ui))}<span class="n" dir="ltr">${items.length}</span>${I.caret}</button></h2>`;
   if (folded) return head + stackHtml(section, clock, ui);
   return `${head}<ul>${items.map((row) => rowHtml(row, clock, place, ui)).join("")}</ul>`;
 }
