@@ -29,7 +29,7 @@ import {
   storageHtml,
 } from "./live-bars.ts";
 import { cardHtml, emptyHtml, followCardsHtml, openEntries, panelHtml } from "./live-cards.ts";
-import { engineHtml, nowOf } from "./shared-pieces.ts";
+import { engineHtml, nowOf, soundOf } from "./shared-pieces.ts";
 import {
   clock,
   control,
@@ -64,7 +64,7 @@ export function liveHtml(state: State, ui: Ui): string {
   const raw = cardsOf(live as { cards?: [] });
   const set = raw && cardSet(raw);
   const feed = streamOf(live);
-  const isOver = isWriting || follower?.ended === true;
+  const sound = soundOf(live);
   const isThinking = isWriting || live.preparing === true;
   const voice = { type: "mobile", state: isThinking ? "thinking" : "listening" };
   const rise = { type: "vertical", trigger: isWriting ? 1 : 0, play: "change", from: "bottom" };
@@ -80,7 +80,7 @@ export function liveHtml(state: State, ui: Ui): string {
     timelineHtml(live, state, ui, feed, set, follower, isWriting),
   ];
   return [
-    `<div class="live${follower ? " following" : ""}${isOver ? " over" : ""}"${rtlAttr(langOf(ui))}><div class="ccol">`,
+    `<div class="live${follower ? " following" : ""}${sound === "recorded" ? "" : ` ${sound}`}"${rtlAttr(langOf(ui))}><div class="ccol">`,
     fx("voice", "live-voice", voice),
     fx("wave", `end-wave-${live.meetingId}`, rise),
     newPillHtml(ui),

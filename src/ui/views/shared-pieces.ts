@@ -3,7 +3,7 @@ import { shortMonth } from "../../words/dates.ts";
 import type { Language } from "../../words/language.ts";
 import { card, elapsed, type InProgress, label } from "../../words/live-rows.ts";
 import { AI_LINE, AI_T } from "../../words/system.ts";
-import type { AiView, EngineView, LiveBadge } from "../state/index.ts";
+import type { AiView, EngineView, FollowView, LiveBadge, LiveScreenView } from "../state/index.ts";
 import {
   clock,
   cometPeriod,
@@ -65,6 +65,13 @@ export function recordButtonHtml(
     aria: words,
     more: { style },
   });
+}
+
+/** Whether the sound of the open meeting is being recorded, here or on the device that is followed. */
+export function soundOf(live: Partial<LiveScreenView>): "recorded" | "paused" | "over" {
+  const { follower } = live as Partial<FollowView>;
+  if (follower ? follower.ended === true : live.status !== "recording") return "over";
+  return (follower ? follower.paused === true : live.paused || live.stopped) ? "paused" : "recorded";
 }
 
 /** A clock that the page moves on every second without drawing the page again. */

@@ -6,7 +6,7 @@ import { liveOf, liveRowAction } from "./live-badge.ts";
 import { menuChoice } from "./menu-choice.ts";
 import { fmtN } from "./numbers.ts";
 import { allDot, inOrg, isShared, orgDot, orgLabel, orgList, orgOf, sharedOn } from "./organisations.ts";
-import { nowOf } from "./shared-pieces.ts";
+import { nowOf, soundOf } from "./shared-pieces.ts";
 import { brand } from "./sign-in.ts";
 import {
   attrs,
@@ -55,8 +55,7 @@ export function navHtml(state: State, ui: Ui): string {
       hint: kbd(ui.os, ","),
     }),
   ];
-  const cls = `side${state.live ? " is-live" : ""}${min ? " min" : ""}`;
-  return `<nav class="${cls}" id="side" aria-label="${esc(tx("Main", ui))}">${parts.join("")}</nav>`;
+  return `<nav class="side${min ? " min" : ""}" id="side" aria-label="${esc(tx("Main", ui))}">${parts.join("")}</nav>`;
 }
 
 function headHtml(ui: Ui, min: boolean): string {
@@ -102,8 +101,7 @@ export function allNavHtml(state: State, ui: Ui, min: boolean): string {
 function liveRow(state: State, ui: Ui, min: boolean): string {
   const live = obj(state.live);
   const follower = "follower" in live && live.follower ? live.follower : null;
-  const paused = follower ? follower.paused === true : Boolean(live.paused);
-  const isOver = follower ? follower.ended === true : live.status !== "recording";
+  const sound = soundOf(live);
   const title = String(live.title || tx("Meeting", ui));
   const seconds = follower ? followElapsed(live, nowOf(ui)) : live.elapsed;
   const pulse = '<span class="pulse sm"><i class="ring"></i><i class="core"></i></span>';
@@ -113,7 +111,7 @@ function liveRow(state: State, ui: Ui, min: boolean): string {
     "nav",
     { view: "live" },
     {
-      cls: `nav on liverow${follower ? " following" : ""}${paused ? " paused" : ""}${isOver ? " over" : ""}`,
+      cls: `nav on liverow${follower ? " following" : ""}${sound === "recorded" ? "" : ` ${sound}`}`,
       pressed: state.view === "live",
       ...(min ? { title, aria: title } : {}),
     },

@@ -11,8 +11,26 @@ test("a view whose meeting is gone shows Home, with the running meeting at its f
   const stale = draw(sample("en", { view: "live", activeMeeting }));
   assert.match(stale, /class="shell v-home".*class="amdock"/s);
   const live = draw(sample("en", { view: "live", activeMeeting, live: recording("en") }));
-  assert.match(live, /class="shell v-live"/);
+  assert.match(live, /class="shell v-live[ "]/);
   assert.doesNotMatch(live, /amdock/);
+});
+
+test("on every screen red means that this computer records", () => {
+  const follower = { platform: "macos", ended: false, at: 0, ticking: true };
+  const cases: [change: object, name: boolean, row: string][] = [
+    [{}, true, "liverow"],
+    [{ paused: { reason: "manual" } }, false, "liverow paused"],
+    [{ stopped: { time: "1:20" } }, false, "liverow paused"],
+    [{ status: "summarizing" }, false, "liverow over"],
+    [{ follower }, false, "liverow following"],
+    [{ follower: { ...follower, paused: true } }, false, "liverow following paused"],
+  ];
+  for (const view of ["home", "live"] as const)
+    for (const [change, name, row] of cases) {
+      const html = draw(sample("en", { view, live: { ...recording("en"), ...change } as never }));
+      const seen = [/class="shell[^"]* hears/.test(html), /class="nav on (liverow[^"]*)"/.exec(html)?.[1]];
+      assert.deepEqual(seen, [name, row], `${view}: ${JSON.stringify(change)}`);
+    }
 });
 
 test("only what is gone at once floats away by itself", () => {

@@ -1,5 +1,5 @@
 import { noticeText } from "../../words/status.ts";
-import type { UiState, WindowUi } from "../state/index.ts";
+import type { FollowView, UiState, WindowUi } from "../state/index.ts";
 import { capsuleHtml } from "./capsule.ts";
 import { dmMenuHtml } from "./decision-memory.ts";
 import { homeHtml } from "./home.ts";
@@ -12,6 +12,7 @@ import { onboardingHtml } from "./onboarding.ts";
 import { recapSheetHtml } from "./recap-sheet.ts";
 import { recordNoticeHtml } from "./record-notice.ts";
 import { settingsHtml } from "./settings.ts";
+import { soundOf } from "./shared-pieces.ts";
 import { shareNoteHtml, shareSheetHtml } from "./sharing.ts";
 import { navHtml } from "./sidebar.ts";
 import { signinHtml, signOutAskHtml } from "./sign-in.ts";
@@ -32,10 +33,16 @@ function appHtmlCore(state: State, ui: Ui): string {
   return shellHtml(state, ui) + overlaysHtml(state, ui);
 }
 
+/** While this computer records, the name carries a red dot. */
+function hearsCls({ live }: State): string {
+  const isOurs = live && !(live as Partial<FollowView>).follower;
+  return isOurs && soundOf(live) === "recorded" ? " hears" : "";
+}
+
 /** What the welcome lies on: to be seen, and nothing else. */
 function inertHomeHtml(given: State, ui: Ui): string {
   const state: State = { ...given, view: "home", notice: null };
-  return `<div class="shell" inert aria-hidden="true"${rtlAttr(langOf(ui))}>${navHtml(state, ui)}<main class="main">${homeHtml(state, ui)}</main></div>`;
+  return `<div class="shell${hearsCls(state)}" inert aria-hidden="true"${rtlAttr(langOf(ui))}>${navHtml(state, ui)}<main class="main">${homeHtml(state, ui)}</main></div>`;
 }
 
 const SCREENS: Partial<Record<string, (state: State, ui: Ui) => string>> = {
@@ -52,7 +59,7 @@ function shellHtml(given: State, ui: Ui): string {
     Object.hasOwn(SCREENS, String(given.view)) && (given.view !== "live" || Boolean(given.live));
   const view = isKnown ? given.view! : "home";
   const state = { ...given, view };
-  const cls = `shell v-${view}${ui.sideMin === true ? " side-min" : ""}`;
+  const cls = `shell v-${view}${hearsCls(state)}${ui.sideMin === true ? " side-min" : ""}`;
   const main = [
     noticeHtml(state, ui),
     shareNoteHtml(state, ui),
