@@ -102,6 +102,26 @@ test("a time counts once its field is left, and Enter confirms it", async (t) =>
   assert.equal(changes().length, 1);
 });
 
+test("an open picker stays open, and what came meanwhile is drawn once it is closed", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["settings: all groups open"]!("en");
+  await page.push(state);
+  const quiet = '[data-change="settings:ontime"]';
+  await page.run(`document.querySelector('${quiet}').closest("[data-group]").dataset.open === "true" ||
+    document.querySelector('${quiet}').closest("[data-group]").querySelector(".shead").click()`);
+  await page.wait(350);
+  await page.run(`document.querySelector('${quiet}').focus()`);
+  await page.key("ArrowDown", "alt");
+  const look = () =>
+    page.run(`[document.querySelector("input:open") !== null, document.querySelector(".notice") !== null].join()`);
+  await page.push({ ...state, notice: { kind: "info", code: "other", text: "Something went wrong." } });
+  await page.wait(600);
+  assert.equal(await look(), "true,false");
+  await page.key("Escape");
+  await page.wait(600);
+  assert.equal(await look(), "false,true");
+});
+
 test("the menu of a row stays through redraws and goes with a scroll or Escape", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["meetings: list"]!("en");

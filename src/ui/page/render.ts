@@ -9,6 +9,9 @@ import { createPlace, screenKey } from "./keep-place.ts";
 import * as live from "./live-column.ts";
 import type { Page } from "./page.ts";
 
+/** How soon the page sees that a picker is closed. */
+const PICKER_MS = 200;
+
 type Needs = {
   page: Omit<Page, "render" | "isDrawing" | "changed">;
   drawing: ReturnType<typeof createDrawing>;
@@ -44,12 +47,12 @@ export function createRender(needs: Needs) {
   let shownScreen = "";
   let reportedStep: string | null = null;
 
-  const mustWait = (): boolean =>
-    busy() ||
-    composing ||
-    !live.mayRebuild(ui.press, Boolean(ui.dragging), clock.now()) ||
-    // An open date or list picker closes when its field is touched.
-    Boolean(attempt(() => root.querySelector("input:open, select:open")));
+  function mustWait(): boolean {
+    // An open date or list picker closes when its field is touched, and tells nobody when it is closed unchosen.
+    const isPicking = Boolean(attempt(() => root.querySelector("input:open, select:open")));
+    if (isPicking) timers.set("picker", PICKER_MS, render);
+    return isPicking || composing || busy() || !live.mayRebuild(ui.press, Boolean(ui.dragging), clock.now());
+  }
 
   function render(): void {
     const now = state();
