@@ -87,8 +87,6 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
       ui.newAbove = 0;
       return;
     }
-    // The browser's own keeping of the place would come on top of this one.
-    scroller.style.overflowAnchor = "none";
     const before = ui.newAbove;
     if (anchor && anchor.lens !== drawnLens) {
       scroller.scrollTop = 0;
@@ -141,12 +139,21 @@ function lensOf(state: UiState | null): string | null {
   return `${state.live.meetingId}|${state.live.viewAs ?? ""}`;
 }
 
+/** Read only if somebody asks: the list may be long, and cards come rarely. */
 function firstHeardIn(state: UiState | null): live.FirstHeard {
+  let times: Map<string, string> | undefined;
+  return (id) => {
+    times ??= timesIn(state);
+    return times.get(id);
+  };
+}
+
+function timesIn(state: UiState | null): Map<string, string> {
   const times = new Map<string, string>();
   for (const list of [state?.live?.feed, state?.live?.stream])
     if (Array.isArray(list))
       for (const item of list) if (item?.id && item.firstAt) times.set(item.id, item.firstAt);
-  return (id) => times.get(id);
+  return times;
 }
 
 const fieldKey = (field: HTMLElement): string =>

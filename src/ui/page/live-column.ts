@@ -43,6 +43,7 @@ export const holding = (clicks: LiveOptimism, id: string, now: number): boolean 
 
 /** Drops what the state now says itself, and what was never confirmed. */
 export function settle(clicks: LiveOptimism, state: UiState | null, now: number): void {
+  if (!pending(clicks)) return;
   const items = new Map(itemsOf(state).flatMap((item) => (item.id ? [[item.id, item] as const] : [])));
   const isOld = (at: number | undefined) => typeof at === "number" && now - at >= EXPIRE_MS;
   for (const [id, at] of Object.entries(clicks.liked)) {

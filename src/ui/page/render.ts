@@ -197,7 +197,7 @@ export function createRender(needs: Needs) {
         "scroll",
         ({ target }) => {
           if (ui.newAbove === 0 || (target as Element).scrollTop > live.AWAY_PX) return;
-          if (!(target as Element).querySelector?.(".live .feed, .feed")) return;
+          if (!(target as Element).querySelector?.(".feed")) return;
           ui.newAbove = 0;
           render();
         },
