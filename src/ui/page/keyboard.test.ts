@@ -19,10 +19,13 @@ test("the keyboard alone leads through an Arabic window", async (t) => {
       .splice(0)
       .map(([name, payload]) => `${name} ${JSON.stringify(payload)}`);
 
+  /** Where the last key led; the list may ask for more meetings meanwhile. */
+  const led = () => page.sent().findLast(([name]) => name === "nav")?.[1];
+
   await show("meetings: list");
   // On an Arabic keyboard the key of K types ن.
   await page.keyAt("KeyK", "ن", "control");
-  assert.deepEqual(page.sent().at(-1), ["nav", { view: "home", id: "meetings" }]);
+  assert.deepEqual(led(), { view: "home", id: "meetings" });
   await show("home: own tasks");
   assert.equal(await focused(), "query");
   await page.type("مه");
@@ -61,7 +64,7 @@ test("the keyboard alone leads through an Arabic window", async (t) => {
   assert.equal(await look(`document.activeElement.closest("[data-del]").dataset.del`), row);
 
   await page.keyAt("Comma", "و", "control");
-  assert.deepEqual(page.sent().at(-1), ["nav", { view: "settings" }]);
+  assert.deepEqual(led(), { view: "settings" });
   await show("settings");
   await page.run(`document.querySelector(".shead").focus()`);
   await page.key("ArrowDown");
@@ -113,7 +116,9 @@ test("an open picker stays open, and what came meanwhile is drawn once it is clo
   await page.run(`document.querySelector('${quiet}').focus()`);
   await page.key("ArrowDown", "alt");
   const look = () =>
-    page.run(`[document.querySelector("input:open") !== null, document.querySelector(".notice") !== null].join()`);
+    page.run(
+      `[document.querySelector("input:open") !== null, document.querySelector(".notice") !== null].join()`,
+    );
   await page.push({ ...state, notice: { kind: "info", code: "other", text: "Something went wrong." } });
   await page.wait(600);
   assert.equal(await look(), "true,false");
