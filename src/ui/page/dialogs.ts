@@ -1,4 +1,4 @@
-import { controlOf, focusOn, type Page } from "./page.ts";
+import { byData, controlOf, focusOn, type Page } from "./page.ts";
 import { focusables } from "./tab-trap.ts";
 
 const KINDS = ["delacct", "delreason", "delmeet", "share", "speaker", "recap"] as const;
@@ -49,7 +49,7 @@ export function createDialogs({ root, ui }: Pick<Page, "root" | "ui">) {
       delreason: () => controlOf(root, "account:delete:open"),
       notice: () => controlOf(root, "notice:open"),
       delmeet: () =>
-        (ui.delFocus && root.querySelector(`[data-del="${CSS.escape(ui.delFocus)}"] .mrow`)) ||
+        (ui.delFocus && byData(root, "del", ui.delFocus)?.querySelector(".mrow")) ||
         root.querySelector(".mrow"),
       speaker: () => null,
     }[kind]();

@@ -3,13 +3,13 @@ import { attempt } from "../../base/attempt.ts";
 import type { Language } from "../../words/language.ts";
 import type { WindowOs, WindowUi } from "../state/window-ui.ts";
 import { create } from "./live-column.ts";
-import type { createMemory } from "./page.ts";
+import type { Memory } from "./memory.ts";
 
 type Browser = Navigator & { userAgentData?: { platform?: string } };
 type WeekInfo = { firstDay?: number };
 
 /** What the window knows of the person before anything was drawn. */
-export function firstUi(given: Language | undefined, memory: ReturnType<typeof createMemory>): WindowUi {
+export function firstUi(given: Language | undefined, memory: Memory): WindowUi {
   const lang = given ?? langOf([...navigator.languages, navigator.language]);
   const firstDay = weekStart(navigator.language || (lang === "ar" ? "ar-SA" : "en-US"));
   return {

@@ -1,7 +1,8 @@
 import { openDialog } from "./dialogs.ts";
+import type { DropDowns } from "./drop-downs.ts";
 import type { Fields } from "./fields.ts";
 import type { HomeSearch } from "./home-search.ts";
-import type { Page } from "./page.ts";
+import { focusOn, type Page } from "./page.ts";
 import { hasShortcutModifier, shortcutKey } from "./physical-key.ts";
 import type { Sidebar } from "./sidebar.ts";
 import type { SmallMenus } from "./small-menus.ts";
@@ -10,6 +11,7 @@ import { trapTab } from "./tab-trap.ts";
 type Needs = {
   page: Page;
   search: HomeSearch;
+  dropDowns: DropDowns;
   menus: SmallMenus;
   fields: Fields;
   sidebar: Sidebar;
@@ -17,10 +19,8 @@ type Needs = {
   press(control: HTMLElement): void;
 };
 
-const OPEN_MENU = "details.xmenu[open]";
-
 /** The keyboard alone reaches everything: shortcuts, Escape, and the arrows inside lists and menus. */
-export function createKeys({ page, search, menus, fields, sidebar, closeSpeaker, press }: Needs) {
+export function createKeys({ page, search, dropDowns, menus, fields, sidebar, closeSpeaker, press }: Needs) {
   const { root, ui, state, send, render } = page;
 
   /** Closes the topmost thing that is open. */
@@ -56,11 +56,9 @@ export function createKeys({ page, search, menus, fields, sidebar, closeSpeaker,
     return Boolean(first);
   }
 
-  function closeDropDowns(): boolean {
-    const open = [...root.querySelectorAll<HTMLDetailsElement>(OPEN_MENU)];
-    for (const menu of open) menu.open = false;
-    open.at(-1)?.querySelector("summary")?.focus({ preventScroll: true });
-    return open.length > 0;
+  function closeDropDown(): boolean {
+    focusOn(dropDowns.top()?.querySelector("summary"));
+    return dropDowns.close();
   }
 
   function shortcut(event: KeyboardEvent): boolean {
@@ -108,11 +106,10 @@ export function createKeys({ page, search, menus, fields, sidebar, closeSpeaker,
     const { key } = event;
     const isPlain = !event.altKey && !event.ctrlKey && !event.metaKey;
     if (event.isComposing) return false;
-    if (key === "Escape") return closeDropDowns() || closeTop();
+    if (key === "Escape") return closeDropDown() || closeTop();
     if (key === "Tab") {
-      const box =
-        openDialog(root) ?? root.querySelector(".ctxmenu") ?? [...root.querySelectorAll(OPEN_MENU)].at(-1);
-      return trapTab(event, box ?? null, document.activeElement);
+      const box = openDialog(root) ?? root.querySelector(".ctxmenu") ?? dropDowns.top() ?? null;
+      return trapTab(event, box, document.activeElement);
     }
     if (shortcut(event)) return true;
     if (!isPlain || !root.contains(target)) return false;
@@ -132,10 +129,6 @@ export function createKeys({ page, search, menus, fields, sidebar, closeSpeaker,
     install(): void {
       document.addEventListener("keydown", (event) => {
         if (!event.defaultPrevented && keydown(event)) event.preventDefault();
-      });
-      document.addEventListener("click", ({ target }) => {
-        for (const menu of root.querySelectorAll<HTMLDetailsElement>(OPEN_MENU))
-          if (!menu.contains(target as Node)) menu.open = false;
       });
     },
   };

@@ -1,6 +1,7 @@
 import { SHARED } from "../state/home.ts";
 import type { UiState } from "../state/ui-state.ts";
-import type { createMemory, Page } from "./page.ts";
+import type { Memory } from "./memory.ts";
+import type { Page } from "./page.ts";
 
 export type OrganisationChoice = ReturnType<typeof createOrganisationChoice>;
 
@@ -8,10 +9,7 @@ export type OrganisationChoice = ReturnType<typeof createOrganisationChoice>;
  * The organisation whose meetings this window shows: the page remembers it, the application shows it. "Shared with
  * me" is a view only, never where new meetings go.
  */
-export function createOrganisationChoice(
-  { ui, send }: Pick<Page, "ui" | "send">,
-  memory: ReturnType<typeof createMemory>,
-) {
+export function createOrganisationChoice({ ui, send }: Pick<Page, "ui" | "send">, memory: Memory) {
   /** What was asked for and isn't confirmed yet; undefined: nothing. */
   let sent: string | null | undefined;
 

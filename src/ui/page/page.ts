@@ -2,6 +2,7 @@ import type { Clock, Timer } from "../../base/clock.ts";
 import type { Actions, PageReports } from "../state/actions.ts";
 import type { UiState } from "../state/ui-state.ts";
 import type { WindowUi } from "../state/window-ui.ts";
+import { parsePayload } from "../views/toolkit.ts";
 
 type Sent = Actions & PageReports;
 export type Send = <Name extends keyof Sent>(
@@ -75,48 +76,12 @@ export function controlOf(
 ): HTMLElement | null {
   const controls = root.querySelectorAll<HTMLElement>(`[data-a="${CSS.escape(action)}"]`);
   for (const control of controls) {
-    const payload = payloadOf(control);
+    const payload = parsePayload(control.dataset.p) as Record<string, unknown>;
     if (Object.entries(holds).every(([name, value]) => payload[name] === value)) return control;
   }
   return null;
 }
 
-export function payloadOf({ dataset }: HTMLElement): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(dataset.p ?? "{}");
-    return value !== null && typeof value === "object" ? (value as Record<string, unknown>) : {};
-  } catch {
-    return {};
-  }
-}
-
-/** What the page remembers between its runs ("local") or until the window closes ("session"). */
-export function createMemory(kind: "local" | "session") {
-  // Reaching for the storage may itself be refused; the page then remembers nothing.
-  const storage = (): Storage => (kind === "local" ? localStorage : sessionStorage);
-  return {
-    read(key: string): string | null {
-      try {
-        return storage().getItem(`qv.${key}`);
-      } catch {
-        return null;
-      }
-    },
-    /** Null forgets it. */
-    write(key: string, value: string | null): void {
-      try {
-        if (value === null) storage().removeItem(`qv.${key}`);
-        else storage().setItem(`qv.${key}`, value);
-      } catch {
-        // It lives on in memory.
-      }
-    },
-  };
-}
-
-/** `data-…` values become selectors safely. */
-export const byData = <E extends HTMLElement = HTMLElement>(
-  root: ParentNode,
-  name: string,
-  value: string,
-): E | null => root.querySelector<E>(`[data-${name}="${CSS.escape(value)}"]`);
+/** The element whose `data-…` attribute holds this value. */
+export const byData = (root: ParentNode, name: string, value: string): HTMLElement | null =>
+  root.querySelector(`[data-${name}="${CSS.escape(value)}"]`);

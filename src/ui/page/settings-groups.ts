@@ -1,6 +1,7 @@
 import { attempt } from "../../base/attempt.ts";
 import { isRecord } from "../../base/is-record.ts";
-import type { createMemory, Page } from "./page.ts";
+import type { Memory } from "./memory.ts";
+import type { Page } from "./page.ts";
 
 const FOLD_MS = 260;
 
@@ -9,7 +10,7 @@ export type Settings = ReturnType<typeof createSettingsGroups>;
 /** Which groups of the settings are open: kept until the window closes. */
 export function createSettingsGroups(
   { root, ui, timers, render }: Pick<Page, "root" | "ui" | "timers" | "render">,
-  memory: ReturnType<typeof createMemory>,
+  memory: Memory,
 ) {
   const kept = attempt(() => JSON.parse(memory.read("setOpen") ?? "null") as unknown);
   if (isRecord(kept)) ui.setOpen = kept as Record<string, boolean>;

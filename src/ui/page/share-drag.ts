@@ -1,5 +1,6 @@
 import { attempt } from "../../base/attempt.ts";
 import type { WindowUi } from "../state/window-ui.ts";
+import { byData } from "./page.ts";
 
 /** What a dragged row carries; its data is the meeting's id. */
 const TYPE = "application/x-quorvel-share";
@@ -27,8 +28,7 @@ export function createShareDrag(needs: ShareDragNeeds) {
   let target: HTMLElement | null = null;
   let gliding = false;
 
-  const rowOf = (id: string) =>
-    root.querySelector<HTMLElement>(`[data-drag-share="${CSS.escape(id)}"]`) ?? null;
+  const rowOf = (id: string) => byData(root, "drag-share", id);
   const targetAt = (event: DragEvent) => (event.target as Element | null)?.closest?.("[data-drop-org]");
 
   function mark(entry: HTMLElement | null): void {

@@ -1,9 +1,10 @@
-import { type createMemory, focusOn, type Page } from "./page.ts";
+import type { Memory } from "./memory.ts";
+import { focusOn, type Page } from "./page.ts";
 
 export type Sidebar = ReturnType<typeof createSidebar>;
 
 /** The sidebar folds to a rail of icons, and is found as it was left. */
-export function createSidebar({ root, ui, render }: Page, memory: ReturnType<typeof createMemory>) {
+export function createSidebar({ root, ui, render }: Page, memory: Memory) {
   return {
     toggle(): void {
       ui.sideMin = !ui.sideMin;

@@ -11,6 +11,7 @@ import { createArrivals } from "./arrivals.ts";
 import { createCardMotion } from "./card-motion.ts";
 import { createDialogs } from "./dialogs.ts";
 import { createDrawing } from "./drawing.ts";
+import { createDropDowns } from "./drop-downs.ts";
 import { createEffects } from "./effects.ts";
 import { createEntrances } from "./entrances.ts";
 import { createFields } from "./fields.ts";
@@ -18,9 +19,10 @@ import { firstUi, indexRowsIn } from "./first-ui.ts";
 import { createHomeSearch } from "./home-search.ts";
 import { createKeys } from "./keys.ts";
 import { createMeetingsList } from "./meetings-list.ts";
+import { createMemory } from "./memory.ts";
 import { createOnboardingCopy } from "./onboarding-copy.ts";
 import { createOrganisationChoice } from "./organisation.ts";
-import { createMemory, createTimers, focusOn, type Page, type Send } from "./page.ts";
+import { createTimers, focusOn, type Page, type Send } from "./page.ts";
 import { cardPresses } from "./presses/cards.ts";
 import { homePresses } from "./presses/home.ts";
 import { livePresses } from "./presses/live.ts";
@@ -98,20 +100,17 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const groups = createSettingsGroups(page, createMemory("session"));
   const search = createHomeSearch(page);
   const fields = createFields(page, search);
+  const dropDowns = createDropDowns(root);
   const menus = createSmallMenus(page);
   const meetings = createMeetingsList(page);
   const share = createShareSheet({ page, fields });
   const drag = createShareDrag({ ...page, reduced: () => ui.reduce });
-
-  const closeMenus = () => {
-    for (const menu of root.querySelectorAll<HTMLDetailsElement>("details.xmenu[open]")) menu.open = false;
-  };
   const press = createActions({
     presses: [
-      homePresses({ page, search, organisation, sidebar, groups, closeMenus }),
+      homePresses({ page, search, organisation, sidebar, groups, dropDowns }),
       livePresses({ page, own: renderer.own }),
       cardPresses({ page, motion: cards }),
-      meetingsPresses({ page, menus, organisation, closeMenus }),
+      meetingsPresses({ page, menus, organisation, dropDowns }),
       settingsPresses({ page, groups }),
       share.presses,
     ],
@@ -122,6 +121,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const keys = createKeys({
     page,
     search,
+    dropDowns,
     menus,
     fields,
     sidebar,
@@ -194,6 +194,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   meetings.install();
   fields.install();
   keys.install();
+  dropDowns.install();
   document.addEventListener("click", (event) => {
     const target = event.target as Element;
     const control = target.closest<HTMLElement>("[data-a]");

@@ -1,3 +1,4 @@
+import type { DropDowns } from "../drop-downs.ts";
 import type { HomeSearch } from "../home-search.ts";
 import type { OrganisationChoice } from "../organisation.ts";
 import type { Page } from "../page.ts";
@@ -11,13 +12,13 @@ type Needs = {
   organisation: OrganisationChoice;
   sidebar: Sidebar;
   groups: Settings;
-  closeMenus(): void;
+  dropDowns: DropDowns;
 };
 
 const QUERY_MAX = 200;
 
 /** Getting around: the sidebar, Home and its search. */
-export function homePresses({ page, search, organisation, sidebar, groups, closeMenus }: Needs): Presses {
+export function homePresses({ page, search, organisation, sidebar, groups, dropDowns }: Needs): Presses {
   const { ui, send, render, timers } = page;
   return {
     "home:pick": ({ k }) => {
@@ -41,7 +42,7 @@ export function homePresses({ page, search, organisation, sidebar, groups, close
     "org:pick": ({ orgId }) => {
       const id = typeof orgId === "string" ? orgId : null;
       organisation.pick(id);
-      closeMenus();
+      dropDowns.close();
       render();
       send("org:view", { orgId: id });
       return DONE;

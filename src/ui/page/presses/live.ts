@@ -1,6 +1,6 @@
 import { liveScroller } from "../keep-place.ts";
 import * as live from "../live-column.ts";
-import type { Page } from "../page.ts";
+import { byData, type Page } from "../page.ts";
 import { DONE, type Presses } from "../press.ts";
 
 /** An answer that the server never took back shows its question again after this long. */
@@ -16,7 +16,7 @@ export function livePresses({ page, own }: { page: Page; own(): void }): Presses
       const id = payload.actionId;
       if (!id) return payload;
       const now = clock.now();
-      const isThere = root.querySelector(`[data-card="${CSS.escape(id)}"]`) !== null;
+      const isThere = byData(root, "card", id) !== null;
       if (isThere && now - (answeredAt.get(id) ?? Number.NEGATIVE_INFINITY) < ANSWER_AGAIN_MS) return DONE;
       answeredAt.set(id, now);
       ui.resolving = { ...ui.resolving, [id]: now };

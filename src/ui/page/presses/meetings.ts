@@ -1,6 +1,7 @@
 import { cleanName } from "../../../words/speakers.ts";
 import { SECTION_ID } from "../../names.ts";
 import type { DecisionLink } from "../../state/window-ui.ts";
+import type { DropDowns } from "../drop-downs.ts";
 import type { OrganisationChoice } from "../organisation.ts";
 import { controlOf, fieldOf, focusOn, type Page } from "../page.ts";
 import { DONE, type Press, type Presses } from "../press.ts";
@@ -10,10 +11,10 @@ import type { SmallMenus } from "../small-menus.ts";
 const SHARE_MENU_PX = 200;
 const LINK_MENU_PX = 240;
 
-type Needs = { page: Page; menus: SmallMenus; organisation: OrganisationChoice; closeMenus(): void };
+type Needs = { page: Page; menus: SmallMenus; organisation: OrganisationChoice; dropDowns: DropDowns };
 
 /** The list of meetings and a meeting's minutes. */
-export function meetingsPresses({ page, menus, organisation, closeMenus }: Needs): Presses {
+export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs): Presses {
   const { root, ui, render } = page;
   const nameField = () => fieldOf(root, "speaker", "name");
   const fromTop = () => Object.assign(ui, { toTop: true, preview: null });
@@ -86,12 +87,12 @@ export function meetingsPresses({ page, menus, organisation, closeMenus }: Needs
     "meetings:filter": (payload) => {
       if (Object.hasOwn(payload, "orgId"))
         organisation.pick(typeof payload.orgId === "string" ? payload.orgId : null);
-      closeMenus();
+      dropDowns.close();
       fromTop();
       return payload;
     },
     "meetings:latest": (payload) => {
-      closeMenus();
+      dropDowns.close();
       fromTop();
       return payload;
     },
@@ -137,16 +138,16 @@ export function meetingsPresses({ page, menus, organisation, closeMenus }: Needs
       return payload;
     },
     "export:pdf": ({ meetingId }) => {
-      closeMenus();
+      dropDowns.close();
       return { meetingId };
     },
     "export:md": ({ meetingId }) => {
-      closeMenus();
+      dropDowns.close();
       return { meetingId };
     },
     "commit:time": (payload, { control }) => {
       // The folded picker of day and hour leaves its menu open: there is more to choose.
-      if (control.matches(".otwhen .otq")) closeMenus();
+      if (control.matches(".otwhen .otq")) dropDowns.close();
       return payload;
     },
   };
