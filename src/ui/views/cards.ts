@@ -6,7 +6,7 @@ import { type ActionPlace, actionsHtml, isIconOnly, pickerHtml, wasGiven } from 
 import { blockHtml, ltr } from "./card-blocks.ts";
 import { glyph } from "./card-glyph.ts";
 import { firstWords } from "./first-words.ts";
-import { control, esc, sayText, t, txl } from "./toolkit.ts";
+import { around, control, esc, sayText, t, txl } from "./toolkit.ts";
 
 export type CardOptions = {
   /** The meeting whose card it is. */
@@ -161,7 +161,5 @@ function openHtml(card: ServerCard, place: ActionPlace, options: CardOptions, pi
 }
 
 /** "For Omar", with the name in its own direction. */
-export function forWhom(name: string, lang: Language, cls = "xc-to"): string {
-  const [before = "", after = ""] = txl("For {name}", lang).split("{name}");
-  return `<span class="${cls}">${esc(before)}<bdi>${esc(name)}</bdi>${esc(after)}</span>`;
-}
+export const forWhom = (name: string, lang: Language, cls = "xc-to"): string =>
+  `<span class="${cls}">${around(txl("For {name}", lang), "name", name)}</span>`;

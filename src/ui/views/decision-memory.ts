@@ -11,7 +11,20 @@ import {
   type UnlinkView,
 } from "../state/index.ts";
 import { earlierDate } from "./earlier-date.ts";
-import { control, esc, langOf, num, obj, pbtn, rows, rtlAttr, sayText, str, type Ui } from "./toolkit.ts";
+import {
+  around,
+  control,
+  esc,
+  langOf,
+  num,
+  obj,
+  pbtn,
+  rows,
+  rtlAttr,
+  sayText,
+  str,
+  type Ui,
+} from "./toolkit.ts";
 
 /** What a decision owes to an earlier meeting's, as far as it can be trusted. */
 export type Prior = {
@@ -105,9 +118,7 @@ export function dmLiveParts(
   const head: DecisionMemoryWord = !prior.linked ? "priorPossible" : (relation ?? "priorLinked");
   const lines = [
     head !== "priorLinked" && sayText(word("priorWhere", ui, prior), ui),
-    // The earlier words may be in the other script: set apart, their full stop stays at their own end.
-    prior.text &&
-      `<span>${fill(esc(dm("priorWas", langOf(ui))), { text: `<bdi>${esc(prior.text)}</bdi>` })}</span>`,
+    prior.text && `<span>${around(word("priorWas", ui), "text", prior.text)}</span>`,
   ].filter(Boolean);
   const cls = prior.relation ? `dmrel r-${prior.relation}` : "dmrel";
   const words = `<span class="${cls}">${sayText(word(head, ui, prior), ui)}</span>${lines.join("<br>")}`;
