@@ -8,7 +8,6 @@ import { type Org, orgLabel, orgList } from "./organisations.ts";
 import { nowOf, when } from "./shared-pieces.ts";
 import {
   control,
-  esc,
   langOf,
   num,
   obj,
@@ -124,6 +123,3 @@ export function shareHeadMenu(meeting: Meeting, ui: Ui): string {
   const more = { "aria-haspopup": "menu" };
   return control(icon("dots", 16), "share:menu", payload, { cls: "icbtn", title: name, aria: name, more });
 }
-
-export const secHead = (ui: Ui, id: string, title: string, note = ""): string =>
-  `<header><h2 id="${id}">${say(title, ui)}</h2>${note && `<span class="note" dir="auto">${esc(note)}</span>`}</header>`;

@@ -30,8 +30,14 @@ type Meeting = Partial<MeetingView>;
 const note = (text: string, ui: Ui, cls = "", role = "status"): string =>
   `<p class="mnote${cls}" role="${role}"${rtlAttr(langOf(ui))}>${sayText(text, ui)}</p>`;
 
-const callout = (words: string, buttons: readonly string[], ui: Ui, attributes = ""): string =>
-  `<section class="bar callout"${rtlAttr(langOf(ui))}${attributes}>${words}${
+const callout = (
+  words: string,
+  buttons: readonly string[],
+  ui: Ui,
+  attributes = "",
+  cls = "bar callout",
+): string =>
+  `<section class="${cls}"${rtlAttr(langOf(ui))}${attributes}>${words}${
     buttons.length > 0 ? `<div class="baracts">${buttons.join("")}</div>` : ""
   }</section>`;
 const said = (text: string, ui: Ui): string => `<div><p>${sayText(text, ui)}</p></div>`;
@@ -138,6 +144,6 @@ export function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
       });
   const effect = isMaking && !ui.reduce ? beam(`guest-card-${meeting.id}`) : "";
   const attributes = ` aria-labelledby="guesth" data-guest-card="${isMaking ? "making" : "ready"}"`;
-  const card = callout(`${effect}<div>${words}</div>`, buttons, ui, attributes);
-  return isMaking ? card.replace('class="bar callout"', 'class="bar callout making"') : card;
+  const cls = isMaking ? "bar callout making" : "bar callout";
+  return callout(`${effect}<div>${words}</div>`, buttons, ui, attributes, cls);
 }

@@ -9,8 +9,9 @@ import { type CardSet, cardOpts, cardSet, cardsOf, isPanelCard } from "./card-se
 import { cardHtml } from "./cards.ts";
 import { dmLineHtml } from "./decision-memory.ts";
 import { relChip } from "./follow-ups.ts";
-import { headHtml, secHead } from "./minutes-head.ts";
+import { headHtml } from "./minutes-head.ts";
 import { notesHtml } from "./minutes-notes.ts";
+import { chipList, personChip, section } from "./minutes-section.ts";
 import { isQuestion, paperDate, rtlShare } from "./minutes-text.ts";
 import { topicRow } from "./minutes-topic.ts";
 import { nowOf } from "./shared-pieces.ts";
@@ -61,15 +62,6 @@ export function meetingHtml(state: State, ui: Ui): string {
   const direction = turns ? 'dir="rtl" lang="ar"' : 'dir="ltr" lang="en"';
   return `${hasJustEnded ? fx("wave", `end-wave-${given.id}`, rise) : ""}<article class="minutes${hasJustEnded ? " arrived" : ""}" ${direction}>${html.join("")}</article>`;
 }
-
-const section = (ui: Ui, id: string, title: string, html: string, note = ""): string =>
-  `<section class="sec" aria-labelledby="${id}">${secHead(ui, id, title, note)}<div>${html}</div></section>`;
-
-/** A row of chips begins on the side of most of its words. */
-const chipList = (texts: readonly string[], chip: (text: string) => string): string =>
-  `<ul class="chips${rtlShare(texts) ? " rtl" : ""}"${rtlShare(texts) ? ' dir="rtl"' : ""}>${texts.map(chip).join("")}</ul>`;
-export const personChip = (name: string): string =>
-  `<li class="pchip flat">${avatar(name, "sm")}${t(name)}</li>`;
 
 function decisionsHtml(state: State, meeting: Meeting, { decisions }: MinutesContent, ui: Ui): string {
   const [first, ...more] = decisions;

@@ -2,6 +2,7 @@ import { strList } from "../../minutes/minutes-content.ts";
 import { isKey, NAME_MAX, nameFor, type RosterEntry, roster, saidBy, text } from "../../words/speakers.ts";
 import type { MeetingView, SpeakersView } from "../state/index.ts";
 import { beam } from "./live-bars.ts";
+import { section } from "./minutes-section.ts";
 import {
   arr,
   control,
@@ -74,13 +75,12 @@ export function speakersHtml(meeting: Meeting, ui: Ui, isPaper: boolean): string
   const speakers = spkOf(meeting);
   if (!speakers) return "";
   const lang = langOf(ui);
-  const section = (note: string, html: string) =>
-    `<section class="sec" aria-labelledby="sec-speakers"><header><h2 id="sec-speakers">${sayText(text("speakers", lang), ui)}</h2>${note}</header><div>${html}</div></section>`;
+  const inSection = (html: string, note = "") =>
+    section(ui, "sec-speakers", text("speakers", lang), html, note);
   if (speakers.state === "preparing") {
     if (isPaper) return "";
     const line = sayText(text("preparing", lang), ui);
-    return section(
-      "",
+    return inSection(
       `<p class="lquiet" role="status" aria-live="polite"${rtlAttr(lang)}>${orb()}${line}</p>`,
     );
   }
@@ -100,7 +100,7 @@ export function speakersHtml(meeting: Meeting, ui: Ui, isPaper: boolean): string
       ? `<p class="hintline"${rtlAttr(lang)}>${sayText(text("hint", lang), ui)}</p>`
       : "";
   const list = `<ul class="chips${lang === "ar" ? " rtl" : ""}">${chips.join("")}</ul>`;
-  return section(`<span class="note" dir="ltr">${entries.length}</span>`, list + hint);
+  return inSection(list + hint, String(entries.length));
 }
 
 /** Under a decision: whose it was, when that is known. */
