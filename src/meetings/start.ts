@@ -1,6 +1,12 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { blankCard, type DetectRecord, defaultTitle, type MeetingRecord } from "../record/index.ts";
+import {
+  blankCard,
+  blankMeeting,
+  type DetectRecord,
+  defaultTitle,
+  type MeetingRecord,
+} from "../record/index.ts";
 import { longDate } from "../words/dates.ts";
 import type { Meetings } from "./meetings.ts";
 import type { StartOptions } from "./options.ts";
@@ -12,19 +18,11 @@ export function start(store: Meetings, options: StartOptions): MeetingRecord {
   const id = freeId(store, now);
   mkdirSync(join(store.dir(id), "segments"), { recursive: true });
   const meeting: MeetingRecord = {
-    id,
+    ...blankMeeting(id),
     title: defaultTitle(options.lang ?? "en", now),
     date: longDate(now),
     startedAt: now.getTime(),
-    elapsed: 0,
     status: "recording",
-    sys: null,
-    sysError: "",
-    segments: [],
-    lang: "",
-    summary: null,
-    error: "",
-    words: 0,
     lastSeg: false,
     context: options.context ?? null,
     detect: detectOf(options),

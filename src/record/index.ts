@@ -1,4 +1,5 @@
 export * from "./account-copy.ts";
+export * from "./blank-meeting.ts";
 export * from "./capsule.ts";
 export * from "./default-title.ts";
 export * from "./followup-card.ts";

@@ -1,5 +1,5 @@
 import { localIds, type Meeting, type SharedInfo, sharedOf } from "../client/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import { blankMeeting, type MeetingRecord } from "../record/index.ts";
 import type { WindowContext } from "./context.ts";
 
 /**
@@ -48,23 +48,12 @@ export function remoteRecord({
   rev,
 }: Pick<Meeting, "id"> & Partial<Meeting>): MeetingRecord & { remote: true } {
   return {
-    id,
+    ...blankMeeting(id),
     remote: true,
     title: typeof title === "string" ? title : "",
-    date: "",
     startedAt: Date.parse(startedAt ?? "") || 0,
     elapsed: Number(elapsed) || 0,
     status: status ?? "recording",
-    sys: null,
-    sysError: "",
-    segments: [],
-    lang: "",
-    summary: null,
-    error: "",
-    words: 0,
-    lastSeg: true,
-    context: null,
-    detect: { auto: false },
     server: { id, ...(rev !== undefined && { rev }) },
   };
 }

@@ -1,5 +1,5 @@
 import { orgId as fixedOrg } from "../../minutes/index.ts";
-import type { MeetingRecord, WorkContext } from "../../record/index.ts";
+import { blankMeeting, type MeetingRecord, type WorkContext } from "../../record/index.ts";
 import { longDate } from "../../words/dates.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Meeting } from "../api/meeting-shapes.ts";
@@ -12,22 +12,14 @@ import { sentOf } from "./create-on-server.ts";
 export function copiedMeeting(id: string, meeting: Meeting, me: Me): MeetingRecord {
   const startedAt = Date.parse(meeting.startedAt) || 0;
   const record: MeetingRecord = {
-    id,
+    ...blankMeeting(id),
     title: str(meeting.title, 120) || "Meeting",
     date: longDate(new Date(startedAt)),
     startedAt,
     elapsed: atLeast0(meeting.elapsed),
-    status: "done",
-    sys: null,
-    sysError: "",
-    segments: [],
     lang: lang(meeting.lang),
-    summary: null,
-    error: "",
     words: atLeast0(meeting.words),
-    lastSeg: true,
     context: contextOf(meeting, me),
-    detect: { auto: false },
     fromServer: true,
   };
   // Later changes are told from this: a copy doesn't hold all that the server knows, and must not replace it.

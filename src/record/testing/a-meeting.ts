@@ -1,27 +1,14 @@
+import { blankMeeting } from "../blank-meeting.ts";
 import type { MeetingRecord, Segment } from "../meeting-record.ts";
 
 /** A finished meeting with nothing in it; a test names only what it is about. */
-export function aMeeting(fields: Partial<MeetingRecord> = {}): MeetingRecord {
-  return {
-    id: "2026-11-03-0900",
-    title: "Budget",
-    date: "Tuesday, November 3, 2026",
-    startedAt: new Date(2026, 10, 3, 9, 0).getTime(),
-    elapsed: 0,
-    status: "done",
-    sys: null,
-    sysError: "",
-    segments: [],
-    lang: "",
-    summary: null,
-    error: "",
-    words: 0,
-    lastSeg: true,
-    context: null,
-    detect: { auto: false },
-    ...fields,
-  };
-}
+export const aMeeting = (fields: Partial<MeetingRecord> = {}): MeetingRecord => ({
+  ...blankMeeting("2026-11-03-0900"),
+  title: "Budget",
+  date: "Tuesday, November 3, 2026",
+  startedAt: new Date(2026, 10, 3, 9, 0).getTime(),
+  ...fields,
+});
 
 /** A transcribed piece; without lines it heard nothing. */
 export function aPiece(fields: Partial<Segment> = {}): Segment {
