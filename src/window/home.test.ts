@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
+import { systemClock } from "../base/clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { meeting } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
@@ -16,6 +17,20 @@ test("Home comes by itself when the account is known only after the window has o
   const next = await aWindow(t, { home, server, offline: true });
   assert.equal(next.state().view, "signin");
   await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
+});
+
+test("Home is read until it is there", async (t) => {
+  // A minute of the application's own waiting is soon over here.
+  const clock = {
+    ...systemClock,
+    setTimeout: (run: () => void, ms: number) => systemClock.setTimeout(run, ms >= 10_000 ? 300 : ms),
+  };
+  const { server, act, signIn, shows, state } = await aWindow(t, { clock });
+  await act("signout");
+  server.control.trouble("GET /v1/home", { status: 503, times: 3 });
+  await signIn();
+  assert.equal(state().home.total, null);
+  await shows("Home", ({ home }) => home.total === 0);
 });
 
 test("Home shows the organisation that was chosen, and searches there", async (t) => {

@@ -1,4 +1,5 @@
 import { attempt } from "../base/attempt.ts";
+import type { Timer } from "../base/clock.ts";
 import { coalesced } from "../base/coalesced.ts";
 import { cutText } from "../base/cut-text.ts";
 import {
@@ -42,7 +43,8 @@ export type HomeSlice = {
 const PAGE = 20;
 /** News comes in bursts. */
 const PACE_MS = 500;
-const RETRY_MS = 60_000;
+/** While nothing is there to show. */
+const RETRY_MS = 20_000;
 
 /** Home, the organisation that the window shows, and the search. */
 export function createHome(context: WindowContext): HomeSlice {
@@ -53,7 +55,9 @@ export function createHome(context: WindowContext): HomeSlice {
   /** The latest meetings of that organisation: Home's own may hold none of them. */
   let ofOrg: { items: MeetingRow[]; total: number | null } | null = null;
   const search = createSearch(context);
-  let askedAt = Number.NEGATIVE_INFINITY;
+  /** Home was asked for since this account is here. */
+  let isAsked = false;
+  let retry: Timer | undefined;
 
   const sharedTotal = () => Math.max(0, Math.floor(Number(home?.sharedTotal)) || 0);
 
@@ -76,12 +80,14 @@ export function createHome(context: WindowContext): HomeSlice {
 
   async function refresh(quiet = false): Promise<void> {
     if (!context.me()) return;
-    askedAt = clock.now();
+    isAsked = true;
+    clock.clearTimeout(retry);
     try {
       await readHome();
     } catch (error) {
       // Who is signed out sees the sign-in.
       if (!quiet && failureCode(error) !== "unauthorized") context.fail(error);
+      if (!home && context.me()) retry = clock.setTimeout(() => void refreshHome(true), RETRY_MS);
     }
     await readOrg();
   }
@@ -172,13 +178,14 @@ export function createHome(context: WindowContext): HomeSlice {
       };
     },
     settle(me) {
-      if (!me || home || clock.now() < askedAt + RETRY_MS) return;
-      askedAt = clock.now();
+      if (!me || isAsked) return;
+      isAsked = true;
       void refreshHome(true);
     },
     forget() {
       home = null;
-      askedAt = Number.NEGATIVE_INFINITY;
+      isAsked = false;
+      clock.clearTimeout(retry);
       viewOrg = null;
       ofOrg = null;
       search.forget();
