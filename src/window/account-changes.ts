@@ -70,7 +70,7 @@ export function createAccountChanges(context: WindowContext) {
     void look();
   }
 
-  const readTasks = () => void slices.onTime.otRefresh().catch(() => {});
+  const readTasks = () => void slices.onTime.otRefresh();
 
   return {
     scheduleChange,
@@ -85,7 +85,7 @@ export function createAccountChanges(context: WindowContext) {
         onLiveChanged: ({ id }) => scheduleChange(id),
         onShareChanged: slices.sharing.onShareChanged,
         onCommitmentChanged: readTasks,
-        onSettingsChanged: () => void client.ontime.refreshSettings().catch(() => {}),
+        onSettingsChanged: () => void client.ontime.refreshSettings().catch(readTasks),
         onOpen() {
           // Whatever happened while nobody listened.
           scheduleChange();

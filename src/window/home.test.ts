@@ -3,6 +3,7 @@ import { test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
 import { systemClock } from "../base/clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
 import { meeting } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
@@ -19,18 +20,21 @@ test("Home comes by itself when the account is known only after the window has o
   await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
 });
 
-test("Home is read until it is there", async (t) => {
+test("Home and the person's tasks are read until they are there", async (t) => {
   // A minute of the application's own waiting is soon over here.
   const clock = {
     ...systemClock,
     setTimeout: (run: () => void, ms: number) => systemClock.setTimeout(run, ms >= 10_000 ? 300 : ms),
   };
-  const { server, act, signIn, shows, state } = await aWindow(t, { clock });
+  const { server, act, signIn, shows, state, client } = await aWindow(t, { clock });
   await act("signout");
   server.control.trouble("GET /v1/home", { status: 503, times: 3 });
+  server.control.trouble("GET /v1/commitments", { status: 503, times: 1 });
   await signIn();
   assert.equal(state().home.total, null);
   await shows("Home", ({ home }) => home.total === 0);
+  // Before that nothing reminds.
+  await until(client.ontime.hasSettings, "the tasks");
 });
 
 test("Home shows the organisation that was chosen, and searches there", async (t) => {

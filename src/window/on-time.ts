@@ -1,3 +1,4 @@
+import type { Timer } from "../base/clock.ts";
 import { coalesced } from "../base/coalesced.ts";
 import { oneOf } from "../base/one-of.ts";
 import { soon } from "../base/soon.ts";
@@ -30,6 +31,8 @@ type Open = Pick<UpcomingView, "adding" | "resched" | "focus" | "dismiss">;
 
 const NOTHING: Open = { adding: false, resched: null, focus: null, dismiss: null };
 const GONE = "This reminder no longer exists.";
+/** Nothing reminds an account whose tasks and settings could not be read yet. */
+const RETRY_MS = 20_000;
 
 /** What the person has promised, and its reminders. */
 export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
@@ -41,6 +44,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
   /** The task whose reminders were just stopped. */
   let stopped: string | null = null;
   let failed: OnTimeSettings["failed"] = null;
+  let retry: Timer | undefined;
   const strip = createReminderStrip(context);
   const draft = createTaskDraft(context);
 
@@ -80,6 +84,17 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     acted(id, "unmute", { via });
     if (idNow(stopped) === id) stopped = null;
   }
+
+  const otRefresh = coalesced(clock, 0, async () => {
+    clock.clearTimeout(retry);
+    if (!context.me()) return;
+    try {
+      await ontime.refresh();
+    } catch (error) {
+      log("ontime-refresh-failed", { code: failureCode(error) });
+      if (isOn()) retry = clock.setTimeout(() => void otRefresh(), RETRY_MS);
+    }
+  });
 
   async function openMeeting({ meetingId }: Commitment): Promise<void> {
     if (meetingId) await slices.navigation.actions.nav({ view: "meeting", id: meetingId });
@@ -272,16 +287,12 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
       const { enabled, digest, quietStart, quietEnd } = ontime.settings();
       return { enabled, digest, quietStart, quietEnd, failed };
     },
-    otRefresh: coalesced(clock, 0, async () => {
-      if (!context.me()) return;
-      await ontime
-        .refresh()
-        .catch((error: unknown) => log("ontime-refresh-failed", { code: failureCode(error) }));
-    }),
+    otRefresh,
     clearFailure() {
       failed = null;
     },
     forget() {
+      clock.clearTimeout(retry);
       open = NOTHING;
       stopped = null;
       failed = null;
