@@ -205,6 +205,21 @@ test("a no in the middle of an end holds the meeting, unless its owner wants thi
   assert.deepEqual([other.pending, other.summary], ["local", null], "it was a yes for one meeting");
 });
 
+test("what a no has held back gets its minutes with the yes, although the account has shown it meanwhile", async (t) => {
+  const server = await setUp(t);
+  const run = await server.run(SARAH);
+  const meeting = record(run, 2, { isOver: false });
+  await until(() => meeting.server?.acked?.length === 2, "the first pieces");
+  run.store.setCloud("personal", false);
+  record(run, 1);
+  await until(() => meeting.server?.status === "interrupted", "the end for the other devices");
+  const { rev } = meeting.server!;
+  await until(() => meeting.server?.rev !== rev, "the account's copy");
+  assert.equal(meeting.pending, "local");
+  run.store.setCloud("personal", true);
+  await until(() => meeting.summary !== null, "the minutes");
+});
+
 test("a no that was given before there was an account holds in the next one", async (t) => {
   const server = await setUp(t);
   const run = await server.run(SARAH, { personal: false });

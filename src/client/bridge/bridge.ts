@@ -23,7 +23,7 @@ import { createPull } from "./pull.ts";
 import { createRecap, type RecapOptions } from "./recap.ts";
 import { createRules } from "./rules.ts";
 import { createPieceRoad } from "./send-pieces.ts";
-import { markAcked } from "./sent-pieces.ts";
+import { forgetSent, markAcked } from "./sent-pieces.ts";
 import { type ActionEdits, type Changes, createSmallChanges } from "./small-changes.ts";
 import { createSpeakers } from "./speakers.ts";
 import { createTopicGraph } from "./topic-graph.ts";
@@ -171,8 +171,12 @@ export function createBridge(given: BridgeOptions) {
       return true;
     },
     summarize: (store, record, { override }) => track(summarize(store, record, { override })),
-    gate: (store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null =>
-      getMe() ? (rules.held(store, record, local) ?? null) : local,
+    gate(store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null {
+      if (!getMe()) return local;
+      const verdict = rules.held(store, record, local) ?? null;
+      if (verdict) forgetSent(record);
+      return verdict;
+    },
     liveAllowed: (store, record, local) => local && getMe() !== null && !rules.held(store, record),
     onConsent: (_store, slug, allow) => track(consent.onConsent(slug, allow)),
     onTodo: (store, { id }, index, done) => change(store, id, "todo", { index, done }),

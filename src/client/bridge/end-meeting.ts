@@ -18,7 +18,7 @@ import type { FilingAndTitle } from "./filing-and-title.ts";
 import { localIds } from "./find-meeting.ts";
 import { isPassing } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
-import { elapsedOf, finishedPieces, markAcked, unsentPieces } from "./sent-pieces.ts";
+import { elapsedOf, finishedPieces, forgetSent, markAcked, unsentPieces } from "./sent-pieces.ts";
 import type { Speakers } from "./speakers.ts";
 import { knownTopics, type TopicGraph } from "./topic-graph.ts";
 
@@ -82,6 +82,7 @@ export function createEnd(deps: EndDeps) {
 
     const hold = (verdict: GateVerdict, error: string) => {
       delete record.finishRetry;
+      forgetSent(record);
       record.pending = verdict;
       rest(error);
     };

@@ -10,6 +10,7 @@ import { thisSession } from "../api/this-session.ts";
 import { toCreate } from "../mapping/to-server.ts";
 import { sentOf } from "./create-on-server.ts";
 import type { Rules } from "./rules.ts";
+import { forgetSent } from "./sent-pieces.ts";
 
 type FilingAndTitleDeps = {
   api: Pick<Api, "generation" | "updateMeeting">;
@@ -27,38 +28,40 @@ const REFUSED = ["bad_request", "forbidden", "not_found", "conflict", "too_large
 export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleDeps) {
   const inTurn = createTurns();
 
-  async function patch(store: Meetings, record: MeetingRecord): Promise<void> {
-    const id = rules.serverId(record);
-    if (!id || !getMe()) return;
-    // With its new filing the server can remove a text that it may no longer have; no name goes with it.
-    const isHeld = rules.held(store, record) !== undefined;
+  /** What the server hasn't heard of. */
+  function untoldOf(record: MeetingRecord): MeetingPatch {
     const body = toCreate(record, getMe());
     const [now, before] = [sentOf(body), record.server?.sent];
     const { orgId, orgState, resolvedBy, context, title } = body;
-    const filing: MeetingPatch = {
+    return {
       ...(now.orgId !== before?.orgId && { orgId }),
       ...(now.orgState !== before?.orgState && { orgState }),
       ...(now.resolvedBy !== before?.resolvedBy && { resolvedBy }),
+      ...(context && now.context !== before?.context && { context }),
+      ...(title && now.title !== before?.title && { title }),
     };
-    const changes: MeetingPatch = {
-      ...filing,
-      ...(!isHeld && context && now.context !== before?.context && { context }),
-      ...(!isHeld && title && now.title !== before?.title && { title }),
-    };
+  }
+
+  async function patch(store: Meetings, record: MeetingRecord): Promise<void> {
+    const id = rules.serverId(record);
+    if (!id || !getMe()) return;
+    const all = untoldOf(record);
+    const { context: _context, title: _title, ...filing } = all;
+    // With its new filing the server can remove a text that it may no longer have; no name goes with it.
+    const isHeld = rules.held(store, record) !== undefined;
+    const changes = isHeld ? filing : all;
     const hasNews = Object.keys(changes).length > 0;
-    if (!hasNews && !record.server?.untold) return;
     if (hasNews) {
+      const now = sentOf(toCreate(record, getMe()));
       await thisSession(api)(() => api.updateMeeting(id, changes));
-      const sent = { ...now, context: before?.context ?? "", title: before?.title ?? "" };
-      if (changes.context) sent.context = now.context;
-      if (changes.title) sent.title = now.title;
-      record.server = { ...record.server, sent };
-      // The server has removed what was said: should the meeting come back to it, all of it must go again.
-      if (isHeld && Object.keys(filing).length > 0) forgetSent(record);
+      const { context = "", title = "" } = isHeld ? (record.server?.sent ?? {}) : now;
+      record.server = { ...record.server, sent: { ...now, context, title } };
+      if (isHeld) forgetSent(record);
     }
-    // It may have been changed again on the way.
-    const latest = toCreate(record, getMe());
-    if (latest.title === title && latest.orgId === orgId) delete record.server?.untold;
+    // It may have been changed again on the way, and a name that is kept back goes as soon as it may.
+    const isTold = Object.keys(untoldOf(record)).length === 0;
+    if (!hasNews && !(isTold && record.server?.untold)) return;
+    if (isTold) delete record.server?.untold;
     store.save(record, false);
   }
 
@@ -91,10 +94,4 @@ export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleD
       for (const record of meetingsWhere(store, ({ server }) => server?.untold)) await tell(store, record);
     },
   };
-}
-
-/** Every piece counts as unsent from now on. */
-function forgetSent(record: MeetingRecord): void {
-  const { unread: _, ...link } = record.server ?? {};
-  record.server = { ...link, acked: [] };
 }

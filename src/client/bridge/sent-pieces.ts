@@ -35,6 +35,15 @@ export function markAcked(record: MeetingRecord, seq: number, isUnread = false):
   };
 }
 
+/**
+ * The server may no longer keep what was said in a meeting that is held back: should it go there again, all of it must.
+ */
+export function forgetSent(record: MeetingRecord): void {
+  if (!record.server?.acked?.length) return;
+  const { unread: _, ...link } = record.server;
+  record.server = { ...link, acked: [] };
+}
+
 /** Recorded seconds, as the server takes them. */
 export function elapsedOf({ elapsed }: Pick<MeetingRecord, "elapsed">): number {
   return Math.max(0, Math.round(elapsed || 0));

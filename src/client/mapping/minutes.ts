@@ -35,7 +35,8 @@ export function createMinutesMapping() {
       if (isRecord(given.todo)) record.todo = { ...given.todo } as Record<string, boolean>;
       applyCard(record, given, ids);
       applySpeakers(record, given);
-      applyOutcome(record, given);
+      // An unfinished copy has none: why this computer holds the minutes back, or has none, stays as it is.
+      if (!given.status || given.status === "done") applyOutcome(record, given);
       record.lang = lang(given.lang) || record.lang;
       return record;
     },
