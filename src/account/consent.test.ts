@@ -212,12 +212,27 @@ test("what a no has held back gets its minutes with the yes, although the accoun
   await until(() => meeting.server?.acked?.length === 2, "the first pieces");
   run.store.setCloud("personal", false);
   record(run, 1);
-  await until(() => meeting.server?.status === "interrupted", "the end for the other devices");
-  const { rev } = meeting.server!;
-  await until(() => meeting.server?.rev !== rev, "the account's copy");
-  assert.equal(meeting.pending, "local");
+  const seen = (route: string) => server.requests.findLastIndex((request) => request.route === route);
+  await until(() => seen("GET /v1/meetings/:id") >= 0, "a look at the account's copy");
+  const from = seen("GET /v1/meetings/:id");
+  await until(() => seen("GET /v1/meetings") > from, "the next pull");
+  assert.deepEqual([meeting.pending, meeting.server?.status], ["local", "interrupted"]);
   run.store.setCloud("personal", true);
   await until(() => meeting.summary !== null, "the minutes");
+});
+
+test("a yes that the server hears late writes the minutes all the same", async (t) => {
+  for (const trouble of [{ delayMs: 300 }, { status: 503, times: 3 }]) {
+    const server = await setUp(t);
+    const run = await server.run(SARAH);
+    run.store.setCloud("personal", false);
+    const meeting = record(run, 3);
+    await until(() => isOver(meeting), "the end");
+    server.control.trouble("PUT /v1/orgs/:id/consent", trouble);
+    run.store.setCloud("personal", true);
+    await until(() => meeting.summary !== null, `the minutes after ${JSON.stringify(trouble)}`);
+    assert.equal(meeting.error, "");
+  }
 });
 
 test("a no that was given before there was an account holds in the next one", async (t) => {

@@ -105,6 +105,7 @@ export function createBridge(given: BridgeOptions) {
   const { summarize } = createEnd({
     ...options,
     readMe: account.read,
+    tellAnswers: consent.tellAnswers,
     rules,
     creation,
     sendPatch,

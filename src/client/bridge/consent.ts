@@ -59,5 +59,10 @@ export function createConsent({ api, account, log }: ConsentDeps) {
       return tell();
     },
     syncConsent: (_store: Meetings): Promise<void> => tell(),
+    /** The same; answers whether nothing is owed any more. */
+    async tellAnswers(): Promise<boolean> {
+      await tell();
+      return account.owed().length === 0;
+    },
   };
 }

@@ -5,7 +5,7 @@ import type { Meetings } from "../../meetings/index.ts";
 import type { GateVerdict, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
-import { ApiError, codeOf } from "../api/api-error.ts";
+import { ApiError, codeOf, failure } from "../api/api-error.ts";
 import type { Meeting, MinutesBody } from "../api/meeting-shapes.ts";
 import { type InSession, thisSession } from "../api/this-session.ts";
 import { lang } from "../mapping/field-rules.ts";
@@ -30,6 +30,8 @@ type EndDeps = {
   getMe(): Me | null;
   /** Reads the account's record anew. */
   readMe(): Promise<Me>;
+  /** Tells the account what was answered here; answers whether it has heard all of it. */
+  tellAnswers(): Promise<boolean>;
   clock: Clock;
   log: LogEvent;
   rules: Rules;
@@ -96,6 +98,9 @@ export function createEnd(deps: EndDeps) {
       } catch (error) {
         return codeOf(error) === "session_changed" ? summarize(store, record, { override }) : fail(error);
       }
+    // A yes may have released the meeting a moment ago: overtaken, the server would refuse it. What follows must not
+    // wait any more, since somebody else may sign in.
+    const isYesHeard = await deps.tellAnswers();
     if (!getMe()) return rest(T.SIGNED_OUT);
     if (rules.isForeign(record)) {
       delete record.finishRetry;
@@ -125,15 +130,15 @@ export function createEnd(deps: EndDeps) {
     } catch (error) {
       // Somebody signed in or out meanwhile. Whose the meeting is now decides how it goes on.
       if (codeOf(error) === "session_changed" || !getMe()) return summarize(store, record, { override });
-      const held = await heldMeanwhile(store, record, error);
+      const isRefused = ["consent_required", "policy_closed"].includes(codeOf(error));
+      const held = isRefused && (await heldMeanwhile(store, record));
       if (held) hold(held, "");
-      else fail(error);
+      else fail(isRefused && !isYesHeard ? failure("network") : error);
     }
   }
 
   /** The owner's no may have come after the first call, here or on another device. */
-  async function heldMeanwhile(store: Meetings, record: MeetingRecord, error: unknown) {
-    if (!["consent_required", "policy_closed"].includes(codeOf(error))) return undefined;
+  async function heldMeanwhile(store: Meetings, record: MeetingRecord) {
     const held = rules.held(store, record);
     if (held) return held;
     await deps.readMe().catch(() => undefined);
