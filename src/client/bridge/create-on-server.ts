@@ -3,7 +3,7 @@ import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord, ServerLink } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
-import { ApiError } from "../api/api-error.ts";
+import { ApiError, failure } from "../api/api-error.ts";
 import type { MeetingCreateBody } from "../api/meeting-shapes.ts";
 import { thisSession } from "../api/this-session.ts";
 import { atLeast0 } from "../mapping/field-rules.ts";
@@ -26,6 +26,8 @@ export function createCreation({ api, getMe, setMe, rules }: CreationDeps) {
   const flights = new Map<MeetingRecord, Promise<void>>();
 
   async function create(store: Meetings, record: MeetingRecord, { status }: CreateOptions) {
+    // Deleted between two tries: the server has been told already, and would keep what comes now.
+    if (store.isGone(record)) throw failure("aborted");
     const inSession = thisSession(api);
     const id = choose(store, record, getMe());
     const body: MeetingCreateBody = {

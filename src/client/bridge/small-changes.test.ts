@@ -3,6 +3,7 @@ import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../../base/testing/moved-clock.ts";
+import { until } from "../../base/testing/until.ts";
 import { aComputer, aServer, type Computer } from "./testing/a-computer.ts";
 
 async function withMeeting(t: Parameters<typeof aServer>[0]) {
@@ -121,4 +122,23 @@ test("a recording thrown away while it was being created leaves nothing on the s
   }
   assert.equal(server.taken("DELETE /v1/meetings/:id").length, 2);
   assert.deepEqual((await mac.api.listMeetings()).items, []);
+});
+
+test("a meeting deleted between two tries to create it doesn't come to be on the server", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const tries = () => server.requests.filter(({ route }) => route === "POST /v1/meetings").length;
+  const endTrouble = server.control.trouble("POST /v1/meetings", { status: 503 });
+  const meeting = mac.store.start();
+  await mac.record(3, { last: true });
+  const before = tries();
+  await mac.during(until(() => meeting.status === "summarizing" && tries() > before, "a try at the end"));
+  const id = meeting.server!.pendingId!;
+  mac.store.start();
+  await mac.store.remove(meeting.id, async (folder) => rmSync(folder, { recursive: true }));
+  endTrouble();
+  await mac.ended();
+  await mac.bridge.idle();
+  await assert.rejects(mac.api.getMeeting(id), { code: "not_found" });
 });
