@@ -3,6 +3,7 @@ import { I, icon } from "../icons.ts";
 import type { ListRow, LiveBadge } from "../state/index.ts";
 import { menuChoice } from "./menu-choice.ts";
 import { orgDot, orgLabel, orgList } from "./organisations.ts";
+import { sheetHtml } from "./sheet.ts";
 import {
   attrs,
   control,
@@ -44,7 +45,10 @@ export function delMeetingHtml(ui: Ui): string {
   const danger = { cls: "pbtn danger", primary: true };
   const ok = pbtn(words.ok, "meeting:delete", { meetingId: id }, danger);
   const message = words.msg(str(title).trim() || tx("Untitled meeting", ui));
-  return `<div class="dveil"${rtlAttr(lang)}><section class="dcard" data-card="delmeet" data-scope="delmeet" role="alertdialog" aria-modal="true" aria-labelledby="dmh" aria-describedby="dmm"><h2 id="dmh">${icon("trash")}${esc(words.title)}</h2><p id="dmm">${esc(message)}</p><div class="row">${cancel}${ok}</div></section></div>`;
+  return sheetHtml({ key: "delmeet", heading: "dmh", about: "dmm", alert: true }, lang, [
+    `<h2 id="dmh">${icon("trash")}${esc(words.title)}</h2><p id="dmm">${esc(message)}</p>`,
+    `<div class="row">${cancel}${ok}</div>`,
+  ]);
 }
 
 /** The small menu at the pointer. */

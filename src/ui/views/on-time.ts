@@ -3,8 +3,9 @@ import { icon } from "../icons.ts";
 import type { CommitmentDraft, UpcomingRow, UpcomingView } from "../state/index.ts";
 import { addHtml, isId, reschedHtml } from "./on-time-forms.ts";
 import { actsHtml, bellHtml, whenText } from "./on-time-row.ts";
+import { sheetHead, sheetHtml } from "./sheet.ts";
 import { letterSkeleton } from "./skeleton.ts";
-import { control, esc, langOf, obj, orb, pbtn, rows, rtlAttr, sayText, str, t, type Ui } from "./toolkit.ts";
+import { control, esc, langOf, obj, orb, pbtn, rows, sayText, str, t, type Ui } from "./toolkit.ts";
 
 export { stripHtml } from "./on-time-strip.ts";
 
@@ -100,16 +101,7 @@ export function offHtml({ off, offFailed }: Upcoming, ui: Ui): string {
 export function draftHtml(given: CommitmentDraft | null | undefined, ui: Ui): string {
   const { id, status, subject, body, copied } = obj(given);
   if (!isId(id)) return "";
-  const close = control(
-    icon("close"),
-    "commit:draft:close",
-    { id },
-    {
-      cls: "icbtn",
-      title: word("close", ui),
-      aria: word("close", ui),
-    },
-  );
+  const close = { words: word("close", ui), action: "commit:draft:close", payload: { id } } as const;
   const main = { cls: "pbtn dark", primary: true };
   const rest =
     status === "error"
@@ -122,5 +114,6 @@ export function draftHtml(given: CommitmentDraft | null | undefined, ui: Ui): st
             pbtn(word(copied ? "copied" : "copy", ui), "commit:draft:copy", { id }, main),
             `${pbtn(word("openMail", ui), "commit:draft:mail", { id })}</div>`,
           ].join("");
-  return `<div class="dveil"><section class="dcard" role="dialog" aria-modal="true" aria-labelledby="odh" data-card="otdraft"${rtlAttr(langOf(ui))}><header class="dhead"><h2 id="odh">${words("draftTitle", ui)}</h2>${close}</header>${rest}</section></div>`;
+  const head = sheetHead("odh", words("draftTitle", ui), close);
+  return sheetHtml({ key: "otdraft", heading: "odh" }, langOf(ui), [head, rest]);
 }

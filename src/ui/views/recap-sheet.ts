@@ -1,21 +1,8 @@
-import { I, icon } from "../icons.ts";
+import { I } from "../icons.ts";
 import type { RecapPhase, RecapView } from "../state/index.ts";
+import { sheetHead, sheetHtml } from "./sheet.ts";
 import { letterSkeleton } from "./skeleton.ts";
-import {
-  control,
-  esc,
-  langOf,
-  obj,
-  orb,
-  pbtn,
-  rtlAttr,
-  type State,
-  say,
-  str,
-  t,
-  tx,
-  type Ui,
-} from "./toolkit.ts";
+import { esc, langOf, obj, orb, pbtn, type State, say, str, t, tx, type Ui } from "./toolkit.ts";
 
 /** Why there is no draft; all but the last can be tried again. */
 const MESSAGE: Partial<Record<RecapPhase, string>> = {
@@ -30,16 +17,17 @@ export function recapSheetHtml(state: State, ui: Ui): string {
   const recap = obj(state.recap);
   const meeting = obj(state.meeting);
   if (!recap.meetingId || recap.meetingId !== meeting.id) return "";
-  const close = tx("Close", ui);
+  const close = { words: tx("Close", ui), action: "recap:close" } as const;
   const isReady = recap.phase === "ready" && str(recap.text) !== "";
   const parts = [
-    `<header class="dhead"><h2 id="rch">${say("Recap", ui)}</h2>${control(icon("close"), "recap:close", undefined, { cls: "icbtn", title: close, aria: close })}</header>`,
+    sheetHead("rch", say("Recap", ui), close),
     `<p class="dsub cut" id="rct">${str(meeting.title) ? t(meeting.title) : say("Untitled meeting", ui)}</p>`,
     languageHtml(recap, ui),
     `<div class="dscroll">${isReady ? letterHtml(recap) : waitingHtml(recap, ui)}</div>`,
     isReady ? buttonsHtml(recap, ui) : "",
   ];
-  return `<div class="dveil high"><section class="dcard recapsheet" data-card="recap" data-scope="recap" role="dialog" aria-modal="true" aria-labelledby="rch" aria-describedby="rct"${rtlAttr(langOf(ui))}>${parts.join("")}</section></div>`;
+  const look = { key: "recap", heading: "rch", about: "rct", cls: "recapsheet", high: true };
+  return sheetHtml(look, langOf(ui), parts);
 }
 
 function languageHtml({ lang }: Partial<RecapView>, ui: Ui): string {

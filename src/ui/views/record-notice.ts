@@ -2,7 +2,9 @@ import { inLanguage } from "../../words/language.ts";
 import { NOTICE } from "../../words/recording-notice.ts";
 import { type IconName, icon } from "../icons.ts";
 import type { RecordNotice } from "../state/index.ts";
-import { control, langOf, pbtn, rtlAttr, t, type Ui } from "./toolkit.ts";
+import { sheetHtml } from "./sheet.ts";
+import { aiSwitch } from "./switch.ts";
+import { langOf, pbtn, t, type Ui } from "./toolkit.ts";
 
 /** Before a first recording it starts only once the others have been told; from Settings it is there to be read. */
 export function recordNoticeHtml(notice: RecordNotice | null | undefined, ui: Ui): string {
@@ -13,10 +15,6 @@ export function recordNoticeHtml(notice: RecordNotice | null | undefined, ui: Ui
   const told = ui.noticeOk === true;
   const fact = (glyph: IconName, title: string, body: string) =>
     `<li>${icon(glyph)}<b>${t(title)}</b><small>${t(body)}</small></li>`;
-  const toggle = control(`<i class="knob"></i>${t(words.toggle)}`, "notice:toggle", undefined, {
-    cls: `switch${told ? " on" : ""}`,
-    more: { role: "switch", "aria-checked": String(told) },
-  });
   const start = { cls: "pbtn accent", primary: true, disabled: !told };
   const buttons = isFirst
     ? pbtn(words.cancel, "notice:close") + pbtn(words.start, "notice:confirm", undefined, start)
@@ -25,8 +23,8 @@ export function recordNoticeHtml(notice: RecordNotice | null | undefined, ui: Ui
     `<h2 id="rnh">${t(words.title)}</h2>`,
     `<p>${t(words.sub)}</p>`,
     `<ul class="facts">${fact("people", words.who, words.whoBody)}${fact("sound", words.audio, words.audioBody)}</ul>`,
-    isFirst ? toggle : "",
+    isFirst ? aiSwitch(told, "notice:toggle", undefined, words.toggle) : "",
     `<div class="row">${buttons}</div>`,
   ];
-  return `<div class="dveil"><section class="dcard recnotice" data-card="notice" role="dialog" aria-modal="true" aria-labelledby="rnh"${rtlAttr(lang)}>${parts.join("")}</section></div>`;
+  return sheetHtml({ key: "notice", heading: "rnh", cls: "recnotice" }, lang, parts);
 }

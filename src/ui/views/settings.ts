@@ -5,7 +5,6 @@ import { PERMISSION } from "../../words/permissions.ts";
 import { ANALYTICS_COPY, ST } from "../../words/settings.ts";
 import type { IconName } from "../icons.ts";
 import type { PageKey, SettingsView } from "../state/index.ts";
-import { deleteAccountHtml } from "./delete-account.ts";
 import { languageHtml } from "./language-choice.ts";
 import { settingsHtml as reminderSettingsHtml } from "./on-time-settings.ts";
 import { permRowsHtml } from "./permissions.ts";
@@ -38,8 +37,7 @@ export function settingsHtml(state: State, ui: Ui): string {
   const groups = cards.map(({ key, card }) =>
     settingsGroupHtml(key, card, setGroupOpen(ui, key, cards[0]!.key)),
   );
-  const remove = obj(state.settings).deleteAccount;
-  return `<div class="settings" ${pageDir(lang)}><h1>${t(ST.title[lang])}</h1>${groups.join("")}</div>${remove ? deleteAccountHtml(remove, lang) : ""}`;
+  return `<div class="settings" ${pageDir(lang)}><h1>${t(ST.title[lang])}</h1>${groups.join("")}</div>`;
 }
 
 /** As the person left it; otherwise only the first group stands open. */

@@ -3,6 +3,7 @@ import { noticeText, SOUT } from "../../words/status.ts";
 import { TF } from "../../words/system.ts";
 import { I } from "../icons.ts";
 import type { Provider, SigninView } from "../state/index.ts";
+import { sheetHtml } from "./sheet.ts";
 import {
   control,
   langOf,
@@ -142,5 +143,8 @@ export function signOutAskHtml(state: State, ui: Ui): string {
   const lang = langOf(ui);
   const cancel = pbtn(SOUT.cancel[lang], "signout:cancel");
   const end = pbtn(SOUT.ok[lang], "signout:end", undefined, { cls: "pbtn danger", primary: true });
-  return `<div class="dveil"${rtlAttr(lang)}><section class="dcard delsheet" data-card="signout" data-scope="signout" role="alertdialog" aria-modal="true" aria-labelledby="soh" aria-describedby="sop"><h2 id="soh">${t(SOUT.title[lang])}</h2><p id="sop" class="dim">${t(SOUT.msg[lang])}</p><div class="row">${cancel}${end}</div></section></div>`;
+  return sheetHtml({ key: "signout", heading: "soh", about: "sop", cls: "delsheet", alert: true }, lang, [
+    `<h2 id="soh">${t(SOUT.title[lang])}</h2><p id="sop" class="dim">${t(SOUT.msg[lang])}</p>`,
+    `<div class="row">${cancel}${end}</div>`,
+  ]);
 }

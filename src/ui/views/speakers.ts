@@ -3,6 +3,7 @@ import { isKey, NAME_MAX, nameFor, type RosterEntry, roster, saidBy, text } from
 import type { MeetingView, SpeakersView } from "../state/index.ts";
 import { beam } from "./live-bars.ts";
 import { section } from "./minutes-section.ts";
+import { sheetHtml } from "./sheet.ts";
 import {
   arr,
   control,
@@ -147,8 +148,7 @@ export function speakerSheetHtml(state: State, ui: Ui): string {
     entry.auto ? pbtn(text("confirm", lang), "speaker:name", { ...payload, name: entry.name }) : "",
     pbtn(text("save", lang), "speaker:name", payload, { cls: "pbtn dark", primary: true, collect: true }),
   ];
-  return [
-    `<div class="dveil"><section class="dcard spksheet" role="dialog" aria-modal="true" aria-labelledby="spkh" data-card="speaker" data-scope="speaker"${rtlAttr(lang)}>`,
+  return sheetHtml({ key: "speaker", heading: "spkh", cls: "spksheet" }, lang, [
     `<header class="dhead">${spkMark(entry, "lg")}<div><h2 id="spkh">${say("who")}</h2><p>${who}</p></div>${later}</header>`,
     quotes.length > 0
       ? `<h3>${say("quotes")}</h3><ul class="quotes">${quotes.map((quote) => `<li dir="auto">${esc(quote)}</li>`).join("")}</ul>`
@@ -157,6 +157,6 @@ export function speakerSheetHtml(state: State, ui: Ui): string {
       ? `<h3>${say("fromInvitation")}</h3><div class="spkinv">${offered.join("")}</div>`
       : "",
     `<div class="fxfield">${ui.reduce ? "" : beam("spk-name")}${field}</div>`,
-    `<p class="dnote">${say("scope")}<br>${say("never")}</p><div class="row">${buttons.join("")}</div></section></div>`,
-  ].join("");
+    `<p class="dnote">${say("scope")}<br>${say("never")}</p><div class="row">${buttons.join("")}</div>`,
+  ]);
 }

@@ -2,6 +2,7 @@ import { noticeText } from "../../words/status.ts";
 import type { FollowView, UiState, WindowUi } from "../state/index.ts";
 import { capsuleHtml } from "./capsule.ts";
 import { dmMenuHtml } from "./decision-memory.ts";
+import { deleteAccountHtml } from "./delete-account.ts";
 import { homeHtml } from "./home.ts";
 import { liveHtml } from "./live.ts";
 import { ctxMenuHtml, delMeetingHtml } from "./meeting-menus.ts";
@@ -87,6 +88,7 @@ const overlaysHtml = (state: State, ui: Ui): string =>
     signOutAskHtml(state, ui),
     delMeetingHtml(ui),
     state.view === "meeting" ? speakerSheetHtml(state, ui) + recapSheetHtml(state, ui) : "",
+    state.view === "settings" ? deleteAccountHtml(obj(state.settings).deleteAccount, langOf(ui)) : "",
     ctxMenuHtml(ui, state),
     dmMenuHtml(ui.ctxMenu, ui),
     shareSheetHtml(state, ui),
