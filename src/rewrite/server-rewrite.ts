@@ -1,4 +1,6 @@
 import type { ServerRecord } from "../account/index.ts";
+import { isRecord } from "../base/is-record.ts";
+import { readJson } from "../base/read-json.ts";
 import type { Api } from "../client/index.ts";
 import { codeOf } from "../client/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
@@ -26,11 +28,13 @@ export function createServerRewrite({ api, packaged, record, settingsFile, words
     takes: ({ engine }: Pick<LoadedSettings, "engine">): boolean =>
       api() !== null && (packaged || ENGINES[engine].cloud),
 
-    /** Says once where the draft goes; empty from then on. */
+    /** Says once where the draft goes; empty from then on. Either of two files may be lost, and the other one counts. */
     notice(settings: LoadedSettings): string {
-      if (record.get().noticedServer === true) return "";
+      const saved = readJson(settingsFile);
+      const kept = isRecord(saved) ? saved : {};
+      if (record.get().noticedServer === true || kept.noticedServer === true) return "";
       // A file that nobody can read stays for its writer to mend; the mark below is enough.
-      if (!settings.isUnreadable) saveSettings(settingsFile, { ...settings, noticedServer: true });
+      if (!settings.isUnreadable) saveSettings(settingsFile, { ...kept, ...settings, noticedServer: true });
       record.set("noticedServer", true);
       return words().rewriteNotice;
     },
