@@ -5,8 +5,9 @@ import { createFields, type Field, written } from "./fields.ts";
 export type Trouble = {
   /** Its answer takes so long. */
   lateMs?: number;
-  /** It answers that it can't. */
+  /** It answers that it can't, and by which way it tried. */
   why?: string;
+  via?: string;
   /** The field takes the write and keeps its text. */
   ignores?: boolean;
   dies?: boolean;
@@ -27,8 +28,8 @@ export function createScripted({ focused, say, die, later, seconds }: ScriptedDe
   const fields = createFields(focused, "com.example.mail");
   let troubles: Troubles = {};
 
-  function write(text: string, { why, ignores }: Trouble): CompanionLine {
-    if (why) return { t: "wrote", ok: false, why };
+  function write(text: string, { why, via, ignores }: Trouble): CompanionLine {
+    if (why) return { t: "wrote", ok: false, why, ...(via && { via }) };
     return ignores ? { t: "wrote", ok: true, via: "value" } : fields.write(text);
   }
   function read({ why }: Trouble): CompanionLine {

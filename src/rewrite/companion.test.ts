@@ -104,13 +104,13 @@ const CASES: Record<string, Case> = {
     copied: true,
   },
   "a companion that can't write": {
-    order: { troubles: { write: { why: "readonly" } } },
+    order: { troubles: { write: { why: "readonly", via: "paste" } } },
     fails: REFUSED,
-    log: "write_failed readonly",
+    log: "write_failed paste",
     copied: true,
   },
   "a field that changed meanwhile": {
-    order: { troubles: { write: { why: "changed" } } },
+    order: { troubles: { write: { why: "changed", via: "paste" } } },
     fails: "Rewritten. It is on the clipboard: paste it (7000)",
     log: "write_failed changed",
     copied: true,

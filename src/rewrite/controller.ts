@@ -75,7 +75,7 @@ export function createToneFix(hooks: ToneFixHooks) {
 
     const { text } = result;
     const wrote = await io.write(text);
-    const why = wrote.ok !== true ? String(wrote.via || wrote.why || "refused") : "";
+    const why = wrote.ok !== true ? refusalOf(wrote) : "";
     const isRefused = why !== "" || (!isSelection && (await stillHolds(draft)));
     if (isRefused) {
       const reason = why || "unchanged";
@@ -125,3 +125,6 @@ export function createToneFix(hooks: ToneFixHooks) {
     },
   };
 }
+
+/** A changed field is told from the others whatever was tried: there, selecting all would lose what was typed. */
+const refusalOf = ({ via, why }: Line): string => (why === "changed" ? why : String(via || why || "refused"));
