@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
@@ -16,5 +16,8 @@ test("the log goes on where the last run left it, keeps its newest files, and ne
   const first = (name: string) => readFileSync(join(dir, name), "utf8").match(/[١-٤]/)?.[0];
   assert.deepEqual(readdirSync(dir).sort().map(first), ["٤", "٣", "٢"]);
   assert.match(readFileSync(file, "utf8"), /^\{"ts":"1970-01-01T00:00:00.000Z","ev":"state","msg":"٤+"\}\n$/);
+  rmSync(file);
+  for (const msg of ["lost with the file", "٥"]) write({ ev: "state", msg });
+  assert.match(readFileSync(file, "utf8"), /٥/, "whoever deletes the log gets a new one");
   open(file).write({ ev: "state", msg: "no folder can be made here" });
 });
