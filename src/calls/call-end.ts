@@ -5,7 +5,7 @@ import { token } from "../base/token.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { markAfterCall } from "./after-call.ts";
 import { type CallRules, REC_QUIET_MS, T_DEFAULT } from "./call-rules.ts";
-import { type CompiledApp, compileRules, fitsAny } from "./compile-rules.ts";
+import { type CompiledApp, compileRules, ruleFor } from "./compile-rules.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
 import { isWindowGone, type Observed, unknown } from "./observed-call.ts";
@@ -63,7 +63,7 @@ export function createCallEnd({
   maxEvents,
   feedWatch,
 }: CallEndOptions) {
-  const { own, apps } = compileRules(rules);
+  const compiled = compileRules(rules);
   const families = new Map<string, Observed>();
   const emit: EmitEvent = (...event) => void attempt(() => report(...event));
   const tell = createEndEvents(emit, maxEvents);
@@ -87,8 +87,7 @@ export function createCallEnd({
   const isQuick = ({ id }: Observed) => quickMs > 0 && quickFamilies.includes(id);
 
   function ruleOf(bundle: unknown): CompiledApp | undefined {
-    if (typeof bundle !== "string" || fitsAny(bundle, own)) return undefined;
-    const rule = apps.find(({ match }) => fitsAny(bundle, match));
+    const rule = typeof bundle === "string" ? ruleFor(compiled, bundle) : undefined;
     return rule?.policy === "never" ? undefined : rule;
   }
   function familyOf({ id }: CompiledApp): Observed {

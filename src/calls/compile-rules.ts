@@ -22,6 +22,10 @@ export function fitsAny(identifier: string, entries: readonly string[]): boolean
   return id !== "" && entries.some((entry) => id === entry || id.startsWith(`${entry}.`));
 }
 
+/** The rule that owns what a companion reports; none for this application itself. */
+export const ruleFor = ({ own, apps }: CompiledRules, bundle: string): CompiledApp | undefined =>
+  fitsAny(bundle, own) ? undefined : apps.find(({ match }) => fitsAny(bundle, match));
+
 // One pattern that does not compile costs its own title, not the detection of every call.
 function compileTitles(titles: TitleRule[]): CompiledTitle[] {
   return titles.flatMap(({ re, flags, label = "", keyRe }) => {

@@ -1,7 +1,7 @@
 import type { Clock, Timer } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { CallTimings } from "./call-rules.ts";
-import { type CompiledApp, type CompiledRules, fitsAny } from "./compile-rules.ts";
+import { type CompiledApp, type CompiledRules, fitsAny, ruleFor } from "./compile-rules.ts";
 import type { CallCountdown } from "./countdown.ts";
 import type { WriteDetectLog } from "./detect-log.ts";
 import {
@@ -54,8 +54,7 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
 
   const isRecorded = (family: CallFamily) => calls.recorded() === family;
   const isOffered = (family: CallFamily) => calls.offered() === family;
-  const ruleOf = (bundle: string) =>
-    fitsAny(bundle, rules.own) ? undefined : rules.apps.find(({ match }) => fitsAny(bundle, match));
+  const ruleOf = (bundle: string) => ruleFor(rules, bundle);
 
   function familyOf(rule: CompiledApp): CallFamily {
     const known = families.get(rule.id);
