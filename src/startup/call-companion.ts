@@ -1,5 +1,5 @@
-import { createInterface } from "node:readline";
 import { attempt } from "../base/attempt.ts";
+import { onJsonLines } from "../base/json-lines.ts";
 import type { CallWatchHooks } from "../calls/index.ts";
 import type { Run } from "./run.ts";
 
@@ -8,7 +8,7 @@ type Spawn = NonNullable<CallWatchHooks["spawnHelper"]>;
 /** Starts the call-detection companion. Each reader gets every line before the call watch does. */
 export function callCompanion(
   { platform, cfg, guard, rebuildTray }: Pick<Run, "platform" | "cfg" | "guard" | "rebuildTray">,
-  readers: ((line: string) => void)[],
+  readers: ((line: unknown) => void)[],
 ) {
   let isMissing = false;
 
@@ -21,7 +21,7 @@ export function callCompanion(
     }
     const { stdin, stdout } = child;
     if (stdout)
-      createInterface({ input: stdout }).on("line", (line) => {
+      onJsonLines(stdout, (line) => {
         for (const read of readers) attempt(() => read(line));
         onLine(line);
       });
