@@ -283,6 +283,16 @@ test("a companion that is gone or silent is replaced three times; the calls it n
   assert.deepEqual([status(), happened()], ["on", ["772 companion"]]);
 });
 
+test("a companion that slept with the computer isn't taken for one that hangs", async () => {
+  const { wait, happened, clock } = watchCalls();
+  for (let naps = 0; naps < 5; naps++) {
+    await wait(10);
+    clock.sleep(seconds(40));
+  }
+  await wait(10);
+  assert.deepEqual(happened(), ["0 companion"]);
+});
+
 test("a pause lets the recorded call come to its end, offers none, and is over after its time", async () => {
   const { app, title, wait, happened, pause, status, sent } = watchCalls();
   app("teams", true);

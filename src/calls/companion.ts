@@ -48,8 +48,13 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
     handle = made;
     say("helper started");
     made.send({ cmd: "snapshot" });
+    let checkedAt = lastEventAt;
     heartbeat = clock.setInterval(() => {
-      if (clock.now() - lastEventAt < T.heartbeatTimeoutMs) return;
+      const now = clock.now();
+      // The computer slept, and the companion with it: its next line is on its way.
+      if (now - checkedAt >= T.heartbeatTimeoutMs) lastEventAt = now;
+      checkedAt = now;
+      if (now - lastEventAt < T.heartbeatTimeoutMs) return;
       say("helper restart: no heartbeat for 15 s");
       stop({ quit: false });
       deps.onSilent();

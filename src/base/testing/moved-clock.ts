@@ -5,7 +5,7 @@ type Entry = { id: number; at: number; run: () => void; every?: number };
 /** A clock that stands still until a test moves it. `advance` runs due timers in order and lets promises settle. */
 export function movedClock(
   start = Date.UTC(2026, 10, 3, 9, 0, 0),
-): Clock & { advance(ms: number): Promise<void> } {
+): Clock & { advance(ms: number): Promise<void>; sleep(ms: number): void } {
   let now = start;
   let next = 1;
   const entries = new Map<number, Entry>();
@@ -33,12 +33,16 @@ export function movedClock(
         if (!due) break;
         now = Math.max(now, due.at);
         if (due.every === undefined) entries.delete(due.id);
-        else due.at += due.every;
+        else due.at = now + due.every;
         due.run();
         await settle();
       }
       now = end;
       await settle();
+    },
+    /** The computer sleeps: what was due meanwhile runs late, with the next `advance`. */
+    sleep(ms) {
+      now += ms;
     },
   };
 }
