@@ -317,7 +317,7 @@ test("a pause lets the recorded call come to its end, offers none, and is over a
 });
 
 test("a companion that only knows of the device needs title and calendar, and the device ends the call", async () => {
-  const { say, title, wait, happened, clock } = watchCalls();
+  const { say, title, wait, happened, clock, cancelCountdown } = watchCalls();
   say({ t: "hello", mode: "degraded" });
   say({ t: "device", input: true });
   title("teams", "Call");
@@ -333,4 +333,19 @@ test("a companion that only knows of the device needs title and calendar, and th
   say({ t: "device", input: false });
   await wait(65);
   assert.match(happened().join(), /^68\d ends: call-ended 60s no audio$/);
+
+  say({ t: "device", input: true });
+  await wait(9);
+  assert.match(happened()[0]!, /countdown Teams$/);
+  cancelCountdown();
+  say({ t: "device", input: false });
+  await wait(60);
+  happened();
+  say({ t: "device", input: true });
+  await wait(9);
+  assert.match(
+    happened()[0] ?? "",
+    /countdown Teams$/,
+    "a declined call is over, and the next one is another",
+  );
 });

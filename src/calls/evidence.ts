@@ -103,10 +103,16 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
     device.input = input === true;
     if (device.input) device.since ??= clock.now();
     else device.since = null;
-    const recorded = calls.recorded();
-    if (recorded && isDeviceOnly()) unmark(clock, recorded.quiet);
+    if (mode === "degraded") for (const family of families.values()) followDevice(family);
     deps.refreshAll(true);
     watchTitles();
+  }
+
+  /** Where nothing is known of its processes, a call lasts as long as the device is in use. */
+  function followDevice(family: CallFamily): void {
+    if (isInUse(family)) return;
+    if (device.input) unmark(clock, family.quiet);
+    else if (family.ep && family.quiet.since === null) awaitQuiet(family);
   }
 
   function follow(family: CallFamily, hold: Hold, held: boolean): void {
