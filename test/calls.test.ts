@@ -195,3 +195,16 @@ test("Record pressed during the countdown records by hand, and its end leaves th
   await clock.hurry(seconds(20));
   assert.deepEqual([store.active(), windows("countdown").length, meetings().length], [false, 0, 1]);
 });
+
+test("of two calls at once, the second is recorded although the first was declined at its very start", async (t) => {
+  const { store, join: join_, meetings, hand } = await openWithCalls(t);
+  join_("teams");
+  join_("zoom");
+  await until(() => store.active(), "the first call's recording");
+  const first = store.cur!;
+  // Its microphone is still being opened.
+  hand.pressKeys("Control+Alt+Shift+C");
+  await until(() => store.active() && store.cur !== first, "the second call's recording");
+  assert.notEqual(store.cur?.detect.bundle, first.detect.bundle);
+  assert.equal(meetings().length, 1);
+});

@@ -34,6 +34,10 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
   const rebuildTray = () => run.rebuildTray();
   /** The last start that a call has asked for. */
   let asked: { isWanted(): boolean; answer: Promise<unknown> } | undefined;
+  /** Until a declined start is gone, another one would be refused. */
+  const declinedIsGone = async () => {
+    if (asked && !asked.isWanted()) await asked.answer;
+  };
 
   const personalCalls = createPersonalCalls({
     rules,
@@ -88,7 +92,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       resolveContext: ({ windowTitle, ...facts }) =>
         recording.resolveContext({ ...facts, windowTitle: windowTitle ?? "" }),
       startMeeting(options: AutoStartOptions) {
-        const answer = recording.startMeetingCore(options);
+        const answer = declinedIsGone().then(() => recording.startMeetingCore(options));
         asked = { isWanted: options.isWanted, answer };
         return answer;
       },
@@ -111,8 +115,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
   recording.watch({
     async beforeStart() {
       watch.cancelCountdown("manual");
-      // Until a declined start is gone, another one would be refused.
-      if (asked && !asked.isWanted()) await asked.answer;
+      await declinedIsGone();
     },
     beforeStop(meeting, reason) {
       if (!isEndOfCall(reason)) watch.notifyManualStop();
