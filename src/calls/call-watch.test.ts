@@ -31,7 +31,8 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
   const logged: Record<string, unknown>[] = [];
   const sent: CallHelperCommand[] = [];
   const settings: CallWatchConfig = { consentAck: { ts: 1 }, ...config };
-  let isRecording = false;
+  /** When the start of the recording meeting was asked for; 0 for one by hand. */
+  let recording: number | undefined;
   let companion: Parameters<NonNullable<CallWatchHooks["spawnHelper"]>>[0];
   let request: AutoStartOptions | undefined;
   const note = (what: string) => happened.push(`${(clock.now() - began) / 1000} ${what}`);
@@ -46,7 +47,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
         note("companion");
         return { send: (command) => sent.push(command), kill: () => note("killed") };
       },
-      meetingActive: () => isRecording,
+      meetingActive: (start) => (start ? start.startedAt === recording : recording !== undefined),
       showCountdown: ({ short, firstRun }) => note(`${firstRun ? "card" : "countdown"} ${short}`),
       closeCountdown: () => note("closed"),
       registerCancelKey: () => true,
@@ -54,17 +55,17 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
         request = options;
         const answer = await (start?.() ?? true);
         if (answer === true) {
-          isRecording = true;
+          recording = options.detect.startedAt;
           note("records");
         }
         return answer;
       },
       stopMeeting(reason) {
-        isRecording = false;
+        recording = undefined;
         note(`ends: ${reason}`);
       },
       discardMeeting() {
-        isRecording = false;
+        recording = undefined;
         note("discards");
       },
     },
@@ -82,7 +83,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
     exit: () => companion.onExit(null),
     byHand(on: boolean) {
       if (!on) watch.notifyManualStop();
-      isRecording = on;
+      recording = on ? 0 : undefined;
     },
     app: (bundle: string, input: boolean, output = input) =>
       say({ t: "audio", bundle, pid: bundle.length, input, output }),
@@ -233,6 +234,33 @@ test("a call that somebody recorded by hand isn't recorded again at Stop; one th
   assert.deepEqual(happened(), ["128 countdown Zoom", "128 records"]);
   byHand(false);
   assert.deepEqual(happened(), ["128 closed"], "a countdown speaks of no recording that there isn't");
+});
+
+test("the end of a call ends no recording that somebody began since", async () => {
+  const { app, title, wait, happened, byHand } = watchCalls();
+  app("teams", true);
+  title("teams", "Call");
+  await wait(20);
+  happened();
+  // Whoever ended the call's own told nobody here.
+  byHand(true);
+  app("teams", false);
+  await wait(70);
+  assert.deepEqual(happened(), []);
+});
+
+test("a call in which the person was muted at Stop isn't recorded once they speak", async () => {
+  const { app, title, wait, happened, byHand } = watchCalls();
+  byHand(true);
+  app("teams", true);
+  title("teams", "Call");
+  await wait(60);
+  app("teams", false, true);
+  await wait(10);
+  byHand(false);
+  app("teams", true);
+  await wait(60);
+  assert.deepEqual(happened(), ["0 companion"]);
 });
 
 test("a start that fails closes its countdown, and one that is declined while it waits makes no meeting", async () => {

@@ -53,6 +53,10 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
     helper.send({ cmd: "calendar", req: deps.nextRequest(), from: now - AROUND_MS, to: now + AROUND_MS });
   }
 
+  /** The others are heard in a call whose microphone was let go. */
+  const isMuted = ({ output, titles, rule }: CallFamily) =>
+    lasts(output, T.holdMs) && matchTitle(titles, rule.titleRes) !== null;
+
   type Found = Pick<DetectedCall, "title" | "listenOnly">;
 
   /** The call that the evidence of this moment makes, or what is still missing. */
@@ -190,8 +194,9 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
     settleCandidates(): void {
       for (const family of families.values()) {
         const found = callOf(family);
+        const isCall = found !== null && typeof found !== "string";
         const onDevice = Boolean(deps.deviceSince()) && isCallOnDevice(family);
-        if (!onDevice && (!found || typeof found === "string")) continue;
+        if (!isCall && !onDevice && !isMuted(family)) continue;
         family.ep ??= newEpisode();
         family.ep.prompted = true;
       }

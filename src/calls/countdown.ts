@@ -237,6 +237,7 @@ export function createCountdown({ T, clock, log, ask, config, calendar, ...deps 
 
   /** Ends the recording of the call. A new call that takes its place goes on by itself. */
   function stop(reason: string): void {
+    checkManual();
     if (!recording) return;
     const bundle = recording.family.id;
     forget();
@@ -253,17 +254,20 @@ export function createCountdown({ T, clock, log, ask, config, calendar, ...deps 
     if (open?.began === old) close("recording ended");
   }
 
+  /** Another meeting may record by now, which is nobody's to end here. */
+  function checkManual(): void {
+    if (!recording || recording.pending || ask("meetingActive", recording)) return;
+    log({ ev: "recording", msg: "recording ended outside call detection" });
+    endedElsewhere();
+  }
+
   return {
     begin,
     close,
     cancel,
     stop,
     endedElsewhere,
-    checkManual(): void {
-      if (!recording || recording.pending || ask("meetingActive")) return;
-      log({ ev: "recording", msg: "recording ended outside call detection" });
-      endedElsewhere();
-    },
+    checkManual,
     acknowledge(ts = clock.now()): void {
       if (!config.consentAck) {
         config.consentAck = { ts };

@@ -64,7 +64,8 @@ export type CallWatchHooks = {
   }): HelperHandle | null;
   statusChanged?(): void;
   saveConfig?(): void;
-  meetingActive?(): boolean;
+  /** A meeting records; with `recording`, the one that this start has made. */
+  meetingActive?(recording?: { startedAt: number }): boolean;
   showCountdown?(countdown: CountdownFacts): void;
   updateCountdown?(secondsLeft: number): void;
   closeCountdown?(): void;

@@ -39,6 +39,8 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
     if (asked && !asked.isWanted()) await asked.answer;
   };
 
+  const isOf = ({ startedAt }: { startedAt: number }) => store.cur?.detect.startedAt === startedAt;
+
   const personalCalls = createPersonalCalls({
     rules,
     config: cfg,
@@ -76,7 +78,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       spawnHelper: companion.spawn,
       statusChanged: rebuildTray,
       saveConfig: run.saveCfg,
-      meetingActive: () => store.active(),
+      meetingActive: (start) => store.active() && (!start || isOf(start)),
       showCountdown: (info) =>
         countdown.show({
           ...info,
@@ -97,9 +99,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
         return answer;
       },
       stopMeeting: control.stopMeeting,
-      discardMeeting({ startedAt }) {
-        if (store.cur?.detect.startedAt === startedAt) control.discardCurrentMeeting();
-      },
+      discardMeeting: (start) => isOf(start) && control.discardCurrentMeeting(),
     },
   });
 
