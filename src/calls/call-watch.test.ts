@@ -345,7 +345,7 @@ test("a pause lets the recorded call come to its end, offers none, and is over a
 });
 
 test("a companion that only knows of the device needs title and calendar, and the device ends the call", async () => {
-  const { say, title, wait, happened, clock, cancelCountdown } = watchCalls();
+  const { say, app, title, wait, happened, clock, cancelCountdown } = watchCalls();
   say({ t: "hello", mode: "degraded" });
   say({ t: "device", input: true });
   title("teams", "Call");
@@ -376,4 +376,16 @@ test("a companion that only knows of the device needs title and calendar, and th
     /countdown Teams$/,
     "a declined call is over, and the next one is another",
   );
+
+  await wait(10);
+  happened();
+  say({ t: "hello" });
+  app("teams", true);
+  say({ t: "mode", mode: "degraded" });
+  say({ t: "device", input: true });
+  await wait(70);
+  assert.deepEqual(happened(), []);
+  say({ t: "device", input: false });
+  await wait(60);
+  assert.match(happened().join(), /ends: call-ended 60s no audio$/, "what it knew before holds no call");
 });

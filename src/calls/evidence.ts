@@ -108,11 +108,16 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
     watchTitles();
   }
 
-  /** Where nothing is known of its processes, a call lasts as long as the device is in use. */
+  /** Where the companion knows of no processes, a call lasts as long as the device is in use. */
   function followDevice(family: CallFamily): void {
-    if (isInUse(family)) return;
-    if (device.input) unmark(clock, family.quiet);
-    else if (family.ep && family.quiet.since === null) awaitQuiet(family);
+    if (device.input) {
+      if (!isInUse(family)) unmark(clock, family.quiet);
+      return;
+    }
+    // It may have known of some before: none of them holds the microphone now.
+    family.procs.clear();
+    recompute(family);
+    if (family.ep && family.quiet.since === null) awaitQuiet(family);
   }
 
   function follow(family: CallFamily, hold: Hold, held: boolean): void {
