@@ -163,6 +163,12 @@ test("whatever fails says so, and the field keeps what was typed", async (t) => 
     assert.equal(writer.clipboard.text, one.copied ? FIXED : "", what);
     assert.doesNotMatch(JSON.stringify(told), /reports/, "the log holds no text");
   }
+
+  writer.press("Double-tap");
+  writer.seen.length = 0;
+  await order({ field: { value: DRAFT }, tap: true });
+  await new Promise((done) => setTimeout(done, 200));
+  assert.deepEqual([writer.seen, (await order({})).value], [[], DRAFT], "switched off, nothing is even read");
 });
 
 test("a companion that is slow, then gone, comes back and finds nothing left over", async (t) => {
