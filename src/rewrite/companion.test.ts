@@ -109,6 +109,16 @@ const CASES: Record<string, Case> = {
     log: "write_failed paste",
     copied: true,
   },
+  "a selection that can't be replaced": {
+    order: {
+      field: { value: `Dear all, ${DRAFT}`, selectionStart: 10, selectionEnd: 23 },
+      troubles: { write: { why: "readonly" } },
+    },
+    fails: "Rewritten. It is on the clipboard: paste it (7000)",
+    log: "write_failed readonly",
+    left: `Dear all, ${DRAFT}`,
+    copied: true,
+  },
   "a field that changed meanwhile": {
     order: { troubles: { write: { why: "changed", via: "paste" } } },
     fails: "Rewritten. It is on the clipboard: paste it (7000)",

@@ -82,7 +82,7 @@ export function createToneFix(hooks: ToneFixHooks) {
       const copied = copy !== undefined && (await isCopied(copy, text));
       cue("fail");
       log({ outcome: "write_failed", why: reason, copied, ...field, out: text.length, ...meta });
-      return fail(sayUnwritten(reason, copied));
+      return fail(sayUnwritten(reason, copied, isSelection));
     }
     log({ outcome: "replaced", via: String(wrote.via ?? ""), ...field, out: text.length, ...meta });
     cue("done");
