@@ -211,12 +211,17 @@ test("one call at a time: a new one takes over only from one that seems to be ov
     logged.filter(({ msg }) => msg === "candidate ignored: a call is already being recorded").length,
     1,
   );
+  // Another headset: both applications open the new one, one after the other.
   app("teams", false);
   app("zoom", false);
-  await wait(3);
   app("zoom", true);
-  await wait(8);
-  assert.deepEqual(happened(), ["61 ends: new-call", "61 countdown Zoom", "61 records"]);
+  await wait(1.5);
+  app("teams", true);
+  await wait(10);
+  assert.deepEqual(happened(), []);
+  app("teams", false);
+  await wait(3);
+  assert.deepEqual(happened(), ["63.5 ends: new-call", "63.5 countdown Zoom", "63.5 records"]);
 });
 
 test("a call that somebody recorded by hand isn't recorded again at Stop; one that begins later is", async () => {

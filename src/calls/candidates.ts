@@ -111,11 +111,14 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
     if (hasRoom(family)) calls.begin({ family, ep, ...found });
   }
 
+  /** Both devices were let go for longer than a change of headset takes. */
+  const seemsOver = ({ quiet }: CallFamily) => quiet.since !== null && clock.now() - quiet.since >= T.flapMs;
+
   /** One countdown or recording at a time; but a call that seems to be over gives way to a new one. */
   function hasRoom(family: CallFamily): boolean {
     const recorded = calls.recorded();
     if (calls.offered()) ignore(family, "busy", "another countdown is open");
-    else if (recorded && (recorded === family || recorded.quiet.since === null))
+    else if (recorded && (recorded === family || !seemsOver(recorded)))
       ignore(family, "busy", "a call is already being recorded");
     else {
       if (recorded) calls.stop("new-call");

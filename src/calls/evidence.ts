@@ -166,11 +166,13 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
       deps.refreshAll();
     });
     const { since } = family.quiet;
-    if (isOffered(family))
-      clock.setTimeout(() => {
-        if (isOffered(family) && family.quiet.since === since)
-          calls.close("call ended before the countdown finished");
-      }, T.flapMs);
+    if (!isOffered(family) && !isRecorded(family)) return;
+    clock.setTimeout(() => {
+      if (family.quiet.since !== since) return;
+      if (isOffered(family)) calls.close("call ended before the countdown finished");
+      // Another call may have waited for the end of this one.
+      deps.refreshAll();
+    }, T.flapMs);
   }
 
   function hearExit({ pid, bundle }: Record<string, unknown>): void {
