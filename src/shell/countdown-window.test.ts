@@ -45,7 +45,10 @@ test("the consent card becomes the counting pill, which names the call and takes
   await click("more");
   assert.match(await text(), /^0 Not this call Never for <b>\$& Meet$/);
   await click("never");
-  assert.deepEqual(actions, ["copy", "ack", "never"]);
+  await run(
+    `document.getElementById("cancel").dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }))`,
+  );
+  assert.deepEqual(actions, ["copy", "ack", "never", "cancel"], "a press is enough to decline");
 
   show({ ...info, lang: "ar", copy: copy("ar").cd });
   update(9);

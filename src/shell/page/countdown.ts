@@ -89,10 +89,16 @@ const ACTIONS: Record<string, CountdownAction> = {
   ok: "ack",
   copy: "copy",
 };
+const buttonOf = (target: EventTarget | null) => (target as Element).closest("button")?.id ?? "";
 document.addEventListener("click", ({ target }) => {
-  const id = (target as Element).closest("button")?.id ?? "";
+  const id = buttonOf(target);
   openMenu(id === "more" && $("menu").hidden !== false);
   const action = ACTIONS[id];
   if (action) api.cdAction(action);
   if (action === "copy") $("copy").textContent = words.copied;
+});
+// In the last moment the window closes before the finger is lifted: the call would be kept, although it was declined.
+document.addEventListener("pointerdown", ({ target }) => {
+  const action = ACTIONS[buttonOf(target)];
+  if (action === "cancel" || action === "never") api.cdAction(action);
 });
