@@ -241,6 +241,25 @@ test("a call that somebody recorded by hand isn't recorded again at Stop; one th
   assert.deepEqual(happened(), ["128 closed"], "a countdown speaks of no recording that there isn't");
 });
 
+test("an application that quits twice in a row has quit, and its next call is offered", async () => {
+  const { app, say, title, wait, happened, cancelCountdown } = watchCalls();
+  app("teams", true);
+  title("teams", "Call");
+  await wait(15);
+  cancelCountdown();
+  happened();
+  say({ t: "exit", bundle: "teams" });
+  await wait(5);
+  app("teams", false);
+  await wait(7);
+  say({ t: "exit", bundle: "teams" });
+  await wait(11);
+  app("teams", true);
+  title("teams", "Call");
+  await wait(8);
+  assert.deepEqual(happened(), ["46 countdown Teams", "46 records"]);
+});
+
 test("the end of a call ends no recording that somebody began since", async () => {
   const { app, title, wait, happened, byHand } = watchCalls();
   app("teams", true);

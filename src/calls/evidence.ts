@@ -188,7 +188,11 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
   function awaitQuit(family: CallFamily): void {
     if (family.procs.size > 0 || family.quit.since !== null) return;
     mark(clock, family.quit, T.quitGraceMs, () => {
-      if (family.procs.size > 0) return;
+      if (family.procs.size > 0) {
+        // It came back: when it quits once more, that counts anew.
+        unmark(clock, family.quit);
+        return;
+      }
       end(family, "app-quit", "app quit");
       family.ep = null;
       forgetWindows(family);
