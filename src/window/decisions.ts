@@ -55,8 +55,10 @@ export function createDecisions(context: WindowContext): Decisions {
     const id = String(payload.meetingId);
     if (slices.minutes.localIdOf(id) || !context.me())
       return slices.navigation.actions.nav({ view: "meeting", id });
+    const isAwaited = slices.navigation.setOut();
     try {
       const meeting = await thisSession(client.api)(() => client.api.getMeeting(id));
+      if (!isAwaited()) return undefined;
       if (meeting?.id !== id || meeting.status !== "done") {
         screen.notice = GONE;
         return undefined;
@@ -66,6 +68,7 @@ export function createDecisions(context: WindowContext): Decisions {
       Object.assign(screen, { notice: null, justEnded: null });
       showRemote(context, meeting);
     } catch (error) {
+      if (!isAwaited()) return undefined;
       const isGone = error instanceof ApiError && [403, 404, 410].includes(error.status);
       if (!isGone) throw error;
       screen.notice = GONE;

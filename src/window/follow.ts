@@ -60,10 +60,13 @@ export function createFollow(context: WindowContext): Follow {
     // This computer's own has a screen of its own.
     if (slices.minutes.localIdOf(id)) return slices.navigation.actions.nav({ view: "meeting", id });
     const inSession = thisSession(api);
+    const isAwaited = slices.navigation.setOut();
     const meeting = given ?? (await inSession(() => api.getMeeting(id)));
+    if (!isAwaited()) return undefined;
     if (meeting?.id !== id) throw new Refused("not_found");
     if (meeting.status !== "recording") return showRemote(context, meeting);
     await inSession(slices.devices.quietDevices);
+    if (!isAwaited()) return undefined;
     return follow(remoteRecord(meeting), slices.live.platformOf(meeting.deviceId));
   }
 

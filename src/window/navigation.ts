@@ -14,6 +14,8 @@ export type Navigation = {
   settle(): Shown;
   /** The meeting that is on screen, in progress or with its minutes. */
   shownMeeting(): string | null;
+  /** The person sets out for a screen that has to be read first. Answers whether they still wait for it. */
+  setOut(): () => boolean;
   forget(): void;
 };
 
@@ -25,6 +27,13 @@ export function createNavigation(context: WindowContext): Navigation {
   /** The meeting during which the person went Home. */
   let homeDuring: string | null = null;
   let shownMeeting: string | null = null;
+  let ways = 0;
+
+  function setOut(): () => boolean {
+    const own = ++ways;
+    const from = screen.view;
+    return () => own === ways && screen.view === from;
+  }
 
   /** When the recording ends, its minutes open by themselves, unless the person is elsewhere by then. */
   function noteEnd(me: Me | null, current: MeetingRecord | null): void {
@@ -100,20 +109,26 @@ export function createNavigation(context: WindowContext): Navigation {
   }
 
   async function openRemote(id: string): Promise<void> {
-    const inSession = thisSession(client.api);
+    const isAwaited = setOut();
+    const fail = (error: unknown) => notOpened(id, error);
     try {
-      const meeting = await inSession(() => client.api.getMeeting(id));
+      const meeting = await thisSession(client.api)(() => client.api.getMeeting(id));
+      if (!isAwaited()) return;
       if (!meeting?.id) throw new Refused("not_found");
-      if (meeting.status === "recording") await slices.follow.openFollow(meeting.id, { meeting, any: true });
-      else showRemote(context, meeting);
+      if (meeting.status !== "recording") showRemote(context, meeting);
+      else await slices.follow.openFollow(meeting.id, { meeting, any: true }).catch(fail);
     } catch (error) {
-      const code = failureCode(error);
-      log("open-meeting-failed", { code });
-      // The account that wanted to see it has left.
-      if (code === "session_changed") return;
-      screen.view = "home";
-      if (!slices.sharing.dropIfGone(id, error)) context.fail(error);
+      if (isAwaited()) fail(error);
     }
+  }
+
+  function notOpened(id: string, error: unknown): void {
+    const code = failureCode(error);
+    log("open-meeting-failed", { code });
+    // The account that wanted to see it has left.
+    if (code === "session_changed") return;
+    screen.view = "home";
+    if (!slices.sharing.dropIfGone(id, error)) context.fail(error);
   }
 
   async function openSignin(): Promise<void> {
@@ -126,6 +141,7 @@ export function createNavigation(context: WindowContext): Navigation {
   async function nav(payload: Arrived<{ view: string; id?: string; filters?: object; retry?: boolean }>) {
     const target = oneOf([...STORED_VIEWS, "signin"], payload.view) ?? "home";
     clearPassing(target);
+    ways++;
     if (target !== "live") slices.follow.stopFollow();
     if (target === "meetings") return slices.meetingsList.actions["meetings:open"](payload);
     if (target === "meeting") return openMeeting(payload.id ? String(payload.id) : screen.selected);
@@ -143,6 +159,7 @@ export function createNavigation(context: WindowContext): Navigation {
     actions: { nav },
     settle,
     shownMeeting: () => shownMeeting,
+    setOut,
     forget() {
       Object.assign(screen, { view: "home", selected: null, remote: null, justEnded: null, notice: null });
     },

@@ -46,3 +46,39 @@ test("what the person presses shows long before a slow server has answered", asy
     await done;
   }
 });
+
+test("of several ways the last one counts, however late the others are answered", async (t) => {
+  const office = await aWindow(t, { hear: workshop });
+  await office.signIn();
+  const [first, second] = [await meeting(office.store), await meeting(office.store)];
+  const { server } = office;
+  const { act, state, signIn } = await aWindow(t, { server });
+  // Nothing is copied to this computer.
+  server.control.trouble("GET /v1/meetings", { status: 503 });
+  await signIn();
+  await act("onboarding:finish", {});
+
+  const open = { view: "meeting", id: first!.server!.id! } as const;
+  const elsewhere = { view: "meeting", id: second!.server!.id! } as const;
+  const ways = [
+    { late: () => act("nav", open), next: () => act("nav", elsewhere), view: "meeting", id: elsewhere.id },
+    { late: () => act("nav", open), next: () => act("nav", { view: "settings" }), view: "settings" },
+    {
+      late: () => act("decision:open", { meetingId: open.id }),
+      next: () => act("nav", { view: "home" }),
+      view: "home",
+    },
+    {
+      late: () => act("follow:open", { meetingId: open.id, any: true }),
+      next: () => act("nav", { view: "meetings" }),
+      view: "meetings",
+    },
+  ];
+  for (const { late, next, view, id } of ways) {
+    server.control.trouble("GET /v1/meetings/:id", { delayMs: 500, times: 1 });
+    const answered = late();
+    await next();
+    await answered;
+    assert.deepEqual([state().view, state().meeting?.id, state().notice], [view, id, null]);
+  }
+});
