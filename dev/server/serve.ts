@@ -55,14 +55,15 @@ export function createServing({ open, signedIn, sessions, people, troubles, save
       const anyone = findRoute(open, method, path);
       const route = anyone ?? findRoute(signedIn, method, path);
       if (!route) throw new Refusal(404, "not_found");
-      const { cut, status, code, details } = await troubles.meet(route.name);
+      const { cut, status, code, details, lateMs } = await troubles.meet(route.name);
       if (status) throw new Refusal(status, code ?? "", details);
       if (cut === "before") return { cut, reply: new Reply(0) };
       Object.assign(call, { params: route.params, body: bodyOf(call) });
-      return {
-        cut,
-        reply: await replyTo(() => (anyone ? anyone.run(call) : route.run(withPerson(call) as PersonCall))),
-      };
+      const reply = await replyTo(() =>
+        anyone ? anyone.run(call) : route.run(withPerson(call) as PersonCall),
+      );
+      await troubles.wait(lateMs);
+      return { cut, reply };
     } catch (error) {
       return { reply: errorReply(error) };
     }

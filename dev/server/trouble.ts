@@ -4,6 +4,8 @@ import type { Clock } from "../../src/base/clock.ts";
 export type Trouble = {
   /** Waits so long before anything else. */
   delayMs?: number;
+  /** The answer is on its way for so long, and by then perhaps no longer true. */
+  lateMs?: number;
   /** Answers this error in place of doing the work. */
   status?: number;
   code?: string;
@@ -23,7 +25,11 @@ export type Troubles = ReturnType<typeof createTroubles>;
 /** Knows which request meets which trouble. */
 export function createTroubles(clock: Clock) {
   let standing: Standing[] = [];
+  const wait = async (ms = 0): Promise<void> => {
+    if (ms > 0) await new Promise<void>((done) => clock.setTimeout(done, ms));
+  };
   return {
+    wait,
     /** `route` is as the route table writes it, or "*" for all. Answers how to end it. */
     add(route: string, trouble: Trouble): () => void {
       const one = { ...trouble, route, seen: 0, left: trouble.times ?? Number.POSITIVE_INFINITY };
@@ -41,7 +47,7 @@ export function createTroubles(clock: Clock) {
       });
       if (!trouble) return {};
       trouble.left--;
-      if (trouble.delayMs) await new Promise<void>((done) => clock.setTimeout(done, trouble.delayMs!));
+      await wait(trouble.delayMs);
       return trouble;
     },
   };

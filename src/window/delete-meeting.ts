@@ -22,10 +22,7 @@ export function createMeetingDeletion(context: WindowContext) {
   function forget(isGone: (id: string | null) => boolean): void {
     dropRows(context, ({ id }) => isGone(id));
     const home = slices.home.page();
-    if (home) {
-      home.youOwe = home.youOwe?.filter(({ meetingId }) => !isGone(meetingId)) ?? [];
-      home.total = Math.max(0, home.total - 1);
-    }
+    if (home) home.total = Math.max(0, home.total - 1);
     if (isGone(screen.remote?.id ?? null)) screen.remote = null;
     if (isGone(screen.selected)) screen.selected = null;
     if (screen.view === "meeting" && !screen.selected) screen.view = "home";

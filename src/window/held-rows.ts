@@ -15,3 +15,34 @@ export function changeRows({ slices }: WindowContext, change: ChangeRow): void {
 /** Takes meetings out of every list. */
 export const dropRows = (context: WindowContext, isGone: (row: HeldRow) => boolean): void =>
   changeRows(context, (row) => (isGone(row) ? null : row));
+
+/** Keeps a change from being undone by an answer of the server that was on its way already. */
+export function createRowReads() {
+  const underWay = new Set<ChangeRow[]>();
+  return {
+    note(change: ChangeRow): void {
+      for (const missed of underWay) missed.push(change);
+    },
+    /** Reads rows, and applies what has changed since they were asked for. */
+    async read<Answer>(
+      ask: () => Promise<Answer>,
+      apply: (answer: Answer, change: ChangeRow) => Answer,
+    ): Promise<Answer> {
+      const missed: ChangeRow[] = [];
+      underWay.add(missed);
+      try {
+        let answer: Answer = await ask();
+        for (const change of missed) answer = apply(answer, change);
+        return answer;
+      } finally {
+        underWay.delete(missed);
+      }
+    },
+  };
+}
+
+/** The same for a page of rows. */
+export const changedItems = <Row extends HeldRow, Page extends { items: Row[] }>(
+  page: Page,
+  change: ChangeRow,
+): Page => ({ ...page, items: page.items.flatMap((row) => change(row) ?? []) });

@@ -12,7 +12,7 @@ import {
 } from "../client/index.ts";
 import { type HomeActions, SHARED, type UiState } from "../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "./context.ts";
-import type { ChangeRow, HeldRow } from "./held-rows.ts";
+import { type ChangeRow, changedItems, createRowReads, type HeldRow } from "./held-rows.ts";
 import { failureCode, need, Refused } from "./notices.ts";
 import { createSearch } from "./search.ts";
 
@@ -55,6 +55,7 @@ export function createHome(context: WindowContext): HomeSlice {
   /** The latest meetings of that organisation: Home's own may hold none of them. */
   let ofOrg: { items: MeetingRow[]; total: number | null } | null = null;
   const search = createSearch(context);
+  const reads = createRowReads();
   /** Home was asked for since this account is here. */
   let isAsked = false;
   let retry: Timer | undefined;
@@ -67,7 +68,10 @@ export function createHome(context: WindowContext): HomeSlice {
   }
 
   async function readHome(): Promise<void> {
-    const read = await thisSession(api)(() => api.getHome({ limit: PAGE, shared: "include" }));
+    const read = await reads.read(
+      () => thisSession(api)(() => api.getHome({ limit: PAGE, shared: "include" })),
+      changedHome,
+    );
     home = read;
     if (Array.isArray(read.upcoming)) attempt(() => client.ontime.merge(read.upcoming));
     slices.follow.watchAccount();
@@ -97,8 +101,9 @@ export function createHome(context: WindowContext): HomeSlice {
     if (!org) ofOrg = null;
     if (!org || !context.me()) return;
     try {
-      const { items, total } = await thisSession(api)(() =>
-        api.listMeetings({ ...scopeOf(org), limit: PAGE }),
+      const { items, total } = await reads.read(
+        () => thisSession(api)(() => api.listMeetings({ ...scopeOf(org), limit: PAGE })),
+        changedItems,
       );
       if (viewOrg !== org) return;
       ofOrg = { items: items.filter(({ deletedAt }) => !deletedAt), total: total ?? null };
@@ -194,7 +199,8 @@ export function createHome(context: WindowContext): HomeSlice {
     page: () => home,
     rows: () => [...(home?.recent ?? []), ...(ofOrg?.items ?? []), ...search.items()],
     changeRows(change) {
-      if (home) home.recent = (home.recent ?? []).flatMap((row) => change(row) ?? []);
+      reads.note(change);
+      home &&= changedHome(home, change);
       if (ofOrg) {
         const items = ofOrg.items.flatMap((row) => change(row) ?? []);
         const gone = ofOrg.items.length - items.length;
@@ -208,3 +214,10 @@ export function createHome(context: WindowContext): HomeSlice {
     scopeOf,
   };
 }
+
+/** What a meeting left to do goes with it. */
+const changedHome = ({ recent = [], youOwe = [], ...home }: Home, change: ChangeRow): Home => ({
+  ...home,
+  recent: recent.flatMap((row) => change(row) ?? []),
+  youOwe: youOwe.filter(({ meetingId }) => change({ id: meetingId })),
+});

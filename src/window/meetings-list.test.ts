@@ -110,6 +110,28 @@ test("a deleted meeting is gone everywhere, and without the server nowhere", asy
   store.discard(true);
 });
 
+test("an answer from before a deletion brings the meeting back nowhere", async (t) => {
+  const { home, act, states, signIn, client, server, shows } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  const meetingId = await recordedElsewhere(client, {
+    title: "Budget",
+    startedAt: "2026-03-01T09:00:00.000Z",
+  });
+  await shows("the meeting", ({ home }) => home.recent.length === 1);
+
+  for (const route of ["GET /v1/home", "GET /v1/meetings"])
+    server.control.trouble(route, { lateMs: 1000, times: 1 });
+  const list = act("meetings:open");
+  await act("nav", { view: "home" });
+  await act("meeting:delete", { meetingId });
+  const after = states.length;
+  await list;
+  await shows("Home, read again", () => states.length > after + 2);
+  assert.ok(states.slice(after).every(({ home }) => home.recent.length === 0));
+  assert.ok(!readFileSync(join(home, "server-lists.json"), "utf8").includes(meetingId));
+});
+
 test("without a connection the list opens from its saved copy, and says so", async (t) => {
   const first = await aWindow(t);
   await first.signIn();

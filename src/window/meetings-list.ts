@@ -12,7 +12,7 @@ import type {
 import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
 import { createMeetingDeletion } from "./delete-meeting.ts";
 import { createEarlierMeetings } from "./earlier-meetings.ts";
-import type { ChangeRow } from "./held-rows.ts";
+import { type ChangeRow, changedItems, createRowReads } from "./held-rows.ts";
 import { cleanFilters, keyOf, newTo, type Part, rowsOf, timesOf, withLaterPages } from "./list-page.ts";
 import { failureCode, need, Refused } from "./notices.ts";
 
@@ -70,7 +70,9 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
   let list: List | null = null;
 
   const userId = () => context.me()?.user.id;
-  const read = (query: MeetingQuery) => thisSession(api)(() => api.listMeetings(query));
+  const reads = createRowReads();
+  const read = (query: MeetingQuery) =>
+    reads.read(() => thisSession(api)(() => api.listMeetings(query)), changedItems);
 
   function queryOf({ filters, anchor }: Part): MeetingQuery {
     const { forMe, orgId, person } = filters;
@@ -312,6 +314,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
       ...Object.values(list?.expanded ?? {}).flatMap(({ items }) => items),
     ],
     changeRows(change) {
+      reads.note(change);
       cache.changeRows(change);
       if (!list) return;
       const changed = (rows: ListRow[]) => rows.flatMap((row) => change(row) ?? []);
