@@ -102,6 +102,14 @@ test("held minutes are written once the owner allows them, or past the gate when
   await ended(store);
   assert.deepEqual(state()[1], ["done", undefined, "Plan"]);
 
+  // The gate that held it was never its own.
+  store.setCloud("orrin", false);
+  const misfiled = await end("c");
+  assert.equal(misfiled.pending, "local");
+  store.file("c", "acme");
+  await ended(store);
+  assert.deepEqual([misfiled.pending, misfiled.summary?.title], [undefined, "Plan"]);
+
   // Regenerate reads what nobody could before, and finds the gate closed at the end of it.
   const lacking = aPiece({ i: 1, status: "error", lines: [] });
   first.segments = [...segments, lacking];

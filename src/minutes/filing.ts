@@ -29,7 +29,8 @@ export function file(
     } catch (error) {
       sayFailedExport(meeting, "move", error);
     }
-    if (meeting.pending === "context") store.release(meeting);
+    // Whatever held the minutes back may not hold where the meeting belongs now, and the other way round.
+    if (meeting.pending) store.release(meeting);
   }
   store.emit("update", meeting);
   return meeting;
