@@ -97,6 +97,15 @@ test("an answer without minutes never takes the place of minutes", () => {
   }
 });
 
+test("minutes that are held back here stay marked as held until there are any", () => {
+  const { applyMinutes } = createMinutesMapping();
+  const record = aMeeting({ summary: null, pending: "local" });
+  applyMinutes(record, minutes(null, { error: "No speech was detected in this recording." }), ids);
+  assert.deepEqual([record.pending, record.error], ["local", ""]);
+  applyMinutes(record, minutes({ decisions: ["Go"] }), ids);
+  assert.equal(record.pending, undefined);
+});
+
 test("a tick stays with its task in new minutes, unless the server says what is done", () => {
   const { applyMinutes } = createMinutesMapping();
   const tasks = (...names: string[]) => ({ actionItems: names.map((task) => ({ task })) });

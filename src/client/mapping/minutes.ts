@@ -35,8 +35,10 @@ export function createMinutesMapping() {
       if (isRecord(given.todo)) record.todo = { ...given.todo } as Record<string, boolean>;
       applyCard(record, given, ids);
       applySpeakers(record, given);
-      // An unfinished copy has none: why this computer holds the minutes back, or has none, stays as it is.
-      if (!given.status || given.status === "done") applyOutcome(record, given);
+      // An unfinished copy has no outcome, and of minutes that are held back here the server knows nothing.
+      const isFinished = !given.status || given.status === "done";
+      const isHeldHere = record.pending && !record.summary && !given.pending;
+      if (isFinished && !isHeldHere) applyOutcome(record, given);
       record.lang = lang(given.lang) || record.lang;
       return record;
     },
