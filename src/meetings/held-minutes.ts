@@ -35,7 +35,7 @@ export function setCloud(store: Meetings, value: string, allow: boolean): void {
     // Its minutes may be on their way since an answer of a moment ago.
     if (!meeting.pending) continue;
     if (allow) store.release(meeting);
-    else hold(store, meeting, "local");
+    else hold(store, meeting, store.gate(meeting) ?? "local");
   }
 }
 

@@ -32,7 +32,8 @@ export function markInterrupted(store: Meetings): void {
       else delete meeting.followup;
     }
     // The account's copy can only be taken along once the account is there.
-    if (!meeting.server && attempt(() => dropEmpty(store, meeting))) continue;
+    const hasCopy = meeting.server?.id ?? meeting.server?.pendingId;
+    if (!hasCopy && attempt(() => dropEmpty(store, meeting))) continue;
     store.save(meeting, false);
   }
   if (store.rows.readCount() >= MANY) store.options.clock.setTimeout(() => store.rows.save(), ROWS_AFTER_MS);

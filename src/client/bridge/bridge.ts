@@ -21,7 +21,7 @@ import { createKeepLive } from "./keep-live.ts";
 import { createLeftRecordings } from "./left-recordings.ts";
 import { createPull } from "./pull.ts";
 import { createRecap, type RecapOptions } from "./recap.ts";
-import { createRules } from "./rules.ts";
+import { createRules, ownerOf } from "./rules.ts";
 import { createPieceRoad } from "./send-pieces.ts";
 import { forgetSent, markAcked } from "./sent-pieces.ts";
 import { type ActionEdits, type Changes, createSmallChanges } from "./small-changes.ts";
@@ -116,7 +116,16 @@ export function createBridge(given: BridgeOptions) {
     weave: graph.weave,
   });
 
+  /** Also while it stays here: what one person keeps back must not go with the next one's yes. */
+  function own(store: Meetings, record: MeetingRecord): void {
+    const { user } = ownerOf(getMe());
+    if (!user || record.server?.user) return;
+    record.server = { ...record.server, user };
+    store.save(record, false);
+  }
+
   async function start(store: Meetings, record: MeetingRecord): Promise<void> {
+    own(store, record);
     void transcription?.refreshInfo();
     if (!record.server?.id && guestLeft(getMe()) === 0) return rules.signinNeeded(record, "freeMeetingUsed");
     if (!rules.sendable(store, record)) return;
@@ -167,6 +176,8 @@ export function createBridge(given: BridgeOptions) {
     },
     /** The server makes the follow-ups, so the store's own pass never runs. */
     onTranscript(store, record) {
+      // The account may have been read only now.
+      own(store, record);
       pieces.pump(store, record);
       if (transcription?.owed(record)) void track(transcription.upgrade(record, { minAgeMs: OWED_AGE_MS }));
       return true;
@@ -174,6 +185,7 @@ export function createBridge(given: BridgeOptions) {
     summarize: (store, record, { override }) => track(summarize(store, record, { override })),
     gate(store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null {
       if (!getMe()) return local;
+      if (rules.isForeign(record) && record.pending) return record.pending;
       const verdict = rules.held(store, record, local) ?? null;
       if (verdict) forgetSent(record);
       return verdict;
@@ -207,6 +219,11 @@ export function createBridge(given: BridgeOptions) {
     flush: changes.flush,
     outbox: changes.rows,
     idle,
+    /** What was held back before anybody knew whose session it was belongs to the account that is here now. */
+    ownHeld(store: Meetings): void {
+      for (const record of meetingsWhere(store, ({ pending, server }) => pending && !server?.user))
+        own(store, record);
+    },
     /** Tells the server of every filing and title that it may not have heard of. */
     sendUntold: (store: Meetings) => track(sendUntold(store)),
 

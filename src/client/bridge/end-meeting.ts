@@ -103,6 +103,8 @@ export function createEnd(deps: EndDeps) {
     const isYesHeard = await deps.tellAnswers();
     if (!getMe()) return rest(T.SIGNED_OUT);
     if (rules.isForeign(record)) {
+      // Only its owner's yes counts.
+      if (override) delete record.server?.override;
       delete record.finishRetry;
       return rest(T.SIGNED_OUT);
     }
