@@ -22,6 +22,8 @@ export function callCompanion(
     const { stdin, stdout } = child;
     if (stdout)
       onJsonLines(stdout, (line) => {
+        // What an ended one had still to say would pass for its successor's.
+        if (child.killed) return;
         for (const read of readers) attempt(() => read(line));
         onLine(line);
       });
@@ -35,7 +37,8 @@ export function callCompanion(
     });
     return {
       send: (command) => void attempt(() => stdin?.write(`${JSON.stringify(command)}\n`)),
-      kill: () => void attempt(() => child.kill()),
+      // One that hangs may not hear a milder signal.
+      kill: () => void attempt(() => child.kill("SIGKILL")),
     };
   };
 

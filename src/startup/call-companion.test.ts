@@ -1,0 +1,35 @@
+import assert from "node:assert/strict";
+import { type ChildProcess, spawn as spawnProcess } from "node:child_process";
+import { test } from "node:test";
+import { createCompanionGuard } from "../app/index.ts";
+import { until } from "../base/testing/until.ts";
+import { callCompanion } from "./call-companion.ts";
+import type { Run } from "./run.ts";
+
+/** It talks on, and hangs where it would hear that it should end. */
+const STUBBORN = `process.on("SIGTERM", () => {}); setInterval(() => console.log('{"t":"alive"}'), 1)`;
+
+test("a companion that was ended is gone, and nobody hears what it still says", async (t) => {
+  let child: ChildProcess | undefined;
+  const platform = {
+    callRulesFile: () => "",
+    spawnCallHelper() {
+      child = spawnProcess(process.execPath, ["-e", STUBBORN], { stdio: ["pipe", "pipe", "ignore"] });
+      return child;
+    },
+  } as Partial<Run["platform"]> as Run["platform"];
+  t.after(() => child?.kill("SIGKILL"));
+  const heard: unknown[] = [];
+  const guard = createCompanionGuard({ log: { log() {}, error() {} } });
+  const { spawn } = callCompanion({ platform, cfg: {} as Run["cfg"], guard, rebuildTray() {} }, [
+    (line) => heard.push(line),
+  ]);
+  const companion = spawn({ onLine() {}, onExit() {} });
+  await until(() => heard.length > 0, "its first line");
+  // It has written more by now than anybody has read.
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
+  companion!.kill();
+  heard.length = 0;
+  await until(() => child!.signalCode !== null && child!.stdout!.closed, "its end");
+  assert.deepEqual(heard, []);
+});
