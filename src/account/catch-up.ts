@@ -51,7 +51,6 @@ export function createCatchUp(deps: CatchUpDeps) {
 
   /** What was answered, filed and renamed while the server couldn't hear it. It comes first: what follows hangs on it. */
   async function tell(): Promise<void> {
-    await step("own-held", () => bridge.ownHeld(store));
     await step("consent-sync", () => bridge.syncConsent(store));
     await step("untold", () => bridge.sendUntold(store));
   }

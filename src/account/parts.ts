@@ -85,6 +85,7 @@ export function buildParts(
     clientVersion: metadata.version ?? "0",
     testRequests: !release,
     stt: { env, platformId: platform.id, release },
+    sessionOwner: () => settings.get().account,
     store,
     clock,
     log: (event, fields) => log(`client.${event.slice(0, 40)}`, fields),
@@ -94,7 +95,10 @@ export function buildParts(
       onSigninRequired();
     },
     onSampleKept: () => window.showNotice({ kind: "info", code: "guest_sample_kept", text: SAMPLE_KEPT }),
-    onSignedOut,
+    onSignedOut() {
+      settings.set("account", undefined);
+      onSignedOut();
+    },
     ...(onUpgradeRequired && { onUpgradeRequired }),
   });
   const window = makeWindow(client);

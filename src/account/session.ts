@@ -27,6 +27,7 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
   function note(me: Me): void {
     const guest = isGuest(me) ? me.user.id : undefined;
     settings.set("guest", guest);
+    settings.set("account", guest ? undefined : me.user.id);
     // The guest is still there: no sign-in has taken the meetings over.
     if (guest && settings.get().joiningGuest === guest) settings.set("joiningGuest", undefined);
   }

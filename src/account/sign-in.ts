@@ -31,10 +31,12 @@ export function createSignIn({ client, oauth, settings, inTurn, log }: SignInDep
         ? await api.signInGoogle({ ...grant, ...joining })
         : await api.exchange({ ...grant, ...joining });
     settings.set("guest", undefined);
+    settings.set("account", undefined);
     client.setMe(null);
     const me = signedIn.me ?? (await thisSession(api)(api.getMe));
     if (guest && guestToken) client.adoptGuest(guest, me);
     settings.set("joiningGuest", undefined);
+    settings.set("account", me.user.id);
     client.setMe(me);
     return { moved: Number(signedIn.account?.mergedMeetings) || 0 };
   }

@@ -55,6 +55,8 @@ export type ServerSettings = {
   analytics?: AnalyticsSettings;
   firstRun?: { homeShown?: boolean; startPressed?: boolean };
   signedOut?: boolean;
+  /** The account whose session this computer holds. */
+  account?: string;
   /** The guest whose session this computer holds; absent while an account is signed in. */
   guest?: string;
   /** The guest who signs in, until the guest's meetings are the account's here too. */

@@ -23,6 +23,8 @@ type ClientOptions = Omit<ApiOptions, "tokens"> & {
   store: Meetings;
   /** Decides whether the server may read sound. */
   stt: SttFacts;
+  /** Whose session this is, as long as the account's record could not be read; a guest's is nobody's. */
+  sessionOwner(): string | undefined;
   report(event: string, fields: LogFields, level?: LogLevel): void;
   /** A guest needs an account to go on; the reason is the server's word, where there is one. */
   onSigninRequired(reason?: string): void;

@@ -32,6 +32,8 @@ import { createWorks } from "./works.ts";
 type BridgeOptions = {
   api: Api;
   account: AccountRecord;
+  /** Whose session this is, as long as the account's record could not be read; a guest's is nobody's. */
+  sessionOwner(): string | undefined;
   log: LogEvent;
   clock: Clock;
   /** Small changes that the server has not heard of. */
@@ -118,7 +120,7 @@ export function createBridge(given: BridgeOptions) {
 
   /** Also while it stays here: what one person keeps back must not go with the next one's yes. */
   function own(store: Meetings, record: MeetingRecord): void {
-    const { user } = ownerOf(getMe());
+    const user = getMe() ? ownerOf(getMe()).user : options.sessionOwner();
     if (!user || record.server?.user) return;
     record.server = { ...record.server, user };
     store.save(record, false);
@@ -176,8 +178,6 @@ export function createBridge(given: BridgeOptions) {
     },
     /** The server makes the follow-ups, so the store's own pass never runs. */
     onTranscript(store, record) {
-      // The account may have been read only now.
-      own(store, record);
       pieces.pump(store, record);
       if (transcription?.owed(record)) void track(transcription.upgrade(record, { minAgeMs: OWED_AGE_MS }));
       return true;
@@ -187,7 +187,9 @@ export function createBridge(given: BridgeOptions) {
       if (!getMe()) return local;
       if (rules.isForeign(record) && record.pending) return record.pending;
       const verdict = rules.held(store, record, local) ?? null;
-      if (verdict) forgetSent(record);
+      if (!verdict) return null;
+      forgetSent(record);
+      own(store, record);
       return verdict;
     },
     liveAllowed: (store, record, local) => local && getMe() !== null && !rules.held(store, record),
@@ -219,11 +221,6 @@ export function createBridge(given: BridgeOptions) {
     flush: changes.flush,
     outbox: changes.rows,
     idle,
-    /** What was held back before anybody knew whose session it was belongs to the account that is here now. */
-    ownHeld(store: Meetings): void {
-      for (const record of meetingsWhere(store, ({ pending, server }) => pending && !server?.user))
-        own(store, record);
-    },
     /** Tells the server of every filing and title that it may not have heard of. */
     sendUntold: (store: Meetings) => track(sendUntold(store)),
 

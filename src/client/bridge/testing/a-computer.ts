@@ -103,6 +103,7 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
   };
   account.me = options.me ?? null;
   const bridge = createBridge({
+    sessionOwner: () => undefined,
     api,
     account: record,
     log: (ev, fields) => events.push(fields?.code ? `${ev} ${fields.code}` : ev),
