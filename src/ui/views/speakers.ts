@@ -151,7 +151,7 @@ export function speakerSheetHtml(state: State, ui: Ui): string {
   return sheetHtml({ key: "speaker", heading: "spkh", cls: "spksheet" }, lang, [
     `<header class="dhead">${spkMark(entry, "lg")}<div><h2 id="spkh">${say("who")}</h2><p>${who}</p></div>${later}</header>`,
     quotes.length > 0
-      ? `<h3>${say("quotes")}</h3><ul class="quotes">${quotes.map((quote) => `<li dir="auto">${esc(quote)}</li>`).join("")}</ul>`
+      ? `<h3>${say("quotes")}</h3><ul class="quotes">${quotes.map((quote) => `<li>${t(quote)}</li>`).join("")}</ul>`
       : "",
     offered.length > 0
       ? `<h3>${say("fromInvitation")}</h3><div class="spkinv">${offered.join("")}</div>`
