@@ -23,7 +23,7 @@ export { localMinutes, saysAnything } from "./local-minutes.ts";
 export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
 export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";
 export { isRtl } from "./minutes-content.ts";
-export { exportDoc, fileName, markdown, orgWord } from "./minutes-export.ts";
+export { exportDoc, fileName, markdown, orgWord, titleWord } from "./minutes-export.ts";
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
 export { documentsIn, holderOf, ownFolder } from "./own-folder.ts";

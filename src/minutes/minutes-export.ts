@@ -106,6 +106,10 @@ export function exportDoc(given: unknown): ExportDoc {
   };
 }
 
+/** A document without a title of its own carries the English word for that. */
+export const titleWord = ({ title }: Pick<ExportDoc, "title">, lang: Language): string =>
+  title === exportWords("en").untitled ? exportWords(lang).untitled : title;
+
 /** The view's fixed word is translated; a real organisation's name never is. */
 export const orgWord = (org: string, lang: Language): string =>
   org === "Unsorted" ? exportWords(lang).unsorted : org;
@@ -119,7 +123,6 @@ function isolated(value: string, lang: Language): string {
 export function markdown(doc: ExportDoc, { lang }: { lang: Language }): string {
   const words = exportWords(lang);
   const own = (value: string) => isolated(value, lang);
-  const title = doc.title === exportWords("en").untitled ? words.untitled : doc.title;
   const tags = doc.tags.map((tag) => `#${tag.replace(/\s+/g, "-")}`).join(" ");
   const facts = [
     [words.date, [doc.date, doc.time].filter(Boolean).join(" ")],
@@ -155,7 +158,7 @@ export function markdown(doc: ExportDoc, { lang }: { lang: Language }): string {
     ];
   });
   const file = [
-    `# ${title}`,
+    `# ${titleWord(doc, lang)}`,
     "",
     ...(facts.length > 0 ? [...facts, ""] : []),
     ...section(words.decisions, bullets(doc.decisions)),

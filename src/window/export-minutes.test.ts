@@ -7,6 +7,7 @@ import { page, testDesktop } from "../desktop/testing/test-desktop.ts";
 import { longMinutes } from "../minutes/testing/long-minutes.ts";
 import type { Language } from "../words/language.ts";
 import { createExporter } from "./export-minutes.ts";
+import { templates } from "./minutes-paper.ts";
 
 type Windows = Parameters<typeof createExporter>[0]["windows"];
 
@@ -84,4 +85,10 @@ test("a dialog put away or a print that fails leaves nothing behind", async (t) 
   const path = join(folder, "minutes.pdf");
   await assert.rejects(save("pdf", "en", path), /printer jam/);
   assert.deepEqual([existsSync(path), left()], [false, [[], 0]]);
+});
+
+test("minutes without a title are named above each page in the file's language", () => {
+  const meeting = { ...longMinutes("ar"), title: "", orgName: "Unsorted" };
+  const { header } = templates(meeting, { lang: "ar", style: { css: "", fontFaces: "" } });
+  assert.deepEqual(header.match(/(?<=<bdi>)[^<]+/g), ["اجتماع بلا عنوان", "بدون جهة", "25 نوفمبر 2026"]);
 });

@@ -1,5 +1,5 @@
 import { esc } from "../base/escape-html.ts";
-import { exportDoc, isRtl, orgWord } from "../minutes/index.ts";
+import { exportDoc, isRtl, orgWord, titleWord } from "../minutes/index.ts";
 import { type MeetingView, meetingHtml } from "../ui/index.ts";
 import { shortMonth } from "../words/dates.ts";
 import { copy } from "../words/desktop.ts";
@@ -14,7 +14,7 @@ const POLICY = "default-src 'none'; style-src 'unsafe-inline'; font-src data:; i
 
 /** One page that needs nothing from elsewhere: the minutes as the window draws them, without what can be pressed. */
 export function printHtml(meeting: MeetingView, { lang, now, style }: Paper): string {
-  const { title } = exportDoc(meeting);
+  const title = titleWord(exportDoc(meeting), lang);
   const body = meetingHtml({ meeting: { ...meeting, justEnded: false } }, { print: true, now, lang });
   return [
     `<!doctype html><html lang="${lang}"><head><meta charset="utf-8">`,
@@ -31,7 +31,7 @@ const BAND_FONTS = `
 .bandfonts b { font-weight: 600; }`;
 
 function bandTexts(meeting: MeetingView, lang: Language): string {
-  const { title } = exportDoc(meeting);
+  const title = titleWord(exportDoc(meeting), lang);
   return `${esc(about(meeting, lang))} ${esc(copy(lang).brand)} 0 <b>${esc(title)}</b>`;
 }
 
@@ -52,7 +52,7 @@ export function templates(
   const band = (name: string, more: string, html: string) => `<style>${name === "kvh" ? style.fontFaces : ""}
     .${name} { display: flex; align-items: flex-start; gap: 8px; box-sizing: border-box; width: 100%; height: .3in; padding: 0 46px; font: 500 8.5px/1.6 Cairo; color: #55524A; -webkit-print-color-adjust: exact; }
     ${more}</style><div class="${name}" dir="${direction}">${html}</div>`;
-  const { title } = exportDoc(meeting);
+  const title = titleWord(exportDoc(meeting), lang);
   const header = band(
     "kvh",
     `.kvh i { flex: none; margin-top: 4.5px; width: 5px; height: 4.5px; border-radius: 1px; background: #0E0E0E; }
