@@ -33,13 +33,13 @@ const MOST_TOPICS = 20;
 
 export function contentOf(given: Given): MinutesContent {
   const summary: Given = isRecord(given.summary) ? given.summary : { summary: given.summary };
-  const own = records(given.actionItems);
+  const own = tasksOf(given.actionItems);
   return {
     title: text(given.title),
     topic: text(given.topic).trim(),
     decisions: decisionsOf(given, summary),
     summary: text(summary.summary),
-    tasks: own.length > 0 ? own : records(summary.actionItems),
+    tasks: own.length > 0 ? own : tasksOf(summary.actionItems),
     attendees: strList(given.attendees),
     discussed: strList(given.topicsDiscussed),
     topics: topicList(given.topics),
@@ -64,6 +64,10 @@ export const hasBody = (content: MinutesContent): boolean =>
 const text = (value: unknown): string => (typeof value === "string" ? value : "");
 const records = (list: unknown): Record<string, never>[] =>
   (Array.isArray(list) ? list : []).filter(isRecord) as Record<string, never>[];
+
+/** A model that knows no owner may write the word "null" for one. */
+const tasksOf = (list: unknown): Task[] =>
+  records(list).map((task) => (text(task.owner).trim() === "null" ? { ...task, owner: null } : task));
 
 /** Every entry that says something. */
 export const strList = (list: unknown): string[] =>

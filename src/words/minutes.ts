@@ -9,6 +9,8 @@ const WORDS = {
   hours: { en: "h", ar: "س" },
   minutes: { en: "min", ar: "د" },
   oneOf: { en: "1 OF", ar: "1 من" },
+  /** In the circle of a task without an owner, which has room for two letters or three. */
+  everyone: { en: "All", ar: "كل" },
   open: { en: "open", ar: "مفتوحة" },
   speaker: { en: "speaker", ar: "متحدث" },
   speakers: { en: "speakers", ar: "متحدثين" },

@@ -190,15 +190,16 @@ test("a guest is asked to keep the minutes, in the way that fits them", () => {
 test("tasks say who and when, and loudly only while they are open", () => {
   const row = (task: object, ui = {}) => {
     const html = draw({ actionItems: [{ task: "Call", ...task }] }, ui);
-    const from = html.indexOf('<span class="task">');
+    const from = html.indexOf('<span class="av');
     return wordsOf(html.slice(from, html.indexOf("</li>", from)));
   };
-  assert.equal(row({ owner: "Omar" }), "CallNo due date");
-  for (const owner of ["null", "", undefined]) assert.equal(row({ owner }), "Call");
-  assert.equal(row({ ownerSpeaker: "A" }), "CallNo due date");
-  assert.equal(row({ priority: "High", due: "2026-11-25" }), "CallTodayHIGH");
-  assert.equal(row({ priority: "High", due: "2026-11-25", done: true }), "CallToday");
-  assert.equal(row({ owner: "Omar", due: "2026-11-25" }, { print: true }), "Call25 Nov");
+  assert.equal(row({ owner: "Omar" }), "OMCallNo due date");
+  for (const owner of ["null", "", undefined]) assert.equal(row({ owner }), "AllCall");
+  assert.equal(row({ owner: null }, { lang: "ar" }), "كلCall");
+  assert.equal(row({ ownerSpeaker: "A" }), "FACallNo due date");
+  assert.equal(row({ priority: "High", due: "2026-11-25" }), "AllCallTodayHIGH");
+  assert.equal(row({ priority: "High", due: "2026-11-25", done: true }), "AllCallToday");
+  assert.equal(row({ owner: "Omar", due: "2026-11-25" }, { print: true }), "OMCall25 Nov");
   const [tick] = controlsOf(draw({ actionItems: [{ task: "Call", done: true, index: 4 }] })).filter(
     ({ action }) => action === "todo",
   );

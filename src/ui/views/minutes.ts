@@ -104,7 +104,7 @@ function act(meeting: Meeting, item: Partial<ActionItemView>, position: number, 
       ? labelOf(speakers.list, item.ownerSpeaker, lang, { share: ui.print === true })
       : "";
   const owner = str(item.owner).trim();
-  const isOwned = (owner !== "" && owner !== "null") || speaker !== "";
+  const isOwned = owner !== "" || speaker !== "";
   const date = ui.print ? paperDate(item.due, lang) : shortDue(item.due, nowOf(ui), lang);
   const due = date
     ? `<bdi>${esc(date)}</bdi>`
@@ -112,7 +112,7 @@ function act(meeting: Meeting, item: Partial<ActionItemView>, position: number, 
       ? `<span class="nodue">${say("No due date", ui)}</span>`
       : "";
   const high = item.priority === "High" && !isDone ? `<b class="hi">${esc(tx("HIGH", ui))}</b>` : "";
-  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${avatar(owner || speaker || tx("All", ui), "sm")}<span class="task">${t(item.task)}</span>${
+  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${avatar(owner || speaker || minutesWords(lang).everyone, "sm")}<span class="task">${t(item.task)}</span>${
     due || high ? `<span class="due">${due}${high}</span>` : ""
   }</li>`;
 }
