@@ -18,6 +18,7 @@ import {
   langOf,
   num,
   obj,
+  pageDir,
   pbtn,
   rows,
   rtlAttr,
@@ -173,7 +174,7 @@ export function dmLineHtml(meeting: Partial<MeetingView>, index: number, ui: Ui,
   const hint = word("possibleA11yHint", ui);
   const cls = prior.linked ? prior.relation && ` r-${prior.relation}` : " possible";
   return [
-    `<p class="dmline${cls ?? ""}" data-dm="${esc(JSON.stringify(payload))}"${prior.linked ? "" : ` aria-description="${esc(hint)}"`}>`,
+    `<p class="dmline${cls ?? ""}" ${pageDir(langOf(ui))} data-dm="${esc(JSON.stringify(payload))}"${prior.linked ? "" : ` aria-description="${esc(hint)}"`}>`,
     label && `<span class="dmlbl">${sayText(label, ui)} </span>`,
     control(
       sayText(link, ui),
