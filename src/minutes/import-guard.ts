@@ -30,6 +30,7 @@ const LOCAL_FIELDS = [
   "remote",
   "fromServer",
   "live5",
+  "linkAsk",
 ] as const;
 const LOCAL_PIECE_FIELDS = ["file", "wav", "path"] as const;
 
@@ -91,7 +92,7 @@ const item = recordOf({
 const followup = recordOf({
   ...fields(KINDS.join(" "), listOf(item)),
   ...fields("at elapsed words retryAt", number),
-  held: listOf(recordOf({ kind: oneOf(...KINDS), item }, ["kind", "item"])),
+  held: nothing,
   failNote: text,
 });
 

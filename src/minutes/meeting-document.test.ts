@@ -11,7 +11,7 @@ import {
 import { dirname, join } from "node:path";
 import { test } from "node:test";
 import { testStore } from "../meetings/testing/test-store.ts";
-import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import { blankCard, type MeetingRecord, piecesOf } from "../record/index.ts";
 import { exportDirOf } from "./import-guard.ts";
 import { docOf } from "./meeting-document.ts";
 import { toMarkdown } from "./minutes-markdown.ts";
@@ -48,8 +48,6 @@ test("a document opens on another computer as the meeting it was", (t) => {
     };
     mkdirSync(here.store.dir(meeting.id));
     here.store.exportMeeting(meeting);
-    // The document is mailed to people who weren't in the earlier meetings that it quotes.
-    assert.equal("live5" in docOf(meeting).meeting, false);
     const folder = join(there.home, "mailed");
     mkdirSync(folder, { recursive: true });
     const [name] = readdirSync(meeting.exportDir!).filter((file) => file.endsWith(".meeting"));
@@ -69,6 +67,21 @@ test("a document opens on another computer as the meeting it was", (t) => {
     assert.equal(dirname(opened.audio!), opened.exportDir);
     assert.ok(existsSync(join(folder, "Audio.m4a")), "what lay beside the document is the person's");
   }
+});
+
+test("a document tells nobody of earlier meetings that its owner hasn't let onto the card", (t) => {
+  const { open } = computer(t);
+  const ref = { id: "b", title: "Dismissals", date: "2026-11-01" };
+  const waiting = {
+    followup: { ...blankCard(), held: [{ kind: "ask" as const, item: { q: "Who goes?", ref } }] },
+    linkAsk: { asks: [{ at: 1, choices: [ref] }] },
+    live5: { v: 1 as const, s: null, usd: 0.2 },
+  };
+  const document = docOf({ ...english(), ...waiting });
+  assert.doesNotMatch(JSON.stringify(document), /live5|Dismissals/);
+  // Nor does one that an older version wrote.
+  document.meeting = { ...document.meeting, ...waiting };
+  assert.doesNotMatch(JSON.stringify(open(document)), /live5|Dismissals/);
 });
 
 test("what is no document of ours is refused, and nothing changes", (t) => {

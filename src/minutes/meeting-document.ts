@@ -15,11 +15,18 @@ export type MeetingDocument = {
   meeting: Record<string, unknown>;
 };
 
-/** What only this computer knows of its own files, and quotes of earlier meetings that nobody has let onto the card. */
-const OWN_FIELDS = ["exportDir", "liveDir", "exportDue", "vaultNote", "live5"];
+/**
+ * What only this computer knows of its own files, and of earlier meetings: their titles, and quotes that nobody has let
+ * onto the card.
+ */
+const OWN_FIELDS = ["exportDir", "liveDir", "exportDue", "vaultNote", "live5", "linkAsk"];
 
 export function docOf(record: MeetingRecord): MeetingDocument {
   const meeting = { ...record };
+  if (meeting.followup) {
+    const { held: _held, ...card } = meeting.followup;
+    meeting.followup = card;
+  }
   for (const field of OWN_FIELDS) Reflect.deleteProperty(meeting, field);
   return {
     format: "quorvel-meeting",
