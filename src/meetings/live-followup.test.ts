@@ -81,9 +81,12 @@ test("a result that comes after End, after a refusal or after a discard is dropp
     ["a discard", (store) => store.discard()],
   ];
   for (const [name, happen] of late) {
-    const { store, meeting, said } = recording(t, () => happen(store, meeting));
+    const { store, meeting, said } = recording(t, ({ isWanted }) => {
+      happen(store, meeting);
+      assert.equal(isWanted(), false, `${name}: the model is asked no more`);
+    });
     await said(60);
-    assert.equal(meeting.followup?.at, undefined, name);
+    assert.deepEqual([meeting.followup?.at, meeting.followup?.failNote], [undefined, undefined], name);
   }
 });
 

@@ -97,7 +97,10 @@ export async function followupPass(
   { final = false, text: given, override = false }: PassOptions,
 ): Promise<boolean> {
   const { makeFollowup, clock } = store.options;
-  const isWanted = () => store.fuAllowed(meeting, final, override) && !store.isGone(meeting);
+  const isWanted = () =>
+    store.fuAllowed(meeting, final, override) &&
+    !store.isGone(meeting) &&
+    (final || isRecordingNow(store, meeting));
   if (!makeFollowup || !isWanted()) return false;
   const text = given ?? transcriptText(meeting);
   const began = clock.now();
@@ -116,7 +119,7 @@ export async function followupPass(
     isWanted,
     isGone: (id) => store.isDeleted(id),
   });
-  if (!made || !isWanted() || (!final && !isRecordingNow(store, meeting))) return false;
+  if (!made || !isWanted()) return false;
 
   const now = clock.now();
   const { card, question } = made.settle(now);
