@@ -20,13 +20,25 @@ export type NoteDigest = {
   related: string | undefined;
 };
 
-/** The properties at the head of a note, as they are written. */
+/**
+ * The properties at the head of a note, as they are written. Whoever changes one of them in Obsidian, or renames what
+ * they link to, gets them all back in its own form, in which each element of a list has a line.
+ */
 export function propertiesIn(text: string): ReadonlyMap<string, string> {
   const block = /^---\r?\n([\s\S]*?)\r?\n---/.exec(text)?.[1] ?? "";
   const properties = new Map<string, string>();
+  let last = "";
   for (const line of block.split(/\r?\n/)) {
-    const [, key, value] = /^([^:]+): (.*)$/.exec(line) ?? [];
-    if (key !== undefined && !properties.has(key)) properties.set(key, value!);
+    const element = /^\s*- (.*)$/.exec(line)?.[1];
+    if (element !== undefined) {
+      const elements = [...listProperty(properties.get(last)), textProperty(element)];
+      properties.set(last, JSON.stringify(elements));
+      continue;
+    }
+    const [, key, value = ""] = /^([^:]+):(?: (.*))?$/.exec(line) ?? [];
+    if (key === undefined) continue;
+    last = key;
+    if (!properties.has(key)) properties.set(key, value);
   }
   return properties;
 }

@@ -85,6 +85,25 @@ test("a tick made in a note counts until the meeting is written again", async (t
   assert.match(read("Actions.md"), /- \[ \] Write the plan\n\nDone so far: 0\n/);
 });
 
+test("a note whose properties Obsidian has written in its own form keeps its topics and people", async (t) => {
+  const { sync, at, read, notes } = vaults(t);
+  const plan = meetingOn("budget", { title: "Plan" });
+  const other = meetingOn("hiring", { id: "2", title: "Hiring" });
+  await sync(plan, other);
+  const note = at("Meetings", plan.vaultNote!.file);
+  const rewritten = readFileSync(note, "utf8")
+    .replace(/^(\w+): \["(.*)"\]$/gm, '$1:\n  - "$2"')
+    .replace(/^(\w+): "(.*)"$/gm, "$1: $2");
+  assert.match(rewritten, /^topics:\n {2}- "\[\[Topics\/budget\]\]"$/m);
+  writeFileSync(note, rewritten);
+  await sync(other);
+  assert.match(read("Topics/budget.md"), /## Meetings \(1\)\n\n- \[\[Meetings\/[^|]+\|Plan\]\]/);
+  assert.match(read("People/Sara.md"), /## Meetings \(2\)/);
+  plan.title = "Costs";
+  await sync(plan);
+  assert.deepEqual(notes(), ["2026-11-03 0900 Costs.md", "2026-11-03 0900 Hiring.md"]);
+});
+
 test("only a meeting's own note is written over, moved or deleted", async (t) => {
   const { sync, vaultRemove, at, notes, read, root } = vaults(t);
   const [first, second] = [meetingOn("budget", { id: "1" }), meetingOn("budget", { id: "2" })];
