@@ -59,6 +59,15 @@ function isBefore(meeting: MeetingRecord): (row: MeetingListRow) => boolean {
   };
 }
 
+/** Tells the meetings of another organisation: the owner may have filed the running one anew since they were offered. */
+export function ofAnotherOrg(store: Pick<Meetings, "rows">, meeting: MeetingRecord): (id: string) => boolean {
+  const org = orgOf(meeting);
+  return (id) => {
+    const row = attempt(() => store.rows.get(id));
+    return org !== null && row !== undefined && orgId(row.org) !== org;
+  };
+}
+
 /** Only what the owner's own organisations have settled is anybody's history. */
 function orgOf({ context }: MeetingRecord): FixedOrg | null {
   return context && context.state !== "unsorted" ? orgId(context.org) : null;

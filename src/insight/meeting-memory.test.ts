@@ -183,6 +183,26 @@ test("a meeting deleted while the model answers doesn't come onto the card", asy
   assert.doesNotMatch(live() + JSON.stringify(meeting), /rollout/);
 });
 
+test("a running meeting that is filed under another organisation leaves the first one's history behind", async (t) => {
+  const { store, clock, meeting, passes, live, earlier } = recording(t);
+  earlier("rollout", 3);
+  earlier("holiday", 2, { context: filed("personal") });
+  await passes();
+  assert.equal(held(meeting), "Is rollout still open?");
+  store.answerLink(meeting.id, "rollout", "related");
+  await clock.advance(ofMinutes(10));
+  earlier("hiring", 1);
+  await passes();
+  assert.match(live(), /rollout still open/);
+  assert.equal(meeting.linkAsk!.asks.at(-1)!.choices[0]!.title, "hiring");
+
+  store.file(meeting.id, "personal");
+  await clock.advance(ofMinutes(10));
+  await passes();
+  assert.equal(held(meeting), "Is holiday still open?");
+  assert.doesNotMatch(live() + JSON.stringify(meeting), /rollout|hiring/);
+});
+
 test("a drive that is away deletes nobody's links", async (t) => {
   const { store, home, meeting, passes, earlier } = recording(t);
   earlier("rollout", 3);
