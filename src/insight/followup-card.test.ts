@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { blankCard, count, type EarlierMeeting, type FollowupCard } from "../record/index.ts";
 import { applyJudge, marksOf, parseFollowup } from "./followup-card.ts";
-import { liveMode, liveOnly, numeric } from "./live-filter.ts";
+import { liveOnly, numeric } from "./live-filter.ts";
 
 const earlier: EarlierMeeting[] = [
   {
@@ -124,10 +124,10 @@ test("a live card shows only contradictions of the record that rest on no number
     ask: [{ q: "Who?" }],
     check: [check, { ...check, note: "كان الاتفاق على ثلاثة" }, { ...check, basis: "knowledge" }],
   };
-  const live = liveOnly(card, liveMode(undefined));
+  const live = liveOnly(card, "contradiction");
   assert.deepEqual(live.card, { ...blankCard(), check: [check] });
   assert.deepEqual(live.quiet, { ask: 1, better: 0, check: 2, link: 0, loose: 0 });
-  assert.deepEqual(liveOnly(card, liveMode(" ALL ")).card, card);
+  assert.deepEqual(liveOnly(card, "all").card, card);
   const numbers = ["v2", "٣ أيام", "Twenty people", "والخمسة", "بالمئة"];
   assert.deepEqual(
     numbers.map(numeric),

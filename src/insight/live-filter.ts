@@ -9,9 +9,6 @@ import {
 /** Which candidates a live card may show: every kind, or only contradictions of an earlier meeting's record. */
 export type LiveMode = "all" | "contradiction";
 
-export const liveMode = (value: string | undefined): LiveMode =>
-  value?.trim().toLowerCase() === "all" ? "all" : "contradiction";
-
 /** `quiet` counts what was held back, by kind. */
 export function liveOnly(
   card: FollowupCard,
