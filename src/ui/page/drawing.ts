@@ -1,4 +1,4 @@
-import { createListPieces } from "./list-pieces.ts";
+import { createPieces } from "./pieces.ts";
 
 /** What tells an element from its neighbours of the same kind, the strongest first. */
 const KEYS = [
@@ -28,7 +28,7 @@ export type Drawing = ReturnType<typeof createDrawing>;
  */
 export function createDrawing(root: HTMLElement) {
   const parser = document.createElement("template");
-  const pieces = createListPieces();
+  const pieces = createPieces();
   let markup: string | null = null;
   /** The last markup as a tree that nothing has touched since. */
   let drawn: ParentNode = document.createDocumentFragment();
@@ -104,7 +104,7 @@ export function createDrawing(root: HTMLElement) {
   /** Answers the node that stands there afterwards. */
   function patch(live: ChildNode, before: Node, now: Node): ChildNode {
     const isStale = changed.size > 0 && [...changed].some((element) => live.contains(element));
-    if (!isStale && before.isEqualNode(now)) return live;
+    if (!isStale && (before === now || before.isEqualNode(now))) return live;
     if (!(live instanceof Element)) {
       live.nodeValue = now.nodeValue;
       return live;
