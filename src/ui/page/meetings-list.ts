@@ -9,9 +9,7 @@ export type MeetingsList = ReturnType<typeof createMeetingsList>;
 
 /** The list of meetings loads on towards its end and shows a meeting's preview to a pointer that rests on its row. */
 export function createMeetingsList({ root, ui, timers, state, send }: Page) {
-  /** The number of meetings for which more were asked: once for each. */
-  let askedAt = -1;
-  let watching: { end: Element; count: number; watcher: IntersectionObserver } | null = null;
+  let watching: { end: Element; list: string; watcher: IntersectionObserver } | null = null;
 
   function show(key: string | null, remember = true): void {
     if (remember) ui.preview = key;
@@ -32,21 +30,24 @@ export function createMeetingsList({ root, ui, timers, state, send }: Page) {
 
   function watch(): void {
     const end = root.querySelector(".mmore[data-more]");
-    const count = state()?.meetings?.items?.length ?? 0;
-    if (watching && watching.end === end && watching.count === count) return;
+    const { items, filters, anchor } = state()?.meetings ?? {};
+    // Another filter's first page is as long as this one's.
+    const list = JSON.stringify([items?.length, filters, anchor]);
+    if (watching && watching.end === end && watching.list === list) return;
     watching?.watcher.disconnect();
     watching = null;
     if (!end || typeof IntersectionObserver === "undefined") return;
+    let isAsked = false;
     const watcher = new IntersectionObserver(
       (entries) => {
-        if (askedAt === count || !entries.some(({ isIntersecting }) => isIntersecting)) return;
-        askedAt = count;
+        if (isAsked || !entries.some(({ isIntersecting }) => isIntersecting)) return;
+        isAsked = true;
         send("meetings:more");
       },
       { root: root.querySelector(".main"), rootMargin: REACH },
     );
     watcher.observe(end);
-    watching = { end, count, watcher };
+    watching = { end, list, watcher };
   }
 
   const rowAt = (target: EventTarget | null): HTMLElement | null =>
