@@ -176,6 +176,13 @@ export function createCardHand(needs: CardHandNeeds) {
       quietUntil = Math.max(quietUntil, now + MOMENTUM_MORE_MS);
       return;
     }
+    if (swipe && !swipe.started && !isSideways) {
+      // It began a little askew, but the person scrolls.
+      clock.clearTimeout(swipeEnd);
+      swipe = null;
+      needs.ended();
+      return;
+    }
     if (!swipe) {
       const card = swipeableAt(event.target);
       if (!card || !isSideways || drag || !cardOf(card)) return;

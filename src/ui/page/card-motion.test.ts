@@ -148,6 +148,17 @@ test("Undo brings a card back to its place, and so does a failure", async (t) =>
   assert.equal(await page.snack(), "", "a failure is told once");
 });
 
+test("a scroll that begins a little askew over a card scrolls the page", async (t) => {
+  const page = await liveCards(t);
+  await page.push(page.state(["a"]));
+  const taken = await page.run(`[[-2, 0], [1, 40], [0, 60], [0, 60]].map(([deltaX, deltaY]) =>
+    !document.querySelector('${page.cardOf("a")}').dispatchEvent(
+      new WheelEvent("wheel", { bubbles: true, cancelable: true, deltaX, deltaY }))).join()`);
+  assert.equal(taken, "true,false,false,false");
+  await page.push(page.state(["a", "b"]));
+  assert.equal(await page.shown(), "a,b", "and holds nothing");
+});
+
 test("the snackbar waits under a pointer, and a drag that never ends holds nothing", async (t) => {
   const page = await liveCards(t);
   await page.push(page.state(["a", "b"]));
