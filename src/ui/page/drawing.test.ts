@@ -35,10 +35,12 @@ test("whatever was shown before, a state is drawn whole", async (t) => {
   }
 });
 
-test("a page that may keep nothing draws every screen all the same, and sends", async (t) => {
+test("a page that may neither keep nor move anything draws every screen all the same, and sends", async (t) => {
   const refuse = (name: string) =>
     `Object.defineProperty(window, "${name}", { get() { throw new Error("refused"); } })`;
-  const page = await windowPage(t, { first: `${refuse("localStorage")};${refuse("sessionStorage")}` });
+  const still = `Element.prototype.animate = () => { throw new Error("refused"); }`;
+  const first = [refuse("localStorage"), refuse("sessionStorage"), still].join(";");
+  const page = await windowPage(t, { first });
   for (const [name, sample] of Object.entries(allSamples)) {
     await page.push(sample("en").state);
     assert.equal(await page.run(`document.getElementById("app").childElementCount > 0`), true, name);

@@ -1,3 +1,4 @@
+import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { Language } from "../../words/language.ts";
 import { ROOT } from "../names.ts";
@@ -145,7 +146,8 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
 
   /** Everything that markup alone can't do, in this order: what moves the keyboard comes after what it stands in. */
   function afterDrawing({ created, before }: { created: Element[]; before: HTMLElement | null }): void {
-    effects.afterDrawing(created);
+    // Decoration that fails takes nothing else with it.
+    attempt(() => effects.afterDrawing(created));
     arc.afterDrawing();
     arrivals.afterDrawing();
     cards.afterRender();
