@@ -73,7 +73,12 @@ export function createFields(page: Page, search: HomeSearch) {
 
   return {
     shareField,
-    afterDrawing: readyToShare,
+    readyToShare,
+    afterDrawing(): void {
+      // Another screen has taken the field away: the person has left it.
+      if (pending && !pending.isConnected) settle();
+      readyToShare();
+    },
     /** Enter confirms a time before anything else. */
     settle,
     /** After a typed Share: the words go once they were taken, and stay when they were not. */

@@ -79,10 +79,16 @@ test("during a recording the person goes on typing, reading and choosing", async
 test("an untouched field follows the state, a typed one stays, and an emptied one is filled", async (t) => {
   const page = await windowPage(t);
   const value = () => page.run(`document.querySelector('[data-f="edits.owner"]').value`);
-  const push = (owner: string) => {
-    const state = recording(1);
+  let seconds = 0;
+  let owner = "";
+  const tick = () => {
+    const state = recording(++seconds);
     const needsAction = state.live!.needsAction.map((one) => (one.kind === "task" ? { ...one, owner } : one));
     return page.push({ ...state, live: { ...state.live!, needsAction } });
+  };
+  const push = (name: string) => {
+    owner = name;
+    return tick();
   };
   await push("Omar");
   await push("Huda");
@@ -96,6 +102,44 @@ test("an untouched field follows the state, a typed one stays, and an emptied on
   await page.key("Backspace");
   await push("Huda");
   assert.equal(await value(), "Huda");
+  await page.click('[data-f="edits.owner"]', 3);
+  await page.key("Backspace");
+  await tick();
+  assert.equal(await value(), "", "the next word may still come");
+  await page.run("document.activeElement.blur()");
+  await tick();
+  assert.equal(await value(), "Huda");
+});
+
+test("a new writing style stays in its field while it is saved, and when that fails", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["settings: all groups open"]!("en");
+  const push = (change: object) =>
+    page.push({
+      ...state,
+      settings: { ...state.settings!, writing: { ...state.settings!.writing!, tone: "Old.", ...change } },
+    });
+  const field = '[data-scope="tone"] [data-f="tone"]';
+  const value = () => page.run(`document.querySelector('${field}').value`);
+  await push({});
+  await page.run(
+    `document.querySelector('${field}').closest('[data-group][data-open="false"]')?.querySelector(".shead").click()`,
+  );
+  await page.wait(350);
+  await page.click(field, 3);
+  await page.type("New.");
+  await page.key("Enter");
+  assert.deepEqual(page.sent().at(-1), ["tone:save", { tone: "New." }]);
+  await push({ saving: true });
+  assert.equal(await value(), "New.");
+  await push({ error: "Not saved." });
+  assert.equal(await value(), "New.");
+  await push({ tone: "New.", saved: true });
+  await push({ tone: "From another device." });
+  assert.equal(await value(), "From another device.");
+  await page.click('[data-a="tone:reset"]');
+  await push({ tone: "From another device.", saving: true });
+  assert.equal(await value(), "");
 });
 
 test("nothing is replaced under a pressed pointer, and the click still counts", async (t) => {

@@ -103,6 +103,12 @@ test("a time counts once its field is left, and Enter confirms it", async (t) =>
   assert.deepEqual(changes(), [["settings:ontime", { quietStart: "11:30" }]]);
   await page.run("document.activeElement.blur()");
   assert.equal(changes().length, 1);
+
+  await page.run(`document.querySelector('${quiet}').focus()`);
+  for (const digit of "0945") await page.key(digit);
+  await page.key("k", "control");
+  await page.push(allSamples["home: own tasks"]!("en").state);
+  assert.deepEqual(changes().slice(1), [["settings:ontime", { quietStart: "09:45" }]], "another screen came");
 });
 
 test("an open picker stays open, and what came meanwhile is drawn once it is closed", async (t) => {

@@ -122,6 +122,7 @@ export function createRender(needs: Needs) {
       // A reminder was clicked: Home opens on what is upcoming.
       Object.assign(ui, { otSeq: seq, pick: "tasks", pickAll: true, pickFresh: true });
     if (!now.recordNotice) ui.noticeOk = false;
+    if (ui.tone === now.settings?.writing?.tone) delete ui.tone;
   }
 
   /** A card enters once, however often its element is made. */

@@ -1,7 +1,7 @@
 import { INTERESTS, type Interest } from "../../state/onboarding.ts";
 import { TONE_MAX } from "../../state/settings.ts";
 import { OB_STEPS, ORGNAME_MAX, OTHER_MAX, obSkipTo, profInit } from "../../views/onboarding-draft.ts";
-import { fieldOf, focusOn, type Page } from "../page.ts";
+import { focusOn, type Page } from "../page.ts";
 import { DONE, type Presses } from "../press.ts";
 import type { Settings } from "../settings-groups.ts";
 
@@ -76,15 +76,13 @@ export function settingsPresses({ page, groups }: { page: Page; groups: Settings
       otherInterest: String(otherInterest ?? "").slice(0, OTHER_MAX),
       orgName: String(orgName ?? "").slice(0, ORGNAME_MAX),
     }),
+    // The words stay here until the application has them: saving may fail.
     "tone:save": (payload) => {
-      const tone = ui.tone ?? String(payload.tone ?? "");
-      delete ui.tone;
-      return { tone: tone.slice(0, TONE_MAX) };
+      ui.tone = (ui.tone ?? String(payload.tone ?? "")).slice(0, TONE_MAX);
+      return { tone: ui.tone };
     },
     "tone:reset": () => {
-      delete ui.tone;
-      const field = fieldOf(root, "tone", "tone");
-      if (field) field.value = "";
+      ui.tone = "";
       render();
       return {};
     },

@@ -23,7 +23,7 @@ export function createShareSheet({ page, fields }: { page: Page; fields: Fields 
       if (control.matches(".shpick") && !list.allow()) return DONE;
       const q = fields.shareField()?.value ?? payload.q ?? "";
       ui.shareTyped = true;
-      fields.afterDrawing();
+      fields.readyToShare();
       return { ...payload, q };
     },
     "share:undo": (payload) => (undo.allow() ? payload : DONE),
