@@ -11,7 +11,7 @@ const microphone = (more: Partial<Microphone> = {}): Microphone => ({
   sleeps: [],
   ...more,
 });
-const SOUND = { missing: [], twice: [], outOfOrder: [], unsaid: [] };
+const SOUND = { missing: [], torn: [], twice: [], outOfOrder: [], unsaid: [] };
 
 test("a transcript is held against what was said, and excused only for what nobody could hear", () => {
   const all = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10];
@@ -32,4 +32,9 @@ test("a transcript is held against what was said, and excused only for what nobo
   ];
   for (const [what, microphones, heard, found] of cases)
     assert.deepEqual(compare(microphones, heard), { ...SOUND, ...found }, what);
+});
+
+test("half a number is a fault, but not where a pause cut it", () => {
+  const microphones = [microphone({ pauses: [seconds(10.5, 18)] })];
+  assert.deepEqual(compare(microphones, [1, 2, 3, 6, 7, 8, 9, 10], [3, 8]), { ...SOUND, torn: [8] });
 });

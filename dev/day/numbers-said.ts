@@ -24,10 +24,10 @@ const SLACK_MS = 900;
 /** The longest utterance that may lie in the recorder page alone. */
 const UTTERANCE_MS = 13_000;
 
-type Heard = { missing: number[]; twice: number[]; outOfOrder: number[]; unsaid: number[] };
+type Found = { missing: number[]; torn: number[]; twice: number[]; outOfOrder: number[]; unsaid: number[] };
 
-/** Holds the numbers of a transcript against what was said. */
-export function compare(microphones: Microphone[], heard: number[]): Heard {
+/** Holds the numbers of a transcript, and those that stand there only in part, against what was said. */
+export function compare(microphones: Microphone[], heard: number[], torn: number[] = []): Found {
   const surely = new Set<number>();
   const perhaps = new Set<number>();
   for (const microphone of microphones) {
@@ -47,6 +47,7 @@ export function compare(microphones: Microphone[], heard: number[]): Heard {
   const seen = new Set(heard);
   return {
     missing: [...surely].filter((number) => !seen.has(number)),
+    torn: torn.filter((number) => surely.has(number)),
     twice: [...seen].filter((number) => heard.filter((one) => one === number).length > 1),
     outOfOrder: heard.filter((number, i) => i > 0 && number < heard[i - 1]!),
     unsaid: [...seen].filter((number) => !perhaps.has(number)),

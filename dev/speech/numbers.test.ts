@@ -1,11 +1,16 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { numbersHeard, numbersIn, soundOfNumbers, wordsFor } from "./numbers.ts";
+import { numbersHeard, numbersIn, soundOfNumbers, tornIn, wordsFor } from "./numbers.ts";
 
 const SOUND = soundOfNumbers({ from: 205, to: 206 });
 const at = (second: number) => 2 * Math.round(16_000 * second);
 /** The second number is said from here to a second later. */
 const SAID = 4;
+const textOf = (sounds: Uint8Array[], lang = "en") =>
+  sounds
+    .flatMap(numbersHeard)
+    .map((number) => wordsFor(number, lang))
+    .join(" ");
 
 test("a number that was cut counts once, sound that was sent twice counts twice", () => {
   const cases: [what: string, cutAt: number, again: number, lang: string, read: number[]][] = [
@@ -22,15 +27,25 @@ test("a number that was cut counts once, sound that was sent twice counts twice"
   for (const [what, cutAt, again, lang, read] of cases) {
     const cut = SAID + cutAt;
     const pieces = [SOUND.subarray(0, at(cut)), SOUND.subarray(at(cut - again))];
-    const readBack = (sounds: Uint8Array[]) =>
-      numbersIn(
-        sounds
-          .flatMap(numbersHeard)
-          .map((number) => wordsFor(number, lang))
-          .join(" "),
-      );
-    assert.deepEqual(readBack(pieces), read, what);
-    assert.deepEqual(readBack([Buffer.concat(pieces)]), read, `${what}, in one piece`);
+    for (const sounds of [pieces, [Buffer.concat(pieces)]]) {
+      const text = textOf(sounds, lang);
+      assert.deepEqual([numbersIn(text), tornIn(text)], [read, []], `${what}: ${text}`);
+    }
+  }
+});
+
+test("a number of which half a second was lost is torn, wherever it was lost", () => {
+  for (const [from, to] of [
+    [-0.5, 0.5],
+    [0.2, 0.7],
+    [0.3, 0.8],
+    [0.5, 1.5],
+  ] as const) {
+    const pieces = [SOUND.subarray(0, at(SAID + from)), SOUND.subarray(at(SAID + to))];
+    for (const sounds of [pieces, [Buffer.concat(pieces)]]) {
+      const text = textOf(sounds);
+      assert.deepEqual([numbersIn(text), tornIn(text)], [[205, 206], [206]], `${from} to ${to}: ${text}`);
+    }
   }
 });
 

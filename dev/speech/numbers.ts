@@ -57,10 +57,12 @@ const HOP = WINDOW / 5;
 const SURE = 5;
 /** And so exactly, in seconds. */
 const EXACT = 0.15;
+/** So many hundredths a busy computer may lose, and the page's noise filter with them. */
+const TORN = 30;
 
 /**
  * The numbers in a piece of sound, each with its first and its last second. A busy computer loses a hundredth of a
- * second here and there, and the chord can't be read there: a number goes on until it goes back.
+ * second here and there, and the chord can't be read there: a number goes on until it goes back, or leaves more out.
  */
 export function numbersHeard(pcm: Uint8Array): HeardNumber[] {
   const moments = momentsIn(new Int16Array(pcm.slice().buffer, 0, pcm.length >> 1));
@@ -69,7 +71,7 @@ export function numbersHeard(pcm: Uint8Array): HeardNumber[] {
     const before = heard.at(-1) ?? [];
     const next = moments.slice(i, i + SURE).filter(({ number }) => number === moment.number);
     const goesOn =
-      before[0]?.number === moment.number && begunAt(next) < begunAt(before.slice(-SURE)) + EXACT;
+      before[0]?.number === moment.number && Math.abs(begunAt(next) - begunAt(before.slice(-SURE))) < EXACT;
     if (goesOn) before.push(moment);
     else heard.push([moment]);
   });
@@ -115,14 +117,33 @@ export function wordsFor({ number, from, to }: Part, language = "en"): string {
  * where the first one ended. Sound that was sent twice goes back, and its number stands there twice.
  */
 export function numbersIn(text: string): number[] {
-  const words = text.matchAll(/(?:number|الرقم) (\d+)(?:[^\d.]+(\d+)[^\d.]+(\d+))?/gi);
-  const parts = [...words].map(([, number, from = 0, to = 100]) => [number, from, to].map(Number));
+  const parts = partsIn(text);
   return parts
-    .filter(([number, from], i) => {
-      const [before, , end] = parts[i - 1] ?? [];
-      return number !== before || from! < end! - 100 * EXACT;
+    .filter(({ number, from }, i) => {
+      const before = parts[i - 1];
+      return number !== before?.number || from < before.to - 100 * EXACT;
     })
-    .map(([number]) => number!);
+    .map(({ number }) => number);
+}
+
+/** Those of which a good part is missing, at an end or in the middle. */
+export function tornIn(text: string): number[] {
+  const parts = partsIn(text).sort((a, b) => a.from - b.from);
+  return [...new Set(numbersIn(text))].filter((number) => {
+    let heardTo = 0;
+    for (const { from, to } of parts.filter((part) => part.number === number))
+      if (from - heardTo <= TORN) heardTo = Math.max(heardTo, to);
+    return 100 - heardTo > TORN;
+  });
+}
+
+function partsIn(text: string): Part[] {
+  const words = text.matchAll(/(?:number|الرقم) (\d+)(?:[^\d.]+(\d+)[^\d.]+(\d+))?/gi);
+  return [...words].map(([, number, from = 0, to = 100]) => ({
+    number: Number(number),
+    from: Number(from),
+    to: Number(to),
+  }));
 }
 
 function tonesOf(number: number): number[] {
