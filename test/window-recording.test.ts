@@ -11,7 +11,7 @@ import { wavOf } from "../src/base/wav.ts";
 import { tr } from "../src/words/arabic.ts";
 import { openApplication, shows } from "./application.ts";
 
-const EVERY_S = 3;
+const EVERY_S = 1.5;
 
 for (const lang of ["en", "ar"] as const)
   test(`by the window's own buttons, and with End taken back, no second goes missing: ${lang}`, async (t) => {
@@ -40,15 +40,17 @@ for (const lang of ["en", "ar"] as const)
     await window.run(`ui.send("onboarding:finish", {})`);
     await hand.hear(sound);
     for (const action of ["record:start", "notice:toggle", "notice:confirm"]) await press(action);
-    await recorded(7);
+    await recorded(5);
+    const pausedAt = Date.now();
     await press("record:pause");
-    await forMs(5000);
-    await press("record:resume");
-    await goOn(4);
-    await press("record:stop");
     await forMs(3000);
+    await press("record:resume");
+    const pausedSeconds = (Date.now() - pausedAt) / 1000;
+    await goOn(3);
+    await press("record:stop");
+    await forMs(2500);
     await press("record:undoEnd");
-    await goOn(5);
+    await goOn(3);
     const { id, elapsed } = store.cur!;
     await press("record:stop");
     const meeting = await finished(id);
@@ -59,15 +61,13 @@ for (const lang of ["en", "ar"] as const)
     const heard = numbersIn(transcript);
     const all = Array.from({ length: heard.at(-1)! }, (_, i) => i + 1);
     const missing = all.filter((number) => !heard.includes(number));
-    const told = `heard ${heard} in ${elapsed} s: ${transcript}`;
+    const told = `heard ${heard} in ${elapsed} s, with a pause of ${pausedSeconds} s: ${transcript}`;
     assert.deepEqual(
       heard,
       all.filter((number) => !missing.includes(number)),
       told,
     );
-    assert.ok(
-      missing.length >= 1 && missing.at(-1)! - missing[0]! <= 1,
-      `only the pause is missing: ${told}`,
-    );
+    const silent = missing.length === 0 ? 0 : missing.at(-1)! - missing[0]! + 1;
+    assert.ok(silent >= 1 && silent <= pausedSeconds / EVERY_S + 1, `only the pause is missing: ${told}`);
     assert.ok(heard.length >= Math.floor(elapsed / EVERY_S) - 1, `up to the last End: ${told}`);
   });

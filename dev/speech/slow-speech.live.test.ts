@@ -8,7 +8,7 @@ import { wavOf } from "../../src/base/wav.ts";
 import { page, testDesktop } from "../../src/desktop/testing/test-desktop.ts";
 import { createPlatform } from "../../src/platform/index.ts";
 import { whisperEngine } from "../../src/speech/whisper-engine.ts";
-import { numbersHeard, numbersIn, soundOfNumbers } from "./numbers.ts";
+import { numbersHeard, numbersIn, soundOfNumbers, wordsFor } from "./numbers.ts";
 import { slowSpeech } from "./slow-speech.ts";
 
 test("every number survives the recorder page, its noise filter and its cutter", async (t) => {
@@ -17,22 +17,22 @@ test("every number survives the recorder page, its noise filter and its cutter",
   const silence = new Uint8Array(32_000);
   writeFileSync(
     wav,
-    wavOf(Buffer.concat([silence, soundOfNumbers({ from: 198, to: 201, everySeconds: 2.5 }), silence])),
+    wavOf(Buffer.concat([silence, soundOfNumbers({ from: 198, to: 201, everySeconds: 1.5 }), silence])),
   );
   const desktop = testDesktop(t);
   await desktop.hand.hear(wav);
   const bridge = page("ui/small-windows-bridge.js");
   const window = desktop.windows.create({ width: 340, height: 58, page: { bridge, throttled: false } });
-  const heard: number[] = [];
+  let heard = "";
   window.page.onMessage((channel, [, pcm]) => {
     if (channel === "m:segment" && pcm)
-      heard.push(...numbersHeard(pcm as Uint8Array).map(({ number }) => number));
+      for (const number of numbersHeard(pcm as Uint8Array)) heard += wordsFor(number);
   });
   await window.load(page("recorder/recorder.html"));
   assert.equal(await window.page.run("begin()"), true);
-  await new Promise((done) => setTimeout(done, 12_000));
+  while (Number(await window.page.run("seg.clock")) < 7.5) await new Promise((done) => setTimeout(done, 100));
   await window.page.run("finish()");
-  assert.deepEqual(heard, [198, 199, 200, 201]);
+  assert.deepEqual(numbersIn(heard), [198, 199, 200, 201], heard);
 });
 
 test("a slow server reads one piece after the other, and dies at the piece it is told to", async (t) => {

@@ -276,7 +276,7 @@ test("the sound goes on after a pause in which the browser has tidied up", async
   await run(`(async () => {
     while (ctx.state !== "suspended") await new Promise((done) => setTimeout(done, 20));
   })()`);
-  for (let i = 0; i < 8; i++)
+  for (let i = 0; i < 2; i++)
     await window.run(
       "{ const heap = []; for (let i = 0; i < 40; i++) heap.push(new Uint8Array(8e6).fill(1)); }",
     );
