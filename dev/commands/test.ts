@@ -23,12 +23,13 @@ await Promise.all([whisperPrograms(), voiceModel()]);
 
 const lanes = Math.max(2, Math.floor(availableParallelism() / 2));
 const inTime = files.filter(hearsSound);
+const REPORT = "--test-reporter=spec";
 const passed = [
   run(
     files.filter((file) => !hearsSound(file)),
-    lanes,
+    ["--test", `--test-concurrency=${lanes}`, "--test-timeout=180000", REPORT],
   ),
-  run(inTime, 1),
+  run(inTime, [REPORT, "dev/checks/one-at-a-time.ts"]),
 ];
 process.exit(passed.every(Boolean) ? 0 : 1);
 
@@ -37,12 +38,9 @@ function hearsSound(file: string): boolean {
   return /^(\.\/)?test\//.test(file) || file.endsWith(".live.test.ts");
 }
 
-function run(some: string[], atOnce: number): boolean {
+function run(some: string[], how: string[]): boolean {
   if (some.length === 0) return true;
-  const flags = [`--test-concurrency=${atOnce}`, "--test-reporter=spec", "--test-timeout=180000"];
-  const done = spawnSync(process.execPath, ["--import", "tsx", "--test", ...flags, ...some], {
-    stdio: "inherit",
-  });
+  const done = spawnSync(process.execPath, ["--import", "tsx", ...how, ...some], { stdio: "inherit" });
   return done.status === 0;
 }
 

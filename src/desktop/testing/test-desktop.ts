@@ -1,4 +1,4 @@
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after } from "node:test";
@@ -13,13 +13,15 @@ const root = fileURLToPath(new URL("../../..", import.meta.url));
 export const pages = join(root, "dist/pages");
 export const page = (name: string): string => join(pages, name);
 
-// One browser serves all tests of a file; it starts with the first window that one of them makes.
+const MICROPHONE = "microphone.wav";
+
+// One browser serves all tests of a process; it starts with the first window that one of them makes.
 let shared: { browser: Browser; folder: string } | undefined;
 
 function sharedBrowser(): Browser {
   if (!shared) {
     const folder = mkdtempSync(join(tmpdir(), "quorvel-browser-"));
-    const microphoneFile = join(folder, "microphone.wav");
+    const microphoneFile = join(folder, MICROPHONE);
     const browser = launchBrowser({ profile: join(folder, "browser"), display: false, microphoneFile });
     shared = { browser, folder };
   }
@@ -55,6 +57,10 @@ export function testDesktop(
     end() {},
     ...options,
   });
-  t.after(() => desktop.stop());
+  t.after(async () => {
+    await desktop.stop();
+    // The next test hears none of this one's sound.
+    if (shared) rmSync(join(shared.folder, MICROPHONE), { force: true });
+  });
   return desktop;
 }
