@@ -18,17 +18,18 @@ function starterOver(t: Parameters<typeof testStore>[0], given: Partial<StarterD
     (...args: unknown[]) => {
       events.push([event, ...args.filter((arg) => typeof arg === "string")].join(" "));
     };
+  const diag: StarterDeps["diag"] = {
+    startRequested: note("requested"),
+    startRefused: note("refused"),
+    started: note("started"),
+    noSoundYet: note("no sound yet"),
+    startFailed: note("failed"),
+    emit: note("diag"),
+    perm: () => ({ mic: "granted", screen: "granted" }),
+  };
   const starter = createStarter({
     meetings: store,
-    diag: {
-      startRequested: note("requested"),
-      startRefused: note("refused"),
-      started: note("started"),
-      noSoundYet: note("no sound yet"),
-      startFailed: note("failed"),
-      emit: note("diag"),
-      perm: () => ({ mic: "granted", screen: "granted" }),
-    },
+    diag,
     clock,
     log: { warn: note("warn") },
     lang: () => "en",
@@ -49,7 +50,7 @@ function starterOver(t: Parameters<typeof testStore>[0], given: Partial<StarterD
     notify: ({ kind, micOff }) => note("told")(kind, micOff ? "microphone off" : "-"),
     ...given,
   });
-  return { ...made, starter, events };
+  return { ...made, diag, starter, events };
 }
 
 test("a start by hand reads the front application; one by call detection brings its own context", async (t) => {
@@ -107,6 +108,23 @@ test("capture that doesn't begin leaves nothing behind and is told once", async 
     );
     assert.deepEqual(readdirSync(store.options.root), [], kind);
     assert.equal(store.cur, null);
+  }
+});
+
+test("only a microphone that is refused is told as refused", async (t) => {
+  const cases: [permission: string, kind: string, told: string][] = [
+    ["granted", "mic_blocked", "microphone off"],
+    ["granted", "capture_failed", "-"],
+    ["denied", "capture_failed", "microphone off"],
+    ["not-determined", "capture_timeout", "microphone off"],
+    ["not-determined", "capture_failed", "-"],
+  ];
+  for (const [permission, kind, told] of cases) {
+    const { store, diag, starter, events } = starterOver(t);
+    diag.perm = () => ({ mic: permission, screen: "granted" });
+    await starter.start({});
+    assert.equal(starter.abort(store.cur, { kind }), true);
+    assert.equal(events.at(-1), `told ${kind} ${told}`, permission);
   }
 });
 

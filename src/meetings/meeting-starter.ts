@@ -54,7 +54,6 @@ export type StartFailure = { auto: boolean; micOff: boolean; kind: string; msg: 
 export type AbortFacts = { kind: string; msg?: string; via?: string; afterMs?: number };
 
 const CAPTURE_START_MS = 60_000;
-const MIC_OFF = ["denied", "restricted", "not-determined"];
 
 /** Turns a request to record into a running recording, or into a refusal or an abort that leaves nothing behind. */
 export function createStarter(deps: StarterDeps) {
@@ -170,7 +169,7 @@ export function createStarter(deps: StarterDeps) {
     }
     attempt(deps.destroyPill);
     attempt(() => deps.closeMeetingWindow(meeting.id));
-    const micOff = MIC_OFF.includes(diag.perm().mic) || kind.startsWith("mic");
+    const micOff = isMicOff(diag.perm().mic, kind);
     attempt(() => deps.notify({ auto, micOff, kind, msg }));
     attempt(deps.buildMenu);
     attempt(deps.refresh);
@@ -178,6 +177,12 @@ export function createStarter(deps: StarterDeps) {
   }
 
   return { start, abort, viaFor, disarm: watchdog.disarm, tick: watchdog.tick };
+}
+
+/** Where nobody was asked yet, a page that could not capture found no microphone, or one that another program holds. */
+function isMicOff(permission: string, kind: string): boolean {
+  if (permission === "not-determined") return kind !== "capture_failed";
+  return permission === "denied" || permission === "restricted" || kind.startsWith("mic");
 }
 
 /** Who asked for the recording. */

@@ -1,5 +1,4 @@
 import { clockOf, dur, type MeetingRecord, piecesOf } from "../../record/index.ts";
-
 import { capsuleWords } from "../../words/capsule.ts";
 
 type StatusPill = {
