@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { startDictation } from "../../dev/dictation/start-dictation.ts";
@@ -35,17 +35,22 @@ async function setup(t: { after(run: () => unknown): void }, isRelease: boolean)
     ...{ desktop: { app: { facts: () => ({ temporary: home }) } }, diag: { emit() {} } },
     ...{ account: {}, saveCfg: () => told.push("settings saved") },
   } as unknown as Run;
-  const summarizer = async () => JSON.stringify({ title: "Launch", summary: "It launches.", tags: ["kite"] });
+  const model = { answer: async () => {} };
+  const summarizer = async () => {
+    await model.answer();
+    return JSON.stringify({ title: "Launch", summary: "It launches.", tags: ["kite"] });
+  };
   const store = makeStore(run, { speech: makeSpeech(run), summarizer });
   const notifications = { meetingNote: (title: string, body: string) => told.push(title, body) };
   const vaults = addVaults(run, { store, notifications } as unknown as Parameters<typeof addVaults>[1]);
   t.after(() => vaults.stop?.());
   t.after(() => store.close());
-  return { home, store, clock, cfg, told, dictation, vaults };
+  return { home, store, clock, cfg, told, dictation, vaults, model };
 }
 
-async function finish({ store }: Awaited<ReturnType<typeof setup>>) {
+async function finish({ store }: Awaited<ReturnType<typeof setup>>, id = "2026-11-03-0900") {
   const meeting = aMeeting({
+    id,
     status: "transcribing",
     elapsed: 60,
     segments: [aPiece({ lines: [{ t: 0, text: SAYING }] })],
@@ -93,4 +98,31 @@ test("every vault is built once, a while after the start, and again on demand", 
   vaults.tray?.dev()[0]?.click();
   await until(() => told.includes("Obsidian vaults ready"), "the vaults once more");
   assert.ok(existsSync(join(home, "Documents/Orrin Work Vault/Meetings")));
+});
+
+test("a meeting deleted while the model ties the others to topics leaves the vault at once", async (t) => {
+  const made = await setup(t, false);
+  const { store, home, vaults, model, told } = made;
+  const { id } = await finish(made);
+  await finish(made, "2026-11-03-1000");
+  const front = join(home, "Documents/Orrin Work Vault/Home.md");
+  const counts = (meetings: number) => () =>
+    existsSync(front) && readFileSync(front, "utf8").includes(`**${meetings}** meetings`);
+  await until(counts(2), "the vault");
+  let answer = () => {};
+  const isAsked = new Promise<void>((asked) => {
+    model.answer = () => {
+      asked();
+      return new Promise((resolve) => {
+        answer = resolve;
+      });
+    };
+  });
+  vaults.tray?.dev()[0]?.click();
+  await isAsked;
+  await store.remove(id, async (folder) => rmSync(folder, { recursive: true }));
+  await until(counts(1), "the vault without it");
+  assert.equal(told.includes("vaults.built"), false);
+  answer();
+  await until(() => told.includes("vaults.built"), "the end of the build");
 });

@@ -22,12 +22,9 @@ export function addVaults(run: Run, { store, notifications }: Pick<Parts, "store
   store.vault = { ...vaults.hooks, ensureOrgVault };
 
   const buildVaults = singleFlight(async () => {
-    // Both write every meeting: what a vault derives from them is written once, at the end.
-    const rebuild = vaults.hooks.holdRebuilds();
     try {
       const woven = await weave(store);
       const written = await syncVaults(store);
-      rebuild();
       await vaults.settled();
       const { changed, ...others } = woven;
       log.log("vaults.built", { retagged: changed, ...others, written });
@@ -39,8 +36,6 @@ export function addVaults(run: Run, { store, notifications }: Pick<Parts, "store
     } catch (error) {
       log.warn("vaults.build_failed", { error: faultOf(error, 120) });
       return null;
-    } finally {
-      rebuild();
     }
   });
 
