@@ -5,6 +5,7 @@ import { type Company, type MakersServer, startServer } from "../../dev/server/s
 import { computer } from "../../dev/server/testing/computer.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
+import { T } from "../client/index.ts";
 import { sound } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aRecording } from "./testing/a-recording.ts";
@@ -277,6 +278,24 @@ test("what one person keeps back doesn't go with the next one's yes", async (t) 
   assert.equal(server.wordsSince(from).length, words);
   run.store.setCloud("personal", true);
   await until(() => sarahs.summary !== null, "the minutes");
+});
+
+test("a meeting filed away while its minutes are written says why it has none", async (t) => {
+  const server = await setUp(t, [ORRIN]);
+  const run = await server.run(SARAH);
+  server.control.trouble("GET /v1/meetings/:id", { delayMs: 300 });
+  const meeting = record(run, 3);
+  await until(() => meeting.server?.status === "summarizing", "the end's answer");
+  run.store.file(meeting.id, "orrin");
+  await until(() => server.requests.some(({ route }) => route === "PATCH /v1/meetings/:id"), "the filing");
+  await until(() => isOver(meeting), "the end");
+  assert.deepEqual([meeting.pending, meeting.summary], ["local", null]);
+
+  run.store.generateAnyway(meeting.id);
+  await until(() => meeting.error === T.NOT_OVERRIDABLE, "the refusal");
+  run.store.setCloud("personal", false);
+  run.store.file(meeting.id, "personal");
+  assert.deepEqual([meeting.pending, meeting.error], ["local", ""]);
 });
 
 test("a no for a company of any name holds, and another organisation's meetings go on", async (t) => {

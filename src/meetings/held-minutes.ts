@@ -71,7 +71,7 @@ export async function regen(store: Meetings, id: string): Promise<void> {
 }
 
 function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): void {
-  meeting.pending = verdict;
+  Object.assign(meeting, { pending: verdict, error: "" });
   store.persist(meeting);
 }
 

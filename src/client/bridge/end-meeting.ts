@@ -127,6 +127,9 @@ export function createEnd(deps: EndDeps) {
       const minutes = await minutesOf(store, record);
       delete record.finishRetry;
       if (!minutes) return rest(T.STILL_WRITING);
+      // Filed where it must stay here, the server removes the minutes that it has just written.
+      const heldNow = record.summary ? undefined : rules.held(store, record);
+      if (heldNow) return hold(heldNow, "");
       record.status = "done";
       store.persist(record);
     } catch (error) {
