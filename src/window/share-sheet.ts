@@ -70,8 +70,9 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   const { client, screen, slices } = context;
   const { api } = client;
   let open: Sheet | null = null;
-  /** Grows with each question: of several answers the last one counts. */
+  /** Grow with each question, for people to choose from and for the shares: of several answers the last one counts. */
   let asked = 0;
+  let listed = 0;
 
   function close(): void {
     asked++;
@@ -107,24 +108,24 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     };
   }
 
-  /** Reads who is there and who could be. False: the answer came too late. */
-  async function read(sheet: Sheet): Promise<boolean> {
-    const mine = asked;
+  /** Reads who is there and who could be. The person may be typing already, or have shared. */
+  async function read(sheet: Sheet): Promise<void> {
+    const [mine, list, { q }] = [asked, ++listed, sheet];
     const inSession = thisSession(api);
-    const [list, people] = await Promise.all([
+    const [shares, people] = await Promise.all([
       inSession(() => api.listShares(sheet.meetingId)),
-      inSession(() => api.shareSuggestions(sheet.meetingId, sheet.q)),
+      inSession(() => api.shareSuggestions(sheet.meetingId, q)),
     ]);
-    if (open !== sheet || mine !== asked) return false;
-    const limit = Number(list.limit);
-    Object.assign(sheet, {
-      items: sharesOf(list.items),
-      limit: limit > 0 ? limit : LIMIT,
-      outsideAllowed: list.outsideAllowed !== false,
-      suggestions: suggestionsOf(people),
-      answered: sheet.q,
-    });
-    return true;
+    if (open !== sheet) return;
+    const limit = Number(shares.limit);
+    if (list === listed)
+      Object.assign(sheet, {
+        status: "ready",
+        items: sharesOf(shares.items),
+        limit: limit > 0 ? limit : LIMIT,
+        outsideAllowed: shares.outsideAllowed !== false,
+      });
+    if (mine === asked) Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
   }
 
   async function start(meetingId: unknown): Promise<void> {
@@ -137,9 +138,9 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     screen.notice = null;
     context.push();
     try {
-      if (await read(sheet)) sheet.status = "ready";
+      await read(sheet);
     } catch (error) {
-      if (open !== sheet) return;
+      if (open !== sheet || sheet.status === "ready") return;
       noteFailure("load", error);
       if (failureCode(error) === "not_found") {
         close();

@@ -135,6 +135,23 @@ test("the share sheet takes addresses alone, and only the answers to its own que
   assert.deepEqual([sarah.state().share, sarah.state().meeting!.canShare], [null, false]);
 });
 
+test("whoever types before the share sheet is read finds everybody all the same", async (t) => {
+  const { sarah, server, meetingId } = await twoPeople(t);
+  await sarah.act("share:open", { meetingId });
+  await sarah.act("share:add", { email: "zz@elsewhere.example" });
+  await sarah.act("share:close");
+  server.control.trouble("GET /v1/meetings/:id/shares", { delayMs: 300, times: 1 });
+  const opened = sarah.act("share:open", { meetingId });
+  await sarah.act("share:query", { q: "oma" });
+  await opened;
+  const { status, items, suggestions, q } = sarah.state().share!;
+  assert.deepEqual([status, items.length, q], ["ready", 1, "oma"]);
+  assert.deepEqual(
+    suggestions.colleagues.map(({ email }) => email),
+    [OMAR],
+  );
+});
+
 test("a share that comes during a meeting is told of afterwards", async (t) => {
   const { sarah, omar, meetingId } = await twoPeople(t);
   omar.store.start({ lang: "en" });
