@@ -118,6 +118,15 @@ export function createFollow(context: WindowContext): Follow {
     if (typeof state.words === "number") meeting.words = state.words;
     own.isPaused = state.paused === true;
     if (state.off === true) meeting.followup = { ...(meeting.followup ?? blankCard()), off: true };
+    if (meeting.status === "done") readMinutes(own).catch(() => {});
+  }
+
+  /** The meeting's own stream brings them sooner, but some networks hold streams back. */
+  async function readMinutes(own: Followed): Promise<void> {
+    const meeting = await thisSession(api)(() => api.getMeeting(own.meeting.id));
+    if (followed !== own) return;
+    applyMeeting(own, meeting);
+    context.push();
   }
 
   function applyStatus(own: Followed, said: unknown): void {
