@@ -125,6 +125,23 @@ test("the window waits for nobody, and a first look in vain is followed by one a
   assert.equal(next.told.filter((event) => event === "finish interrupted").length, 1);
 });
 
+test("a server that is back is found within seconds, by a new person and beside requests that hang", async (t) => {
+  const [home, server] = [tempFolder(t), await aServer(t)];
+  const clock = { ...systemClock, setTimeout: (run: () => void, ms: number) => setTimeout(run, ms / 4) };
+  server.control.trouble("POST /v1/auth/guest", { status: 503, times: 2 });
+  const first = aRun(t, server, { home, clock });
+  first.start();
+  await until(first.account.signedIn, "the guest");
+  first.account.stop();
+
+  server.control.trouble("GET /v1/me", { delayMs: 30_000, times: 2 });
+  const next = aRun(t, server, { home, clock });
+  const start = Date.now();
+  next.start();
+  await until(() => next.told.includes("finish interrupted"), "the account and its work");
+  assert.ok(Date.now() - start < 6000, "a request hangs for 7.5 seconds here");
+});
+
 test("however long the server is away, the minutes that wait for it come when it is back", async (t) => {
   const server = await aServer(t);
   const { account, store, told, start } = aRun(t, server, { home: tempFolder(t) });

@@ -53,7 +53,7 @@ const REDRAW_MS = 100;
 const LOOK_MS = 1000;
 /** The window opens by then, whether or not the server has answered. */
 const FIRST_VIEW_MS = 1500;
-/** Who is signed in shouldn't look at the sign-in for minutes because the first read of the account failed. */
+/** Nobody should look at the sign-in for minutes because the server missed the first question. */
 const SOONER_MS = 3000;
 
 /**
@@ -109,9 +109,10 @@ export function createServerMode(deps: ServerModeDeps) {
   const refresh = (): void => (parts ? redraw.call() : undefined);
   const lookForRecordings = soon(clock, LOOK_MS, () => parts?.catchUp.kickRecordings());
 
-  async function boot({ client, session, catchUp }: Parts): Promise<void> {
+  async function boot(parts: Parts): Promise<void> {
+    const { client, session, catchUp } = parts;
     if (client.api.signedIn) settings.set("signedOut", undefined);
-    const reading = client.api.signedIn ? session.refreshMe() : beGuest(session);
+    const reading = findPerson(parts);
     await within(clock, reading, FIRST_VIEW_MS, "the account").catch(() => {});
     noteMe();
     isBooting = false;
@@ -125,10 +126,11 @@ export function createServerMode(deps: ServerModeDeps) {
     refresh();
   }
 
-  async function beGuest(session: Parts["session"]): Promise<boolean> {
+  /** Reads who is here, or makes a guest where nobody is. False while the server can't be reached. */
+  async function findPerson({ session }: Parts): Promise<boolean> {
     const isNew = await session.ensureGuest();
     if (isNew) void diag.flush();
-    return isNew;
+    return isNew || session.refreshMe();
   }
 
   /** What is due once for each session, whoever finds first that there is one. */
@@ -138,10 +140,10 @@ export function createServerMode(deps: ServerModeDeps) {
     await catchUp.all();
   }
 
-  async function lookAgain({ session, catchUp }: Parts): Promise<void> {
-    const isNew = await beGuest(session);
+  async function lookAgain(parts: Parts): Promise<void> {
+    const { session, catchUp } = parts;
     // Without the server the ends that failed would only use up their tries.
-    const isReached = isNew || (await session.refreshMe());
+    const isReached = await findPerson(parts);
     noteMe();
     if (session.hasNone()) await catchUp.finishInterrupted();
     if (!isReached || !me()) return;
@@ -160,11 +162,19 @@ export function createServerMode(deps: ServerModeDeps) {
       });
   }
 
-  /** Until it is known who is signed in, each look comes after twice the time of the last. */
+  /**
+   * Until it is known who is here, each look comes after twice the time of the last. None waits for the one
+   * before: a request to a silent server hangs for half a minute, and the server may be back long before that.
+   */
   function lookSooner(ms: number): void {
-    if (ms >= TICK_MS || !parts?.client.api.signedIn || me()) return;
+    if (ms >= TICK_MS || !parts?.session.mayFind() || me()) return;
+    const looking = parts;
     sooner = clock.setTimeout(() => {
-      tick();
+      void findPerson(looking).then((isFound) => {
+        if (!isFound) return;
+        draw();
+        tick();
+      });
       lookSooner(2 * ms);
     }, ms);
   }

@@ -1,4 +1,5 @@
 import type { LogEvent } from "../base/log.ts";
+import { singleFlight } from "../base/single-flight.ts";
 import { createTurns } from "../base/turns.ts";
 import { ApiError, type Client, codeOf, isGuest, type Me } from "../client/index.ts";
 import type { AppWindow, SigninAsk } from "./app-window.ts";
@@ -20,6 +21,7 @@ export type Session = ReturnType<typeof createSession>;
 export function createSession({ client, settings, window, log }: SessionDeps) {
   const { api } = client;
   let refused: SigninAsk | undefined;
+  let isAskedToWait = false;
   /** Of two sign-ins at once, the one that is answered last would win. */
   const inTurn = createTurns();
 
@@ -53,10 +55,13 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
       if (refused) window.askSignin(refused);
       const { status, details } = error instanceof ApiError ? error : {};
       const wait = Number(details?.retryAfterS);
-      if (code === "rate_limited" || status === 429) window.guestLimited(true, wait > 0 ? wait : undefined);
+      isAskedToWait = code === "rate_limited" || status === 429;
+      if (isAskedToWait) window.guestLimited(true, wait > 0 ? wait : undefined);
       return false;
     }
   }
+
+  const hasNone = () => !api.signedIn && (settings.get().signedOut === true || refused !== undefined);
 
   return {
     /** Reads the account's record again; answers whether it could. What can't be read stays as it was. */
@@ -71,9 +76,11 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
       }
     },
     /** Nobody is signed in, and no guest comes by itself. While the server can't be reached, one may still come. */
-    hasNone: () => !api.signedIn && (settings.get().signedOut === true || refused !== undefined),
+    hasNone,
+    /** Another look soon may find somebody: the server has neither refused a guest nor asked to wait. */
+    mayFind: () => !hasNone() && !isAskedToWait,
     inTurn,
     /** Answers whether there is a new guest. */
-    ensureGuest: () => inTurn(signUp),
+    ensureGuest: singleFlight(() => inTurn(signUp)),
   };
 }
