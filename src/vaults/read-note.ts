@@ -89,15 +89,21 @@ export function readNote(file: string): NoteDigest | undefined {
   };
 }
 
-/** The meeting notes of a vault, newest first, each read when it is asked for. */
-export function* notesIn(vault: string): Generator<NoteDigest> {
+/** Every file among a vault's meeting notes, the newest meeting first. */
+export function noteFilesIn(vault: string): string[] {
   const folder = join(vault, "Meetings");
   const names = attempt(() => readdirSync(folder)) ?? [];
-  for (const name of names
-    .filter((one) => one.endsWith(".md"))
+  return names
+    .filter((name) => name.endsWith(".md"))
     .sort()
-    .reverse()) {
-    const note = readNote(join(folder, name));
+    .reverse()
+    .map((name) => join(folder, name));
+}
+
+/** The meeting notes of a vault, newest first, each read when it is asked for. */
+export function* notesIn(vault: string): Generator<NoteDigest> {
+  for (const file of noteFilesIn(vault)) {
+    const note = readNote(file);
     if (note) yield note;
   }
 }

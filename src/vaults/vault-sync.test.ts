@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
@@ -134,6 +134,23 @@ test("only a meeting's own note is written over, moved or deleted", async (t) =>
     await sync(stray);
     assert.ok(existsSync(join(root, WORK, "x.md")));
   }
+});
+
+test("a note that its owner has renamed is still the meeting's", async (t) => {
+  const { sync, vaultRemove, at, notes } = vaults(t);
+  const [plan, other] = [meetingOn("budget", { title: "Plan" }), meetingOn("budget", { id: "2" })];
+  await sync(plan, other);
+  const [budget] = notes();
+  const rename = () => renameSync(at("Meetings", plan.vaultNote!.file), at("Meetings", "My plan.md"));
+  rename();
+  plan.title = "Costs";
+  await sync(plan);
+  assert.deepEqual(notes(), [budget, "2026-11-03 0900 Costs.md"]);
+
+  rename();
+  assert.equal(vaultRemove(plan), true);
+  assert.deepEqual(notes(), [budget]);
+  assert.equal(vaultRemove(plan), false);
 });
 
 test("one hub serves a person however the name is written, and a title may change only its capitals", async (t) => {

@@ -5,7 +5,7 @@ import { faultOf } from "../base/error-message.ts";
 import type { VaultHooks } from "../minutes/index.ts";
 import type { MeetingRecord, VaultNote } from "../record/index.ts";
 import { rebuild } from "./hubs.ts";
-import { notesIn, propertiesIn, textProperty } from "./read-note.ts";
+import { noteFilesIn, notesIn, propertiesIn, textProperty } from "./read-note.ts";
 import { createRebuilds } from "./rebuilds.ts";
 import { findRegion, setRegion } from "./regions.ts";
 import { textIn, writeOwn } from "./vault-files.ts";
@@ -28,19 +28,39 @@ export function createVaults({ root, home, log }: VaultsDeps) {
     onFailure: (error) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) }),
   });
 
-  /** The vaults that were looked after in this run. */
+  /** The vaults that were looked after in this run, those that it began, and every note that it wrote. */
   const made = new Set<string>();
+  const begun = new Set<string>();
+  const written = new Set<string>();
 
-  /** The note that the record names, if that is this meeting's: anybody may have put another in its place. */
+  /**
+   * The meeting's own note. Anybody may have put another in the place that the record names, and in Obsidian a new
+   * heading is a new file name.
+   */
   function ownNote(meeting: MeetingRecord) {
     const place = notePath(root, meeting.vaultNote);
-    const text = place && textAt(place.file);
-    return text !== undefined && isNoteOf(text, meeting) ? { ...place!, text } : undefined;
+    if (!place) return undefined;
+    const { vault } = place;
+    const noteAt = (file: string) => {
+      const text = textAt(file);
+      return text !== undefined && isNoteOf(text, meeting) ? { vault, file, text } : undefined;
+    };
+    const named = noteAt(place.file);
+    // A record may name a note of another vault's root: it was never here.
+    if (named || (begun.has(vault) && !written.has(place.file))) return named;
+    for (const file of noteFilesIn(vault)) {
+      const renamed = noteAt(file);
+      if (renamed) return renamed;
+    }
+    return undefined;
   }
 
   function write(meeting: MeetingRecord): VaultNote {
     const vault = join(root, vaultNameOf(meeting));
-    if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) ensureVault(vault);
+    if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) {
+      if (!existsSync(vault)) begun.add(vault);
+      ensureVault(vault);
+    }
     made.add(vault);
     const old = ownNote(meeting);
     const { file, text: there } = freePlaceFor(join(vault, "Meetings"), meeting, old);
@@ -51,6 +71,7 @@ export function createVaults({ root, home, log }: VaultsDeps) {
     writeOwn(file, setRegion(meetingNote(meeting, home), "related", related), before);
     // Another volume, or a file that is open on Windows. Two names that differ only in capitals may be one file.
     if (moves && !isMoved && !isSameFile(old.file, file)) rmSync(old.file, { force: true });
+    written.add(file);
     return { vault: basename(vault), file: basename(file) };
   }
 
