@@ -25,7 +25,6 @@ export type Grounding = {
   anchor: LiveLine;
   /** The anchor first. */
   evidence: LiveLine[];
-  record: MemoryRecord | undefined;
 };
 
 /** The place of an opportunity in the transcript; null when it has none. */
@@ -59,7 +58,7 @@ export function ground(
   ];
   const { verdict, why } = evidence(normNumbers(text), textsOf(near).join("\n"), () => textsOf(lines));
   if (verdict === "drop" && !(why === "words" && record)) return null;
-  return { anchor, evidence: [...new Set([anchor, ...cited])], record };
+  return { anchor, evidence: [...new Set([anchor, ...cited])] };
 }
 
 const together = (texts: readonly string[]): string => texts.join(" \n ");

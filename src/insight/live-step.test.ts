@@ -167,6 +167,17 @@ test("a model that is gone for a check loses nothing; one that is gone at first 
   assert.equal((await pass({ verify: { p1: differs } })).texts.length, 1);
 });
 
+test("a number of an earlier meeting comes only onto a card that rests on that meeting", async () => {
+  const { say, pass, state } = meeting();
+  say("The customs papers expire in May");
+  const named = { ...idea("Customs papers expire before the 40 branches open", "00:00"), rec: "m1.d0" };
+  await pass({ detect: [named, idea("Customs papers expire", "00:00")] });
+  assert.deepEqual(
+    state().held.map(({ text }) => text),
+    ["Customs papers expire"],
+  );
+});
+
 test("a class decides how often the model is asked", async () => {
   const cases: [string, object, object, string[]][] = [
     ["a task of high impact", { type: "task-gap", impact: "high", owner: "none" }, {}, ["verify p1"]],

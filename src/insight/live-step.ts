@@ -128,7 +128,7 @@ async function detect(pass: Pass): Promise<void> {
 function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity, newFrom: number): void {
   const grounded = ground(opportunity, { lines, newFrom, records });
   if (!grounded) return;
-  const { anchor, evidence, record } = grounded;
+  const { anchor, evidence } = grounded;
   const texts = evidence.map((line) => line.text);
   const g = classify({ ...opportunity, evidence: texts }, records, PARAMS.ground);
   counts.candidates++;
@@ -149,7 +149,8 @@ function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity,
   }
   // A change that people make knowingly belongs in the minutes.
   if (g.status === "change") return;
-  const cited = records.filter((known) => known === record || g.cite.includes(known.id));
+  // The model may name any record. Only one that the class rests on lets its numbers onto a card.
+  const cited = records.filter(({ id }) => g.cite.includes(id));
   const said = lines.map((line) => line.text);
   if (!numbersSupported({ text, evidence: texts }, cited, said)) return;
   state.n++;
