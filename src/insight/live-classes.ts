@@ -6,7 +6,7 @@ import type { LiveLine } from "./live-lines.ts";
 import { commits, type MemoryRecord, retrieve } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
 import { contradiction, normNumbers, numbers, strong, strongTyped, typed } from "./numbers.ts";
-import { contentTokens, sim } from "./text-tools.ts";
+import { contentTokens, overlap, sim } from "./text-tools.ts";
 
 /**
  * What the model noticed may be wrong. Before another request is spent on it, it must rest on a line that was said
@@ -73,6 +73,15 @@ export function numbersSupported(
   return numbers(text)
     .filter(strong)
     .every((value) => known.some((source) => typed(source).some(({ v }) => v === value)));
+}
+
+/** Whether a card has words of a record that nobody has said in this meeting. */
+export function repeats(text: string, record: MemoryRecord, said: readonly string[]): boolean {
+  const recorded = contentTokens(record.text);
+  const isIn = (word: string, words: readonly string[]) => overlap([word], words) > 0;
+  return contentTokens(text).some(
+    (word) => isIn(word, recorded) && !said.some((line) => isIn(word, contentTokens(line))),
+  );
 }
 
 type Classed = Pick<Opportunity, "kind" | "type" | "text" | "rec" | "owner"> & {

@@ -178,6 +178,22 @@ test("a number of an earlier meeting comes only onto a card that rests on that m
   );
 });
 
+test("a card that repeats what only an earlier meeting said names that meeting", async () => {
+  const cases = [
+    ["The branches of spring are still open", "id of m1"],
+    ["Customs papers expire", undefined],
+  ] as const;
+  for (const [text, source] of cases) {
+    const { say, pass } = meeting();
+    say("The customs papers expire in May", "Fine");
+    const { cards } = await pass({
+      detect: [{ ...idea(text, "00:00"), rec: "m1.d0" }],
+      verify: { p1: matters("customs papers expire") },
+    });
+    assert.deepEqual([cards[0]?.item.q, cards[0]?.item.ref?.id], [text, source]);
+  }
+});
+
 test("a class decides how often the model is asked", async () => {
   const cases: [string, object, object, string[]][] = [
     ["a task of high impact", { type: "task-gap", impact: "high", owner: "none" }, {}, ["verify p1"]],

@@ -10,7 +10,7 @@ import type {
   TranscriptLine,
 } from "../record/index.ts";
 import { check, needsSecond } from "./live-checks.ts";
-import { classify, ground, numbersSupported, typeOf } from "./live-classes.ts";
+import { classify, ground, numbersSupported, repeats, typeOf } from "./live-classes.ts";
 import { blankCounts, type StepCounts } from "./live-counts.ts";
 import { deliver, isSettled, type LivePass } from "./live-delivery.ts";
 import { liveLines } from "./live-lines.ts";
@@ -155,7 +155,20 @@ function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity,
   if (!numbersSupported({ text, evidence: texts }, cited, said)) return;
   state.n++;
   const evT = Math.max(...evidence.map(({ t }) => t));
-  state.held.push({ id: `p${state.n}`, kind, type, text, at: anchor.mark, evMarks, evT, impact, g });
+  const held: CardCandidate = {
+    id: `p${state.n}`,
+    kind,
+    type,
+    text,
+    at: anchor.mark,
+    evMarks,
+    evT,
+    impact,
+    g,
+  };
+  const named = records.find(({ id }) => id === opportunity.rec);
+  if (named && repeats(text, named, said)) held.repeats = named.id;
+  state.held.push(held);
 }
 
 /** Tests the held candidates that something has been said after; answers the cards that passed. */
@@ -238,7 +251,7 @@ async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard |
     text,
     cite: type === "other" ? null : (record?.id ?? null),
     ev: evMarks,
-    card: cardFor(candidate, type, facts, record, pass.refOf),
+    card: cardFor(candidate, type, facts, records, pass.refOf),
     item: { text, evMarks, g },
     checkedT: newestT,
     trigT: evT,

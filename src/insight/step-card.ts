@@ -37,15 +37,19 @@ export function evidenceLine(
 
 /** The card of a candidate that passed its checks. */
 export function cardFor(
-  { text, at, g }: CardCandidate,
+  { text, at, g, repeats }: CardCandidate,
   type: CardClass,
   { said, recorded }: Extract<VerifyFacts, { ok: true }>,
-  cited: MemoryRecord | undefined,
+  records: readonly MemoryRecord[],
   refOf: (ref: string) => EarlierRef | null,
 ): StepCard {
+  const byId = (wanted: string | undefined) => records.find(({ id }) => id === wanted);
+  const cited = byId(g.cite[0]);
   const record = cited && restsOnRecord(type, g.why, recorded, cited) ? cited : undefined;
   const why = evidenceLine(text, said, recorded, record);
-  const ref = record && refOf(record.ref);
+  // Words of an earlier meeting wait for the owner like a quote of it, and go when it is deleted.
+  const source = record ?? byId(repeats);
+  const ref = source && refOf(source.ref);
   const common: FollowupItem = { why, at, ...(ref ? { ref } : {}), score: SCORE[type] };
   return type === "commitment" || type === "dependency" || type === "other"
     ? { kind: "ask", item: { q: text, ...common } }

@@ -57,6 +57,8 @@ export type CardCandidate = {
   evT: number;
   impact: "high" | "normal";
   g: CandidateClass;
+  /** The record whose words it repeats, though nobody has said them. */
+  repeats?: string;
 };
 
 export type ShownCard = { text: string; cite: string | null; ev: string[] };
