@@ -125,8 +125,8 @@ const CASES: Record<string, Case> = {
     log: "write_failed changed",
     copied: true,
   },
-  "a selection": {
-    order: { field: { value: `Dear all, ${DRAFT}`, selectionStart: 10, selectionEnd: 23 } },
+  "a selection, with the blank before it": {
+    order: { field: { value: `Dear all, ${DRAFT}`, selectionStart: 9, selectionEnd: 23 } },
     seen: [...WORK, "♪ done", "done: Replaced. ⌘Z to undo (2500)"],
     log: "replaced",
     left: `Dear all, ${FIXED}`,

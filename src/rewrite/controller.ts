@@ -73,7 +73,7 @@ export function createToneFix(hooks: ToneFixHooks) {
       return show("done", "Already good", 1800);
     }
 
-    const { text } = result;
+    const text = isSelection ? spacedLike(draft, result.text) : result.text;
     const wrote = await io.write(text);
     const why = wrote.ok !== true ? refusalOf(wrote) : "";
     const isRefused = why !== "" || (!isSelection && (await stillHolds(draft)));
@@ -128,3 +128,9 @@ export function createToneFix(hooks: ToneFixHooks) {
 
 /** A changed field is told from the others whatever was tried: there, selecting all would lose what was typed. */
 const refusalOf = ({ via, why }: Line): string => (why === "changed" ? why : String(via || why || "refused"));
+
+/** People select the blanks around a word, too: without them it would stick to its neighbours. */
+function spacedLike(draft: string, text: string): string {
+  const before = draft.length - draft.trimStart().length;
+  return draft.slice(0, before) + text + draft.slice(draft.trimEnd().length);
+}
