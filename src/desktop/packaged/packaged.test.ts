@@ -124,7 +124,7 @@ test("the shell hears only of what was asked for: a name without a value would b
     height: 58,
     show: false,
     frame: true,
-    webPreferences: { contextIsolation: true, backgroundThrottling: false },
+    webPreferences: { contextIsolation: true, backgroundThrottling: false, spellcheck: false },
   });
 });
 

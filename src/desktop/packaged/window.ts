@@ -91,6 +91,8 @@ const pagePreferences = (page: PageOptions) =>
     sandbox: page.sandboxed,
     javascript: page.scripts,
     backgroundThrottling: page.throttled,
+    // On Windows it fetches its dictionaries from a stranger's server.
+    spellcheck: false,
     autoplayPolicy: page.autoplay ? ("no-user-gesture-required" as const) : undefined,
   });
 

@@ -67,6 +67,7 @@ export function createRender(needs: Needs) {
     const html = markup();
     // Not before the words: the old ones would stand on the other side until a cross-fade begins.
     turnTo(root, ui.lang);
+    root.classList.toggle("reduce-motion", ui.reduce);
     holdTimer();
     if (!drawing.differs(html)) {
       place.nothingDrawn();
@@ -87,7 +88,6 @@ export function createRender(needs: Needs) {
         ui.prof = null;
         delete ui.tone;
       }
-      root.classList.toggle("reduce-motion", ui.reduce);
       markSeen(created);
       markFolds();
       place.restore(snapshot, isNew);
