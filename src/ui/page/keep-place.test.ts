@@ -69,6 +69,8 @@ test("during a recording the person goes on typing, reading and choosing", async
   await page.push(recording(seconds, news));
   assert.equal(await look("touched"), "0", "a state that changes nothing touches no element");
   await page.click(".newpill-row button");
+  news = 4;
+  await tick();
   await page.wait(900);
   assert.equal(
     await look("document.querySelector('.centre').scrollTop, document.querySelector('.newpill-row')"),

@@ -25,10 +25,14 @@ type LiveAnchor = live.Anchor & { ids: string[]; lens: string | null; heard: liv
 export const screenKey = (state: UiState | null): string =>
   state ? `${state.view}|${state.view === "meeting" ? (state.meeting?.id ?? "") : ""}` : "";
 
+export type Place = ReturnType<typeof createPlace>;
+
 export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   let drawnLens: string | null = null;
   let heard: live.FirstHeard = () => undefined;
   let ownAction = false;
+  /** The column is on its way up to the newest card: no other one is kept in its place. */
+  let isGoingUp = false;
 
   function snapshot(): PageSnapshot {
     const typed = new Map<string, string>();
@@ -69,7 +73,7 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   /** Where the card being read stands now; null while the column follows the newest one. */
   function liveAnchor(): LiveAnchor | null {
     const scroller = liveScroller(root);
-    if (!scroller || !live.keepsStill(scroller.scrollTop, ui.press.down)) return null;
+    if (!scroller || isGoingUp || !live.keepsStill(scroller.scrollTop, ui.press.down)) return null;
     const rows = feedCards().map((card) => {
       const { top, bottom } = card.getBoundingClientRect();
       return { id: card.dataset.item!, top, bottom };
@@ -87,6 +91,7 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
     const scroller = liveScroller(root);
     if (!scroller) {
       ui.newAbove = 0;
+      isGoingUp = false;
       return;
     }
     const before = ui.newAbove;
@@ -124,11 +129,18 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
     nothingDrawn: () => {
       ownAction = false;
     },
+    toNewest(): void {
+      const scroller = liveScroller(root);
+      if (!scroller || scroller.scrollTop === 0) return;
+      isGoingUp = true;
+      scroller.addEventListener("scrollend", () => void (isGoingUp = false), { once: true });
+      scroller.scrollTo({ top: 0, behavior: ui.reduce ? "auto" : "smooth" });
+    },
   };
 }
 
 /** What scrolls on the live screen: its column where there is room for two, else the whole main pane. */
-export function liveScroller(root: Element): HTMLElement | null {
+function liveScroller(root: Element): HTMLElement | null {
   const column = root.querySelector<HTMLElement>(".live .centre");
   if (!column) return null;
   if (/auto|scroll/.test(getComputedStyle(column).overflowY)) return column;

@@ -172,7 +172,7 @@ export function createRender(needs: Needs) {
   return {
     render,
     isDrawing: () => isDrawing,
-    own: place.own,
+    place,
     install(): void {
       const early = { capture: true };
       document.addEventListener(

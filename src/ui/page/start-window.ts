@@ -109,7 +109,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const press = createActions({
     presses: [
       homePresses({ page, search, organisation, sidebar, groups, dropDowns }),
-      livePresses({ page, own: renderer.own }),
+      livePresses({ page, place: renderer.place }),
       cardPresses({ page, motion: cards }),
       meetingsPresses({ page, menus, organisation, dropDowns }),
       settingsPresses({ page, groups }),

@@ -1,4 +1,4 @@
-import { liveScroller } from "../keep-place.ts";
+import type { Place } from "../keep-place.ts";
 import * as live from "../live-column.ts";
 import { byData, type Page } from "../page.ts";
 import { DONE, type Presses } from "../press.ts";
@@ -7,8 +7,10 @@ import { DONE, type Presses } from "../press.ts";
 const RESOLVING_MS = 12_000;
 const ANSWER_AGAIN_MS = 4000;
 
+type Needs = { page: Page; place: Pick<Place, "own" | "toNewest"> };
+
 /** The live column: what is clicked shows at once, before the application has said so. */
-export function livePresses({ page, own }: { page: Page; own(): void }): Presses {
+export function livePresses({ page, place }: Needs): Presses {
   const { root, ui, clock, render } = page;
   const answeredAt = new Map<string, number>();
   return {
@@ -47,7 +49,7 @@ export function livePresses({ page, own }: { page: Page; own(): void }): Presses
     "feedback:undo": (payload) => {
       delete ui.flagged[payload.itemId];
       ui.fold[payload.itemId] = false;
-      own();
+      place.own();
       render();
       return payload;
     },
@@ -67,7 +69,7 @@ export function livePresses({ page, own }: { page: Page; own(): void }): Presses
     "live:newest": () => {
       ui.newAbove = 0;
       render();
-      liveScroller(root)?.scrollTo({ top: 0, behavior: ui.reduce ? "auto" : "smooth" });
+      place.toNewest();
       return DONE;
     },
   };
