@@ -154,7 +154,7 @@ export function createEnd(deps: EndDeps) {
   async function minutesOf(store: Meetings, record: MeetingRecord): Promise<Meeting | undefined> {
     const inSession = thisSession(api);
     const ask: InSession = (call) => again(() => inSession(call));
-    await again(() => creation.ensureCreated(store, record, { status: "transcribing" }));
+    await ask(() => creation.ensureCreated(store, record, { status: "transcribing" }));
     await ask(() => deps.sendPatch(store, record));
     await deps.piecesSettled(record);
     await deps.readOwed(record);
