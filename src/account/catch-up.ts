@@ -1,6 +1,6 @@
 import type { LogEvent } from "../base/log.ts";
 import { type Client, codeOf, isGuest, T } from "../client/index.ts";
-import { type Meetings, meetingsWhere, type Recovery } from "../meetings/index.ts";
+import { type Meetings, meetingsWhere, type Recovery, releaseAllowed } from "../meetings/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
 export type WritingSide = {
@@ -28,6 +28,8 @@ type CatchUpDeps = {
 export function createCatchUp(deps: CatchUpDeps) {
   const { client, store, settings, log } = deps;
   const { bridge, speakers } = client;
+  /** Held meetings whose minutes were asked for in this run, since they may be written now. */
+  const released = new Set<string>();
 
   async function step(name: string, run: () => unknown): Promise<void> {
     try {
@@ -46,6 +48,8 @@ export function createCatchUp(deps: CatchUpDeps) {
     kickRecordings();
     if (client.getMe()) void step("finish-retry", deps.recovery.retryFinishes);
   }
+
+  const releaseHeld = () => (client.getMe() ? releaseAllowed(store, released) : undefined);
 
   const pull = () => step("pull", () => bridge.pull(store));
 
@@ -91,6 +95,7 @@ export function createCatchUp(deps: CatchUpDeps) {
       await tell();
       await markInterrupted();
       await pull();
+      await step("held", releaseHeld);
       retryFinishes();
     },
     /** What is due once for each session. */
@@ -107,6 +112,7 @@ export function createCatchUp(deps: CatchUpDeps) {
       await step("adopt-style", () => deps.writing?.adoptStyle());
       await step("sync-writing", () => deps.writing?.syncWriting());
       await pull();
+      await step("held", releaseHeld);
       retryFinishes();
       void backfillOnce();
     },

@@ -107,21 +107,22 @@ test("a no from the phone counts at the next start, and one person's yes never o
   const held = record(second, 3);
   await until(() => isOver(held), "the end");
   assert.equal(held.pending, "local");
+  assert.deepEqual(server.wordsSince(from), []);
 
   // The other way round, the phone's yes opens the gate of this computer too.
   const { organisations } = await phone.api.getMe();
   await phone.api.setConsent(organisations[0]!.id, true);
-  await until(() => second.store.gate(held) === null, "the yes");
-  assert.deepEqual(server.wordsSince(from), []);
+  await until(() => held.summary !== null, "the minutes that waited for the yes");
 
   await answerOnPhone(server, OMAR, false);
   await second.account.signOut();
+  const fromOmar = server.requests.length;
   server.control.signInAs(OMAR);
   await second.account.signIn("apple");
   const omars = record(second, 3);
   await until(() => isOver(omars), "the end");
   assert.equal(omars.pending, "local");
-  assert.deepEqual(server.wordsSince(from), []);
+  assert.deepEqual(server.wordsSince(fromOmar), []);
   const asked = server.requests.slice(from).filter(({ route }) => route === "PUT /v1/orgs/:id/consent");
   assert.equal(asked.length, 2, "only the phones have answered");
 });

@@ -9,6 +9,7 @@ import {
 import { queueEndWork } from "./end-queue.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
+import { isRecordedHere } from "./sound-on-disk.ts";
 import { canFinish } from "./unfinished.ts";
 
 export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | null {
@@ -51,6 +52,20 @@ export function release(store: Meetings, meeting: MeetingRecord): void {
   const verdict = store.gate(meeting);
   if (verdict) hold(store, meeting, verdict);
   else queueMinutes(store, meeting, { override: false });
+}
+
+/**
+ * Writes what was held back and may be written by now: the yes came from another device, or the application had ended
+ * before it came to this meeting. One that is held again all the same is left to the person; `tried` names those.
+ */
+export function releaseAllowed(store: Meetings, tried: Set<string>): void {
+  const isHeld = ({ id, status, pending }: MeetingListRow) =>
+    status === "done" && pending && !tried.has(id) && isRecordedHere(store, id);
+  for (const meeting of meetingsWhere(store, isHeld)) {
+    if (store.gate(meeting)) continue;
+    tried.add(meeting.id);
+    store.release(meeting);
+  }
 }
 
 /** Writes the minutes past the gate, once. */

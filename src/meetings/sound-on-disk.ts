@@ -31,6 +31,10 @@ export function takeUpSound(store: Meetings, meeting: MeetingRecord): void {
   }
 }
 
+/** An opened document has no folder of pieces, and neither has the account's copy. */
+export const isRecordedHere = (store: Pick<Meetings, "dir">, id: string): boolean =>
+  existsSync(join(store.dir(id), "segments"));
+
 /** Files beside the pieces that hold a whole recording. */
 const WHOLE = ["recording.aac", "recording.m4a", "audio.m4a"];
 
@@ -41,8 +45,7 @@ const WHOLE = ["recording.aac", "recording.m4a", "audio.m4a"];
 export function isEmptyRecording(store: Pick<Meetings, "dir" | "options">, meeting: MeetingRecord): boolean {
   const folder = store.dir(meeting.id);
   return (
-    // An opened document has no folder of pieces.
-    existsSync(join(folder, "segments")) &&
+    isRecordedHere(store, meeting.id) &&
     readdirSync(join(folder, "segments")).length === 0 &&
     audioPieces(meeting).length === 0 &&
     soundOnDisk(store, meeting.id).length === 0 &&

@@ -1,5 +1,4 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { isInside } from "../base/is-inside.ts";
@@ -8,7 +7,7 @@ import { audioPieces, isAtWork, type MeetingListRow } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
-import { takeUpSound } from "./sound-on-disk.ts";
+import { isRecordedHere, takeUpSound } from "./sound-on-disk.ts";
 import { writeCopies } from "./write-minutes.ts";
 
 type Row = Readonly<MeetingListRow>;
@@ -93,7 +92,7 @@ async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<vo
   const rebuildIndexes = deferIndexes(store);
   // An opened document that lies elsewhere stays where the person has put it.
   const isOurs = ({ id, exportDir }: Row) =>
-    exportDir && (store.exportBases.hold(exportDir) || existsSync(join(store.dir(id), "segments")));
+    exportDir && (store.exportBases.hold(exportDir) || isRecordedHere(store, id));
   const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
   await inTurn(rows, ({ id }) => {
     const meeting = store.load(id);
