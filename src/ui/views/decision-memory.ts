@@ -11,6 +11,7 @@ import {
   type UnlinkView,
 } from "../state/index.ts";
 import { earlierDate } from "./earlier-date.ts";
+import { firstWords } from "./first-words.ts";
 import {
   around,
   control,
@@ -59,9 +60,9 @@ export function priorOf(given: unknown): Prior | null {
   return {
     meetingId,
     priorKey: keyOf(prior.priorKey),
-    title: str(prior.title).trim().slice(0, 120),
+    title: firstWords(str(prior.title), 120),
     startedAt: str(prior.startedAt),
-    text: linked ? str(prior.text).trim().slice(0, 280) : "",
+    text: linked ? firstWords(str(prior.text), 280) : "",
     relation: linked ? relationOf(prior.relation) : null,
     linked,
   };
