@@ -29,6 +29,18 @@ test("the head says what is heard, and a follower where it comes from", () => {
   assert.match(wordsOf(draw({ follower })), /Following from your Mac/);
 });
 
+test("earlier topics stand under the one that is discussed, which isn't repeated", () => {
+  const topics = [
+    { topic: "Rent", at: "02:10" },
+    { topic: "Permit", at: "09:30" },
+  ];
+  const shown = (change: Partial<LiveScreenView>) =>
+    draw({ topics, ...change }).match(/(?<=class="tchip"><span class="t" dir="auto">)[^<]+/g);
+  assert.deepEqual(shown({ topic: "Dock" }), ["Permit", "Rent"]);
+  assert.deepEqual(shown({ topic: "Permit" }), ["Rent"]);
+  assert.deepEqual(shown({ topic: "Permit", status: "summarizing" }), ["Permit", "Rent"]);
+});
+
 test("what waits for an answer is counted, and leaves as soon as it has one", () => {
   assert.match(panelOf(draw()), /3 to confirm/);
   const answered = panelOf(draw({}, { resolving: { n1: 1 } }));

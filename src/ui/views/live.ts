@@ -164,7 +164,9 @@ export function nowHtml(live: Live, ui: Ui, isWriting: boolean, topicHtml?: stri
 
 function pictureHtml(live: Live, ui: Ui, feed: readonly Item[], isWriting: boolean): string {
   const topics = rows(live.topics).filter(({ topic }) => topic);
-  const chips = [...topics]
+  // A server may count the topic that stands above them already.
+  if (!isWriting && topics.at(-1)?.topic === live.topic) topics.pop();
+  const chips = topics
     .reverse()
     .map(
       ({ topic, at }) =>
