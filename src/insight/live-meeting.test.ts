@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { answerTo } from "../../dev/language-model/answer.ts";
@@ -23,6 +23,8 @@ function recording(t: { after(run: () => void): void }, decided: string) {
   meeting.memoryLinks = { [id]: { relation: "related", by: "owner", at: 1, v: 1 } };
 
   return {
+    store,
+    earlier,
     asked,
     meeting,
     fail: (error: Error | null) => {
@@ -91,4 +93,18 @@ test("while the model can't be reached the card stays, and the same lines are se
   assert.equal(newLines(), missed);
   assert.doesNotMatch(page(), /paused/);
   assert.equal(meeting.followup?.check.length, 1);
+});
+
+test("a finished meeting isn't written again when one goes that it was only offered", async (t) => {
+  const { say, store, earlier, meeting } = recording(t, "Open 40 branches in spring");
+  earlier("offered", 2);
+  await say(talk(60));
+  meeting.summary = minutes();
+  meeting.status = "done";
+  await store.followupPass(meeting, { final: true });
+  store.persist(meeting);
+  const written: string[] = [];
+  store.on("update", ({ id }) => written.push(id));
+  await store.remove("offered", async (folder) => rmSync(folder, { recursive: true }));
+  assert.deepEqual(written, []);
 });

@@ -24,8 +24,11 @@ const REVIEW_MS = 20_000;
 export function createFollowupMaker({ clock, activeKinds }: FollowupMakerDeps): FollowupMaker {
   const mode = modeOf(activeKinds);
   return async (given) => {
-    // The lines of a meeting that is over are read no more.
-    if (given.final) forgetTexts();
+    // A meeting that is over gets no more live cards, and what they remember of earlier ones needn't stay.
+    if (given.final) {
+      forgetTexts();
+      delete given.meeting.live5;
+    }
     const made =
       !given.final && mode === "h5"
         ? await liveCards({
