@@ -22,14 +22,17 @@ export function withoutGone(card: FollowupCard, isGone: IsGone): FollowupCard {
 
 /** Takes every trace of deleted meetings out of a meeting; answers whether there was any. */
 export function scrubGone(meeting: MeetingRecord, isGone: IsGone): boolean {
-  let hasChanged = scrubLiveCards(meeting, isGone);
-
+  const hadCards = scrubCards(meeting, isGone);
   const links = Object.entries(meeting.memoryLinks ?? {});
   const kept = links.filter(([id]) => !isGone(id));
-  if (kept.length < links.length) {
-    meeting.memoryLinks = Object.fromEntries(kept);
-    hasChanged = true;
-  }
+  if (kept.length === links.length) return hadCards;
+  meeting.memoryLinks = Object.fromEntries(kept);
+  return true;
+}
+
+/** The same for what people see: cards and questions. The owner's answers stay. */
+export function scrubCards(meeting: MeetingRecord, isGone: IsGone): boolean {
+  let hasChanged = scrubLiveCards(meeting, isGone);
 
   const asks = meeting.linkAsk?.asks;
   const isNamed = asks?.some(({ choices }) => choices.some(({ id }) => isGone(id)));

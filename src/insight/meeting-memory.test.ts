@@ -200,7 +200,9 @@ test("a running meeting that is filed under another organisation leaves the firs
   await clock.advance(ofMinutes(10));
   await passes();
   assert.equal(held(meeting), "Is holiday still open?");
-  assert.doesNotMatch(live() + JSON.stringify(meeting), /rollout|hiring/);
+  const { memoryLinks, ...others } = meeting;
+  assert.doesNotMatch(live() + JSON.stringify(others), /rollout|hiring/);
+  assert.ok(memoryLinks?.rollout, "the owner's answer counts again when it was filed there by mistake");
 });
 
 test("a drive that is away deletes nobody's links", async (t) => {

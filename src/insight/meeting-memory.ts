@@ -5,13 +5,14 @@ import { type Additions, type Meetings, saveWithCopies } from "../meetings/index
 import { deferIndexes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { history, ofAnotherOrg, rowsBefore } from "./earlier-meetings.ts";
-import { scrubGone } from "./gone-meetings.ts";
+import { scrubCards, scrubGone } from "./gone-meetings.ts";
 
 /** Lets the store remember what earlier meetings decided, and forget those that were deleted. */
 export const memoryRules: Additions = {
   history: (store, _next, meeting, text) => history(store, meeting, text),
   async followupPass(store, next, meeting, options) {
-    attempt(() => prune(store, meeting, ofAnotherOrg(store, meeting)));
+    attempt(() => pruneGone(store, meeting));
+    if (!store.remote) attempt(() => scrubCards(meeting, ofAnotherOrg(store, meeting)));
     // A pass can't wait for its history, and records that nobody has read yet take their time.
     if (store.options.makeFollowup) await inTurn(rowsBefore(store, meeting), ({ id }) => store.load(id));
     await breathe();
@@ -20,7 +21,7 @@ export const memoryRules: Additions = {
   answerLink(store, next, id, source, relation) {
     if (store.remote) return next(id, source, relation);
     const meeting = attempt(() => store.load(id));
-    if (meeting && prune(store, meeting)) saveWithCopies(store, meeting);
+    if (meeting && pruneGone(store, meeting)) saveWithCopies(store, meeting);
     // The page may still offer a meeting that was deleted meanwhile.
     if (source !== "none" && store.isDeleted(source)) return false;
     return next(id, source, relation);
@@ -31,12 +32,12 @@ export const memoryRules: Additions = {
   },
 };
 
-/** Takes out what rests on deleted meetings, and on foreign ones. The server looks after its own. */
-function prune(store: Meetings, meeting: MeetingRecord, isForeign = (_id: string) => false): boolean {
+/** The server looks after its own meetings. */
+function pruneGone(store: Meetings, meeting: MeetingRecord): boolean {
   if (store.remote) return false;
   const known = new Map<string, boolean>();
   return scrubGone(meeting, (id) => {
-    const isGone = known.get(id) ?? (store.isDeleted(id) || isForeign(id));
+    const isGone = known.get(id) ?? store.isDeleted(id);
     known.set(id, isGone);
     return isGone;
   });
