@@ -121,7 +121,7 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
 
 test("under the minutes only what has a time ahead is ticked, and what the person chose counts", async (t) => {
   const reported: object[] = [];
-  const { act, items, state, client } = await afterMeeting(t, {
+  const { act, items, state, client, store } = await afterMeeting(t, {
     report: (event, fields) => void (event === "reminder.confirmed" && reported.push(fields!)),
   });
   const [first, second] = items();
@@ -144,7 +144,8 @@ test("under the minutes only what has a time ahead is ticked, and what the perso
     { commitmentId: second!.id, via: "strip", edited: true, windowType: "deadline" },
   ]);
 
-  // The medicine's form stands in Home's list.
+  // The medicine's form stands in Home's list, also while another meeting is recorded.
+  store.start({ lang: "en" });
   await act("commit:add:open", { kind: "health" });
   assert.deepEqual([state().view, state().home.upcoming?.adding], ["home", "health"]);
 });

@@ -76,7 +76,8 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
 
   function showList(): void {
     seq++;
-    screen.view = "home";
+    // As the person's own way Home: during a recording its screen would come up in place of the list.
+    void slices.navigation.actions.nav({ view: "home" });
   }
 
   function unmute(id: string, via: string): void {

@@ -83,8 +83,9 @@ export function createSharing(context: WindowContext): Sharing {
   /** A link asked for what others shared. */
   async function showShared(): Promise<void> {
     if (!context.me() || isGuest(context.me())) return;
+    const isAwaited = slices.navigation.setOut();
     await slices.home.refreshHome(true);
-    if (slices.home.sharedTotal() === 0) return;
+    if (slices.home.sharedTotal() === 0 || !isAwaited()) return;
     sharedAsk++;
     Object.assign(screen, { view: "home", selected: null });
     await slices.home.setViewOrg(SHARED);
