@@ -57,15 +57,18 @@ export function createPieceReader(deps: PieceReaderDeps) {
 
   return {
     languageFor,
-    ask(
+    async ask(
       record: MeetingRecord,
       piece: Segment,
       pcm: Uint8Array,
       { language, elapsed }: { language: Language; elapsed?: number | undefined },
     ): Promise<PieceOutcome> {
+      // The owner's no may have come since the piece was meant for the server.
+      const serverId = openId(record);
+      if (!serverId) return { fallback: "cancelled" };
       const { maxBytes = 0, maxSeconds = 0 } = info.get() ?? {};
       const request = {
-        serverId: openId(record) ?? "",
+        serverId,
         seq: seqOf(piece, -1),
         ...language,
         t0: piece.t0,

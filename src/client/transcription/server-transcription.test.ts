@@ -139,6 +139,19 @@ test("what was read here before the server could is read there later, and nowher
   assert.equal(store.load(meeting.id).segments[0]?.engine, "server");
 });
 
+test("a no that comes before a piece's turn keeps its sound here", async (t) => {
+  const { world, meeting, hook, record, plan } = await aRecording(t, { platformId: "darwin" });
+  await hook.refreshInfo();
+  const [first, second] = await record(2);
+  const planned = plan(first!);
+  second!.serverOwed = true;
+  const upgrading = hook.upgrade(meeting);
+  world.sendable = false;
+  assert.equal(await planned!.send!(), undefined);
+  assert.equal(await upgrading, 0);
+  assert.deepEqual(world.asked, []);
+});
+
 test("a server that can't tell languages is told one, which never changes", async (t) => {
   const { world, meeting, hook, record } = await aRecording(t, { offer: { available: true } });
   const pieces = await record(2);
