@@ -31,3 +31,50 @@ test("in the smallest window only the dock itself lies over the follow-ups' butt
   assert.deepEqual(under, []);
   assert.ok(seen > 20, `${seen} buttons`);
 });
+
+const LINK = `https://files.example/${"0123456789".repeat(12)}`;
+const NAMED = /^(title|name|email|subject|body|query|orgName|snippet|task|decisionLine)$/;
+
+/** The same state where everything that people name is a long link. */
+const withLinks = <Value>(value: Value, key = ""): Value => {
+  if (typeof value === "string") return (value && NAMED.test(key) ? LINK : value) as Value;
+  if (Array.isArray(value)) return value.map((one) => withLinks(one)) as Value;
+  if (!value || typeof value !== "object") return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([name, one]) => [name, withLinks(one, name)]),
+  ) as Value;
+};
+
+test("names without a blank push nothing out of the smallest window", async (t) => {
+  const page = await windowPage(t, { lang: "ar" });
+  page.window.setBounds({ width: 820, height: 560 });
+  const wide = `[...document.querySelectorAll(".main, .dveil, .dscroll, .shresults")]
+    .filter((pane) => pane.scrollWidth > pane.clientWidth + 1).map((pane) => pane.className)`;
+  const found: Record<string, unknown> = {};
+  const names = [
+    "meetings: list",
+    "home: results",
+    "share note: added",
+    "share: people",
+    "mail draft: ready",
+  ];
+  for (const name of names) {
+    await page.push(withLinks(allSamples[name]!("ar").state));
+    found[name] = await page.run(wide);
+  }
+  assert.deepEqual(found, Object.fromEntries(names.map((name) => [name, []])));
+});
+
+test("a due date told in a whole sentence leaves the task its room", async (t) => {
+  const page = await windowPage(t);
+  page.window.setBounds({ width: 820, height: 560 });
+  const { state } = allSamples["home: own tasks"]!("en");
+  const due = "before the board meets in the second week of December, or the week after";
+  const youOwe = state.home.youOwe.map((task) => ({ ...task, due }));
+  await page.push({ ...state, home: { ...state.home, youOwe } });
+  await page.click(".askbox input");
+  await page.key("ArrowDown");
+  await page.key("Enter");
+  const width = await page.run("document.querySelector('.urow .task').offsetWidth");
+  assert.ok(Number(width) > 250, `${width} px`);
+});
