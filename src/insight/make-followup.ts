@@ -23,23 +23,28 @@ const REVIEW_MS = 20_000;
 /** Makes the follow-up card on this computer: live ones by their own engine, the closing one by two passes. */
 export function createFollowupMaker({ clock, activeKinds }: FollowupMakerDeps): FollowupMaker {
   const mode = modeOf(activeKinds);
+  let livePasses = 0;
+
+  async function live({ meeting, history, budgetMs, ask, isWanted, isGone }: FollowupPass) {
+    livePasses++;
+    try {
+      const { earlier } = history;
+      return await liveCards({ meeting, earlier, ms: budgetMs, ask, now: clock.now, isWanted, isGone });
+    } finally {
+      livePasses--;
+    }
+  }
+
   return async (given) => {
-    // A meeting that is over gets no more live cards, and what they remember of earlier ones needn't stay.
     if (given.final) {
-      forgetTexts();
+      // A meeting that is over gets no more live cards, and what they remember of earlier ones needn't stay.
       delete given.meeting.live5;
+      // The next meeting may run already: to read all its lines again at once would hold up its recording.
+      if (livePasses === 0) forgetTexts();
     }
     const made =
       !given.final && mode === "h5"
-        ? await liveCards({
-            meeting: given.meeting,
-            earlier: given.history.earlier,
-            ms: given.budgetMs,
-            ask: given.ask,
-            now: clock.now,
-            isWanted: given.isWanted,
-            isGone: given.isGone,
-          })
+        ? await live(given)
         : await twoPasses(given, clock, given.final || mode === "h5" ? null : mode);
     return made && { counts: made.counts, settle: (now) => settled(given, made.card, now) };
   };
