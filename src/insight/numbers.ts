@@ -114,16 +114,22 @@ const unPrefix = (text: string): string =>
   );
 
 const phrase = (words: string) => new RegExp(`(?<!\\p{L})(?:${words})(?!\\p{L})`, "gu");
+const LARGE = [
+  ["مليون", "million", 1e6],
+  ["مليار", "billion", 1e9],
+] as const;
 const FRACTIONS: [RegExp, number][] = [
-  [phrase("نصف? (?:ال)?مليون"), 500_000],
-  [phrase("ربع (?:ال)?مليون"), 250_000],
-  [phrase("مليون ?و ?نصف?(?: المليون)?"), 1_500_000],
+  ...LARGE.flatMap(([arabic, english, value]): [RegExp, number][] => [
+    [phrase(`نصف? (?:ال)?${arabic}`), value / 2],
+    [phrase(`ربع (?:ال)?${arabic}`), value / 4],
+    [phrase(`${arabic} ?و ?نصف?(?: ال${arabic})?`), value * 1.5],
+    [phrase(`${arabic}(?:ين|ان) ?و ?نصف?`), value * 2.5],
+    [phrase(`half (?:a )?${english}`), value / 2],
+    [phrase(`quarter (?:of )?(?:a )?${english}`), value / 4],
+    [phrase(`(?:(?:a|one) )?${english} and a half`), value * 1.5],
+  ]),
   [phrase("الف ?و ?نصف?"), 1500],
-  [phrase("مليون(?:ين|ان) ?و ?نصف?"), 2_500_000],
   [phrase("الف(?:ين|ان) ?و ?نصف?"), 2500],
-  [phrase("half (?:a )?million"), 500_000],
-  [phrase("quarter (?:of )?(?:a )?million"), 250_000],
-  [phrase("(?:(?:a|one) )?million and a half"), 1_500_000],
 ];
 
 export function norm(text: string): string {
@@ -135,9 +141,8 @@ export function norm(text: string): string {
 
 const plain = (text: string, lone = false): number[] => read(norm(text), lone).map(({ v }) => v);
 
-const SCALES = new Map([
-  ["مليون", 1e6],
-  ["million", 1e6],
+const SCALES = new Map<string, number>([
+  ...LARGE.flatMap(([arabic, english, value]) => [[arabic, value] as const, [english, value] as const]),
   ["ألف", 1000],
   ["الف", 1000],
   ["thousand", 1000],
