@@ -7,7 +7,10 @@ export const STEP_WORDS: Record<string, Record<"en" | "ar", Words>> = {
       question: "Hear more in every meeting.",
       helper: "Kavo listens with you, and keeps what matters after everybody has left.",
     },
-    ar: { question: "اسمع أكثر في كل اجتماع.", helper: "يستمع Kavo معك، ويحفظ ما يهم بعد أن ينصرف الجميع." },
+    ar: {
+      question: "اسمع أكثر في كل اجتماع.",
+      helper: "يستمع «كافو» معك، ويحفظ ما يهم بعد أن ينصرف الجميع.",
+    },
   },
   intro2: {
     en: {
@@ -42,7 +45,7 @@ export const STEP_WORDS: Record<string, Record<"en" | "ar", Words>> = {
       question: "May Kavo listen?",
       helper: "It hears only while you record, and you always see when it does.",
     },
-    ar: { question: "هل تسمح لـ Kavo بالاستماع؟", helper: "يستمع أثناء التسجيل فقط، وترى دائمًا متى يستمع." },
+    ar: { question: "هل تسمح لـ«كافو» بالاستماع؟", helper: "يستمع أثناء التسجيل فقط، وترى دائمًا متى يستمع." },
   },
   organisation: {
     en: { question: "Whom do you meet for?", helper: "Your minutes are filed under the right organisation." },

@@ -100,6 +100,14 @@ test("every vault is built once, a while after the start, and again on demand", 
   assert.ok(existsSync(join(home, "Documents/Orrin Work Vault/Meetings")));
 });
 
+test("somebody without a meeting hears nothing of vaults", async (t) => {
+  const { vaults, clock, told } = await setup(t, false);
+  vaults.start?.();
+  await clock.advance(seconds(25));
+  await until(() => told.includes("vaults.built"), "the empty vaults");
+  assert.deepEqual(told, ["settings saved", "vaults.built"]);
+});
+
 test("a meeting deleted while the model ties the others to topics leaves the vault at once", async (t) => {
   const made = await setup(t, false);
   const { store, home, vaults, model, told } = made;

@@ -28,10 +28,12 @@ export function addVaults(run: Run, { store, notifications }: Pick<Parts, "store
       await vaults.settled();
       const { changed, ...others } = woven;
       log.log("vaults.built", { retagged: changed, ...others, written });
-      notifications.meetingNote(
-        "Obsidian vaults ready",
-        `${changed} meetings mapped into the topic graph, ${written} written to your vaults (Orrin Work Vault, Personal Vault).`,
-      );
+      // Somebody new has nothing in any vault yet.
+      if (changed + written > 0)
+        notifications.meetingNote(
+          "Obsidian vaults ready",
+          `${changed} meetings mapped into the topic graph, ${written} written to your vaults (Orrin Work Vault, Personal Vault).`,
+        );
       return { ...woven, written };
     } catch (error) {
       log.warn("vaults.build_failed", { error: faultOf(error, 120) });
