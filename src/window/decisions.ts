@@ -55,7 +55,7 @@ export function createDecisions(context: WindowContext): Decisions {
     const id = String(payload.meetingId);
     if (slices.minutes.localIdOf(id) || !context.me())
       return slices.navigation.actions.nav({ view: "meeting", id });
-    const isAwaited = slices.navigation.setOut();
+    const isAwaited = slices.navigation.setOut(id);
     try {
       const meeting = await thisSession(client.api)(() => client.api.getMeeting(id));
       if (!isAwaited()) return undefined;

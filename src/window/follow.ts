@@ -60,7 +60,7 @@ export function createFollow(context: WindowContext): Follow {
     // This computer's own has a screen of its own.
     if (slices.minutes.localIdOf(id)) return slices.navigation.actions.nav({ view: "meeting", id });
     const inSession = thisSession(api);
-    const isAwaited = slices.navigation.setOut();
+    const isAwaited = slices.navigation.setOut(id);
     const meeting = given ?? (await inSession(() => api.getMeeting(id)));
     if (!isAwaited()) return undefined;
     if (meeting?.id !== id) throw new Refused("not_found");

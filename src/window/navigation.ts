@@ -14,8 +14,8 @@ export type Navigation = {
   settle(): Shown;
   /** The meeting that is on screen, in progress or with its minutes. */
   shownMeeting(): string | null;
-  /** The person sets out for a screen that has to be read first. Answers whether they still wait for it. */
-  setOut(): () => boolean;
+  /** The person sets out for something that has to be read first. Answers whether they still wait for it. */
+  setOut(target: string): () => boolean;
   forget(): void;
 };
 
@@ -27,12 +27,13 @@ export function createNavigation(context: WindowContext): Navigation {
   /** The meeting during which the person went Home. */
   let homeDuring: string | null = null;
   let shownMeeting: string | null = null;
-  let ways = 0;
+  /** What the person waits for. Pressed again, it opens with the first answer. */
+  let awaited: string | null = null;
 
-  function setOut(): () => boolean {
-    const own = ++ways;
+  function setOut(target: string): () => boolean {
+    awaited = target;
     const from = screen.view;
-    return () => own === ways && screen.view === from;
+    return () => awaited === target && screen.view === from;
   }
 
   /** When the recording ends, its minutes open by themselves, unless the person is elsewhere by then. */
@@ -109,7 +110,7 @@ export function createNavigation(context: WindowContext): Navigation {
   }
 
   async function openRemote(id: string): Promise<void> {
-    const isAwaited = setOut();
+    const isAwaited = setOut(id);
     const fail = (error: unknown) => notOpened(id, error);
     try {
       const meeting = await thisSession(client.api)(() => client.api.getMeeting(id));
@@ -141,7 +142,7 @@ export function createNavigation(context: WindowContext): Navigation {
   async function nav(payload: Arrived<{ view: string; id?: string; filters?: object; retry?: boolean }>) {
     const target = oneOf([...STORED_VIEWS, "signin"], payload.view) ?? "home";
     clearPassing(target);
-    ways++;
+    awaited = null;
     if (target !== "live") slices.follow.stopFollow();
     if (target === "meetings") return slices.meetingsList.actions["meetings:open"](payload);
     if (target === "meeting") return openMeeting(payload.id ? String(payload.id) : screen.selected);

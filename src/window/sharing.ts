@@ -83,7 +83,7 @@ export function createSharing(context: WindowContext): Sharing {
   /** A link asked for what others shared. */
   async function showShared(): Promise<void> {
     if (!context.me() || isGuest(context.me())) return;
-    const isAwaited = slices.navigation.setOut();
+    const isAwaited = slices.navigation.setOut(SHARED);
     await slices.home.refreshHome(true);
     if (slices.home.sharedTotal() === 0 || !isAwaited()) return;
     sharedAsk++;

@@ -81,4 +81,11 @@ test("of several ways the last one counts, however late the others are answered"
     await answered;
     assert.deepEqual([state().view, state().meeting?.id, state().notice], [view, id, null]);
   }
+
+  // Who presses again gets there with the first answer.
+  for (const delayMs of [300, 1500]) server.control.trouble("GET /v1/meetings/:id", { delayMs, times: 1 });
+  const presses = [act("nav", open), act("nav", open)];
+  await presses[0];
+  assert.equal(state().meeting?.id, open.id);
+  await presses[1];
 });
