@@ -190,13 +190,15 @@ test("a guest is asked to keep the minutes, in the way that fits them", () => {
 test("tasks say who and when, and loudly only while they are open", () => {
   const row = (task: object, ui = {}) => {
     const html = draw({ actionItems: [{ task: "Call", ...task }] }, ui);
-    const from = html.indexOf('<span class="av');
+    const from = html.indexOf('<li class="todo');
     return wordsOf(html.slice(from, html.indexOf("</li>", from)));
   };
   assert.equal(row({ owner: "Omar" }), "OMCallNo due date");
   for (const owner of ["null", "", undefined]) assert.equal(row({ owner }), "AllCall");
   assert.equal(row({ owner: null }, { lang: "ar" }), "كلCall");
   assert.equal(row({ ownerSpeaker: "A" }), "FACallNo due date");
+  assert.equal(row({ ownerSpeaker: "D" }), "DCallNo due date");
+  assert.equal(row({ owner: "Hala Zamir" }, { print: true }), "CCall");
   assert.equal(row({ priority: "High", due: "2026-11-25" }), "AllCallTodayHIGH");
   assert.equal(row({ priority: "High", due: "2026-11-25", done: true }), "AllCallToday");
   assert.equal(row({ owner: "Omar", due: "2026-11-25" }, { print: true }), "OMCall25 Nov");

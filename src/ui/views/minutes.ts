@@ -16,22 +16,8 @@ import { isQuestion, paperDate, rtlShare } from "./minutes-text.ts";
 import { topicRow } from "./minutes-topic.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { shortDue } from "./short-due.ts";
-import { namesView, saidByHtml, speakersHtml, spkOf } from "./speakers.ts";
-import {
-  avatar,
-  control,
-  esc,
-  fx,
-  langOf,
-  obj,
-  type State,
-  say,
-  sayText,
-  str,
-  t,
-  tx,
-  type Ui,
-} from "./toolkit.ts";
+import { namesView, ownerMark, saidByHtml, speakersHtml, spkOf } from "./speakers.ts";
+import { control, esc, fx, langOf, obj, type State, say, sayText, str, t, tx, type Ui } from "./toolkit.ts";
 
 type Meeting = Partial<MeetingView>;
 
@@ -112,7 +98,7 @@ function act(meeting: Meeting, item: Partial<ActionItemView>, position: number, 
       ? `<span class="nodue">${say("No due date", ui)}</span>`
       : "";
   const high = item.priority === "High" && !isDone ? `<b class="hi">${esc(tx("HIGH", ui))}</b>` : "";
-  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${avatar(owner || speaker || minutesWords(lang).everyone, "sm")}<span class="task">${t(item.task)}</span>${
+  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${ownerMark(meeting, owner || speaker || minutesWords(lang).everyone, ui)}<span class="task">${t(item.task)}</span>${
     due || high ? `<span class="due">${due}${high}</span>` : ""
   }</li>`;
 }

@@ -6,6 +6,7 @@ import { section } from "./minutes-section.ts";
 import { sheetHtml } from "./sheet.ts";
 import {
   arr,
+  avatar,
   control,
   esc,
   langOf,
@@ -41,6 +42,12 @@ export const spkName = (entry: RosterEntry, isPaper: boolean): string =>
 /** The speaker's circle, in one of three sizes. */
 export const spkMark = (entry: RosterEntry, size: "" | "xs" | "lg" = ""): string =>
   `<span class="spk ${entry.confirmed ? `h${entry.hue}` : "un"}${size && ` ${size}`}" aria-hidden="true">${esc(entry.mark)}</span>`;
+
+/** Before a task: "Speaker C" has the letter of the roster's circle, since all such names begin alike. */
+export function ownerMark(meeting: Meeting, name: string, ui: Ui): string {
+  const unnamed = rosterOf(meeting, ui).find((entry) => !entry.confirmed && entry.share === name);
+  return unnamed ? spkMark(unnamed) : avatar(name, "sm");
+}
 
 /**
  * The minutes with every name that was only guessed marked as a guess, or, to be shared, replaced by the speaker's
