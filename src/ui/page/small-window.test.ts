@@ -78,3 +78,19 @@ test("a due date told in a whole sentence leaves the task its room", async (t) =
   const width = await page.run("document.querySelector('.urow .task').offsetWidth");
   assert.ok(Number(width) > 250, `${width} px`);
 });
+
+test("in the smallest window no screen of a meeting reaches past its sides", async (t) => {
+  const names = Object.keys(allSamples).filter((name) => /^(live|minutes)/.test(name));
+  for (const lang of ["ar", "en"] as const) {
+    const page = await windowPage(t, { lang });
+    page.window.setBounds({ width: 820, height: 560 });
+    for (const name of names) {
+      const { state } = allSamples[name]!(lang);
+      for (const shown of [state, withLinks(state)]) {
+        await page.push(shown);
+        const over = `(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)(document.querySelector(".main"))`;
+        assert.equal(await page.run(over), 0, `${name}, ${lang}`);
+      }
+    }
+  }
+});
