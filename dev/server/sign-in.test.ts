@@ -29,6 +29,17 @@ test("a guest who signs in keeps the meeting, as the same user or as one who was
   ]);
 });
 
+test("a guest whose only recording never began brings no meeting along", async (t) => {
+  const server = await startServer({ folder: tempFolder(t) });
+  t.after(server.stop);
+  const { api, signIn } = computer(server);
+  await api.guest();
+  const { id } = await api.createMeeting(newMeeting());
+  await api.deleteMeeting(id);
+  const { account } = await signIn("sarah@quorvane.example");
+  assert.equal(account?.mergedMeetings, 0);
+});
+
 test("Apple's browser comes back with a code that works once, or with what went wrong", async (t) => {
   const server = await startServer({ folder: tempFolder(t) });
   t.after(server.stop);

@@ -46,7 +46,7 @@ export function signInRoutes({ store, people, sessions, providers, changes }: Si
       changes.meetingChanged(meeting);
     }
     if (guest !== person) person.commitments.push(...guest.commitments);
-    return meetings.length;
+    return meetings.filter(({ deletedAt }) => !deletedAt).length;
   }
 
   return {
