@@ -6,7 +6,10 @@ import {
   KINDS,
 } from "../record/index.ts";
 
-/** Which candidates a live card may show: every kind, or only contradictions of an earlier meeting's record. */
+/**
+ * Where a developer has the passes of the closing card make the live ones, too: which candidates those may show, every
+ * kind or only contradictions of an earlier meeting's record.
+ */
 export type LiveMode = "all" | "contradiction";
 
 /** `quiet` counts what was held back, by kind. */
