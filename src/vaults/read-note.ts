@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { findRegion } from "./regions.ts";
@@ -92,7 +92,8 @@ export function readNote(file: string): NoteDigest | undefined {
 /** Every file among a vault's meeting notes, the newest meeting first. */
 export function noteFilesIn(vault: string): string[] {
   const folder = join(vault, "Meetings");
-  const names = attempt(() => readdirSync(folder)) ?? [];
+  // One that is there and can't be read isn't empty: without its notes every hub would go.
+  const names = existsSync(folder) ? readdirSync(folder) : [];
   return names
     .filter((name) => name.endsWith(".md"))
     .sort()

@@ -153,6 +153,19 @@ test("a note that its owner has renamed is still the meeting's", async (t) => {
   assert.equal(vaultRemove(plan), false);
 });
 
+test("while the notes can't be read the hubs stay as they are", async (t) => {
+  const { sync, vaultRemove, settled, at, read, logged } = vaults(t);
+  const [plan, other] = [meetingOn("budget", { title: "Plan" }), meetingOn("budget", { id: "2" })];
+  await sync(plan, other);
+  const hub = read("Topics/budget.md");
+  vaultRemove(plan);
+  renameSync(at("Meetings"), at("Elsewhere"));
+  writeFileSync(at("Meetings"), "");
+  await settled();
+  assert.equal(read("Topics/budget.md"), hub);
+  assert.deepEqual(logged, [{ ev: "vault-sync-failed", error: "ENOTDIR scandir" }]);
+});
+
 test("one hub serves a person however the name is written, and a title may change only its capitals", async (t) => {
   const { sync, at, notes, read } = vaults(t);
   const meeting = meetingOn("budget", { title: "budget" });
