@@ -12,7 +12,8 @@ import { KINDS, type MeetingRecord, unsortedContext } from "../record/index.ts";
 
 /**
  * Paths, what belongs to the computer or the run that wrote them, and the account's copy: a record that names one
- * renames and deletes it there, so a document could reach any meeting whose id its sender knows.
+ * renames and deletes it there, so a document could reach any meeting whose id its sender knows. Links to earlier
+ * meetings go, too: an id is the minute of the start, and here another meeting may have begun in it.
  */
 const LOCAL_FIELDS = [
   "vaultNote",
@@ -31,6 +32,7 @@ const LOCAL_FIELDS = [
   "fromServer",
   "live5",
   "linkAsk",
+  "memoryLinks",
 ] as const;
 const LOCAL_PIECE_FIELDS = ["file", "wav", "path"] as const;
 
@@ -148,7 +150,7 @@ const MEETING = recordOf({
     list: listOf(recordOf({ ...fields("key name"), auto: flag }, ["key"])),
     transcript: segments,
   }),
-  ...fields("memoryLinks live silence silenceEnd callEnd mic paused audioStopped", recordOf()),
+  ...fields("live silence silenceEnd callEnd mic paused audioStopped", recordOf()),
 });
 
 /** The meeting of an opened document as a record that every reader can rely on. */

@@ -127,6 +127,7 @@ test("a document can't name a place, or bring a value that breaks the minutes", 
     owNoteId: "n",
     exportDue: true,
     live5: { v: 1, s: null, usd: 0 },
+    memoryLinks: { "2026-11-03-0900": { relation: "related" } },
     // With these a rename or a deletion here would reach another meeting of the account.
     server: { id: "0b3a2f6e-1111-4222-8333-444455556666" },
     finishRetry: { code: "network", n: 1, at: 0 },
