@@ -5,6 +5,7 @@ import type { Me, Organisation } from "./api/account-shapes.ts";
 import type { Api } from "./api/api.ts";
 import { thisSession } from "./api/this-session.ts";
 import { orgBySlug, withConsent } from "./mapping/consent-gates.ts";
+import { isGuest } from "./mapping/guest-quota.ts";
 import { accountHash } from "./stores/account-hash.ts";
 import { createOwedAnswers, type OwedAnswer } from "./stores/owed-answers.ts";
 
@@ -30,6 +31,8 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
   /** In memory they count also where the file can't be written. */
   let rows = owed.read();
   let me: Me | null = null;
+  /** The guest's record of this run, for the account that the guest becomes. */
+  let guest: Me | null = null;
   /** Answers that the server took in this run: a record that was asked for before may not have them. */
   const taken: OwedAnswer[] = [];
 
@@ -49,6 +52,7 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
       keep(rows.filter((row) => !ours().includes(row) || !isOverruled(row, next)));
       me = [...late, ...ours()].reduce((record, { org, allow }) => withConsent(record, org, allow), next);
     }
+    if (isGuest(me)) guest = me;
     const said = me ? me.organisations.map(({ slug, consent }) => ({ org: slug, allow: consent })) : ours();
     store.cloudAnswers = Object.fromEntries(
       said.flatMap(({ org, allow }) => (typeof allow === "boolean" ? [[org, allow]] : [])),
@@ -66,6 +70,17 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
         return own.includes(row.org) ? [] : [{ ...answer, account }];
       }),
     );
+  }
+
+  /** The server has heard these from the guest only, and an account without an answer of its own would be open. */
+  function keepNos({ organisations }: Me, next: Me): void {
+    const account = accountHash(next.user.id);
+    const isNew = ({ slug, consent }: Organisation) =>
+      consent === false &&
+      typeof orgBySlug(next, slug)?.consent !== "boolean" &&
+      !rows.some((row) => row.account === account && row.org === slug);
+    const nos = organisations.filter(isNew).map(({ slug }) => ({ account, org: slug, allow: false }));
+    keep([...rows, ...nos.map((row) => ({ ...row, at: clock.now() }))]);
   }
 
   return {
@@ -103,7 +118,10 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
       );
     },
     /** A guest has become this account. */
-    join: (guestId: string, next: Me): void => pass(accountHash(guestId), next),
+    join(guestId: string, next: Me): void {
+      pass(accountHash(guestId), next);
+      if (guest?.user.id === guestId) keepNos(guest, next);
+    },
   };
 }
 
