@@ -12,6 +12,7 @@ import { until } from "../base/testing/until.ts";
 import { type Api, ApiError, type RewriteAnswer } from "../client/index.ts";
 import { createToneFix } from "./controller.ts";
 import { aWriter, type Given } from "./testing/a-writer.ts";
+import { inProcessCompanion } from "./testing/in-process-companion.ts";
 
 /** The companion as a program of its own, which does what it is ordered. */
 function companionProgram() {
@@ -212,6 +213,30 @@ test("a companion that is slow, then gone, comes back and finds nothing left ove
   await once(children.at(-1)!, "exit");
   await new Promise((done) => setTimeout(done, 5500));
   assert.equal(children.length, 3, "after the end none is started again");
+});
+
+test("a companion that dies while the model is at work costs neither the rewrite nor what was typed since", async (t) => {
+  const field = { value: DRAFT, selectionStart: 0, selectionEnd: 0 };
+  let dying: ReturnType<typeof inProcessCompanion> | undefined;
+  const writer = aWriter(t, {
+    companion() {
+      dying = inProcessCompanion(systemClock, () => field);
+      return dying.child;
+    },
+    api: {
+      async rewrite() {
+        dying!.die();
+        return { ok: true, text: FIXED };
+      },
+      putWriting: async () => ({}),
+    } as unknown as Api,
+  });
+  writer.start();
+  dying!.doubleTap();
+  await until(() => writer.runs().length === 1, "its end");
+  await settle();
+  assert.deepEqual([field.value, writer.clipboard.text], [DRAFT, FIXED]);
+  assert.equal(writer.seen.at(-1), "fail: Rewritten. It is on the clipboard: paste it (7000)");
 });
 
 test("a companion that can't be started is said to be unavailable, and not tried for ever", async (t) => {

@@ -19,13 +19,12 @@ const SAY: Record<string, Said> = {
 /** Why nothing was rewritten. */
 export const sayWhy = (why: string): Said => (Object.hasOwn(SAY, why) ? SAY[why]! : NOTHING);
 
-/**
- * Why the rewrite doesn't stand in the field. `copied`: it lies on the clipboard instead. Nobody is sent to select all
- * where that takes more away than was rewritten: the text around a selection, or what was typed since.
- */
+/** Why the rewrite doesn't stand in the field. `copied`: it lies on the clipboard instead. */
 export function sayUnwritten(why: string, copied: boolean, isSelection: boolean): Said {
-  if (copied && (isSelection || why === "changed"))
-    return ["Rewritten. It is on the clipboard: paste it", 7000];
+  // The field may hold more than was rewritten: what stands around a selection, or what was typed since. Whoever
+  // selects all to paste would lose that.
+  const mayHoldMore = isSelection || why === "changed" || why === "timeout";
+  if (copied && mayHoldMore) return ["Rewritten. It is on the clipboard: paste it", 7000];
   if (copied) return ["This field refused the change. The rewrite is copied: ⌘A, then ⌘V", 7000];
   if (why === "unchanged") return ["This field refused the change. Your text is unchanged", 7000];
   return ["Couldn't put it back. Nothing changed", 3500];
