@@ -3,6 +3,7 @@ import { type Client, thisSession } from "../client/index.ts";
 import { phaseOf } from "../words/live-rows.ts";
 import type { WindowContext } from "./context.ts";
 import { failureCode } from "./notices.ts";
+import { remoteMeeting } from "./remote-meeting.ts";
 
 /** A burst of news becomes one look at once, and one more when it is over. */
 const PACE_MS = 400;
@@ -53,7 +54,7 @@ export function createAccountChanges(context: WindowContext) {
   async function readAgain(id: string): Promise<void> {
     try {
       const meeting = await thisSession(api)(() => api.getMeeting(id));
-      if (meeting.id === id && isOnScreen(id)) screen.remote = slices.minutes.fromServer(meeting);
+      if (meeting.id === id && isOnScreen(id)) screen.remote = remoteMeeting(context, meeting);
     } catch (error) {
       if (!isOnScreen(id) || slices.sharing.dropIfGone(id, error)) return;
       if (failureCode(error) === "not_found") screen.view = "home";

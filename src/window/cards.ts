@@ -142,7 +142,7 @@ export function createCards(context: WindowContext): Cards {
       throw new Refused("bad_request");
 
     const side = isFold ? null : leaveSide(card, action, undo);
-    const isEdited = card.type === "task" && action === "confirm" && !undo && !slices.follow.isFollow(id);
+    const isEdited = card.type === "task" && action === "confirm" && !undo && !slices.follow.followed(id);
     const { entry, duplicate } = outbox.commit({
       serverMeetingId: sid,
       cardId,

@@ -15,9 +15,7 @@ export type Follow = {
   openFollow(id: string, given?: { meeting?: Meeting; any?: boolean }): Promise<unknown>;
   stopFollow(): void;
   isFollowing(): boolean;
-  /** The meeting that is followed now. */
-  isFollow(id: string | null): boolean;
-  /** Its record, by its id. */
+  /** The record of the meeting that is followed, when it has this id. */
   followed(id: string): MeetingRecord | null;
   followView(): FollowView | null;
   /** Listens to what the account's other devices do; Home calls it after each read. */
@@ -178,7 +176,6 @@ export function createFollow(context: WindowContext): Follow {
     openFollow,
     stopFollow,
     isFollowing: () => followed !== null,
-    isFollow: (id) => followed !== null && followed.meeting.id === id,
     followed: (id) => (followed?.meeting.id === id ? followed.meeting : null),
     followView,
     watchAccount: changes.watchAccount,

@@ -83,7 +83,7 @@ export function createLive(context: WindowContext): Live {
     const id = context.meetingOf(payload);
     if (!id) throw new Refused("not_found");
     const item = String(payload.itemId);
-    return slices.follow.isFollow(id) ? thisSession(api)(() => followed(id, item)) : own(id, item);
+    return slices.follow.followed(id) ? thisSession(api)(() => followed(id, item)) : own(id, item);
   }
 
   function isLost(): boolean {

@@ -1,5 +1,5 @@
 import { attempt } from "../base/attempt.ts";
-import { localIds, type Meeting, orgNameOf, thisSession } from "../client/index.ts";
+import { localIds, orgNameOf, thisSession } from "../client/index.ts";
 import { canFinish } from "../meetings/index.ts";
 import { isRtl } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -8,7 +8,6 @@ import type { Arrived, Takes, WindowContext } from "./context.ts";
 import type { MinutesExport } from "./deps.ts";
 import { minutesView } from "./minutes-view.ts";
 import { need, Refused } from "./notices.ts";
-import { type RemoteMeeting, remoteMeeting } from "./remote-meeting.ts";
 
 export type Minutes = {
   actions: Takes<keyof MinutesActions>;
@@ -21,7 +20,6 @@ export type Minutes = {
   localIdOf(id: string): string | null;
   /** Fails where the server doesn't have the meeting yet. */
   serverIdOf(id: string): string;
-  fromServer(meeting: Meeting): RemoteMeeting;
 };
 
 /** One meeting's minutes, and what can be done with them. */
@@ -42,7 +40,7 @@ export function createMinutes(context: WindowContext): Minutes {
   }
 
   function serverIdOf(id: string): string {
-    if (slices.follow.isFollow(id) || remoteOf(id)) return id;
+    if (slices.follow.followed(id) || remoteOf(id)) return id;
     const local = localIdOf(id);
     const sid = local && tryLoad(local)?.server?.id;
     if (!sid) throw new Refused("conflict");
@@ -143,6 +141,5 @@ export function createMinutes(context: WindowContext): Minutes {
     tryLoad,
     localIdOf,
     serverIdOf,
-    fromServer: (meeting) => remoteMeeting(context, meeting),
   };
 }

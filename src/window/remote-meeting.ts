@@ -59,8 +59,9 @@ export function remoteRecord({
 }
 
 /** Puts such a meeting's minutes on screen. */
-export function showRemote({ screen, slices }: WindowContext, meeting: Meeting): void {
-  screen.remote = slices.minutes.fromServer(meeting);
+export function showRemote(context: WindowContext, meeting: Meeting): void {
+  const { screen } = context;
+  screen.remote = remoteMeeting(context, meeting);
   screen.selected = meeting.id;
   screen.view = "meeting";
 }

@@ -3,6 +3,7 @@ import type { SpeakerActions } from "../ui/index.ts";
 import { cleanName, isKey } from "../words/speakers.ts";
 import type { Arrived, Takes, WindowContext } from "./context.ts";
 import { need, Refused } from "./notices.ts";
+import { remoteMeeting } from "./remote-meeting.ts";
 
 export type Speakers = { actions: Takes<keyof SpeakerActions>; forget?(): void };
 
@@ -27,7 +28,7 @@ export function createSpeakers(context: WindowContext): Speakers {
     } else if (screen.remote?.id === id) {
       const meeting = await thisSession(api)(() => api.putSpeakerName(id, key, name));
       // Other minutes may be on screen by now.
-      if (meeting?.id === id && screen.remote?.id === id) screen.remote = slices.minutes.fromServer(meeting);
+      if (meeting?.id === id && screen.remote?.id === id) screen.remote = remoteMeeting(context, meeting);
     } else throw new Refused("not_found");
     return { ok: true };
   }
