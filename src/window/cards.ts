@@ -72,9 +72,9 @@ export function createCards(context: WindowContext): Cards {
 
   /** A task's owner and date have a road of their own. */
   async function confirmTask({ serverMeetingId: sid, cardId }: CardEntry, edits: object) {
-    const local = slices.minutes.localIdOf(sid);
-    if (!local) await api.resolveAction(sid, cardId, "confirm", edits);
-    const result = local && (await bridge.resolveAction(store, local, cardId, "confirm", edits));
+    const own = slices.minutes.recordOf(sid);
+    if (!own) await api.resolveAction(sid, cardId, "confirm", edits);
+    const result = own && (await bridge.resolveAction(store, own.id, cardId, "confirm", edits));
     if (result && "error" in result) throw new ApiError(result.error);
     return {};
   }
@@ -104,8 +104,7 @@ export function createCards(context: WindowContext): Cards {
 
   /** A card of a meeting, named by either of its ids, as the server last sent it. */
   function cardOf(meetingId: string, cardId: string): ServerCard | null {
-    const local = slices.minutes.localIdOf(meetingId);
-    const record = slices.follow.followed(meetingId) ?? ((local && slices.minutes.tryLoad(local)) || null);
+    const record = slices.follow.followed(meetingId) ?? slices.minutes.recordOf(meetingId);
     const sid = record?.server?.id || meetingId;
     const lists = [record?.live?.cards, minutesCards.get(sid)];
     for (const entry of lists.flatMap((list) => list ?? []))

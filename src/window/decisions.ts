@@ -53,7 +53,7 @@ export function createDecisions(context: WindowContext): Decisions {
   async function open(payload: Arrived<DecisionActions["decision:open"]>): Promise<unknown> {
     need(payload, "meetingId");
     const id = String(payload.meetingId);
-    if (slices.minutes.localIdOf(id) || !context.me())
+    if (slices.minutes.recordOf(id) || !context.me())
       return slices.navigation.actions.nav({ view: "meeting", id });
     const isAwaited = slices.navigation.setOut(id);
     try {

@@ -10,7 +10,7 @@ export function createMeetingDeletion(context: WindowContext) {
   const { client, store, screen, slices, log } = context;
   const { api } = client;
 
-  async function removeEverywhere(local: string | null, sid: string | undefined): Promise<void> {
+  async function removeEverywhere(local: string | undefined, sid: string | undefined): Promise<void> {
     const inSession = thisSession(api);
     if (sid)
       await inSession(() => api.deleteMeeting(sid)).catch((error: unknown) => {
@@ -36,10 +36,10 @@ export function createMeetingDeletion(context: WindowContext) {
     const current = context.current();
     if (current && (current.id === id || current.server?.id === id)) throw new Refused("conflict");
 
-    const local = slices.minutes.localIdOf(id);
-    const sid = local ? slices.minutes.tryLoad(local)?.server?.id : id;
+    const own = slices.minutes.recordOf(id);
+    const sid = own ? own.server?.id : id;
     try {
-      await removeEverywhere(local, sid);
+      await removeEverywhere(own?.id, sid);
     } catch (error) {
       const code = failureCode(error);
       if (code === "session_changed") throw error;
@@ -47,7 +47,7 @@ export function createMeetingDeletion(context: WindowContext) {
       screen.notice = { kind: "error", code: "meeting_not_deleted", text: KEPT };
       return { ok: false };
     }
-    const ids = new Set<string | null | undefined>([id, local, sid].filter(Boolean));
+    const ids = new Set<string | null | undefined>([id, own?.id, sid].filter(Boolean));
     forget((gone) => ids.has(gone));
     screen.notice = info("meeting_deleted", "Meeting deleted.");
     // The person sees it gone at once; what takes its place in the lists may come later.

@@ -56,7 +56,7 @@ export function createFollow(context: WindowContext): Follow {
       return follow(remoteRecord({ id, title: card.title, startedAt: card.startedAt ?? "" }), card.platform);
     if (!any) throw new Refused("not_found");
     // This computer's own has a screen of its own.
-    if (slices.minutes.localIdOf(id)) return slices.navigation.actions.nav({ view: "meeting", id });
+    if (slices.minutes.recordOf(id)) return slices.navigation.actions.nav({ view: "meeting", id });
     const inSession = thisSession(api);
     const isAwaited = slices.navigation.setOut(id);
     const meeting = given ?? (await inSession(() => api.getMeeting(id)));

@@ -38,8 +38,7 @@ export function createLiveRows(context: WindowContext) {
 
   function phaseElsewhere(row: LiveRow, paused: boolean): LivePhase | null {
     // The server hasn't heard of the end yet.
-    const local = row.status === "recording" ? slices.minutes.localIdOf(row.id) : null;
-    if (local && endedHere(slices.minutes.tryLoad(local), row.id)) return "preparing";
+    if (row.status === "recording" && endedHere(slices.minutes.recordOf(row.id), row.id)) return "preparing";
     return phaseOf(row.status, paused);
   }
 

@@ -14,10 +14,8 @@ export type Minutes = {
   forget?(): void;
   /** The minutes screen's meeting; null when neither this computer nor the server's answer holds it. */
   meetingView(id: string): MeetingView | null;
-  /** The record of a local id; null when there is none, or it can't be read. */
-  tryLoad(id: string): MeetingRecord | null;
-  /** This computer's copy of a meeting, named by either of its ids. */
-  localIdOf(id: string): string | null;
+  /** This computer's record of a meeting, by either of its ids; null when there is none, or it can't be read. */
+  recordOf(id: string): MeetingRecord | null;
   /** Fails where the server doesn't have the meeting yet. */
   serverIdOf(id: string): string;
 };
@@ -28,12 +26,12 @@ export function createMinutes(context: WindowContext): Minutes {
   const { api } = client;
   let isExporting = false;
 
-  const tryLoad = (id: string) => attempt(() => store.load(id)) ?? null;
-  const localIdOf = (id: string) => (tryLoad(id) ? id : (localIds(store)(id) ?? null));
+  const load = (id?: string) => (id && attempt(() => store.load(id))) || null;
+  const recordOf = (id: string) => load(id) ?? load(localIds(store)(id));
   const remoteOf = (id: string) => (screen.remote?.id === id ? screen.remote : null);
 
   function meetingView(id: string): MeetingView | null {
-    const own = tryLoad(id);
+    const own = load(id);
     const remote = own ? null : remoteOf(id);
     const meeting = own ?? remote;
     return meeting && minutesView(context, meeting, remote);
@@ -41,8 +39,7 @@ export function createMinutes(context: WindowContext): Minutes {
 
   function serverIdOf(id: string): string {
     if (slices.follow.followed(id) || remoteOf(id)) return id;
-    const local = localIdOf(id);
-    const sid = local && tryLoad(local)?.server?.id;
+    const sid = recordOf(id)?.server?.id;
     if (!sid) throw new Refused("conflict");
     return sid;
   }
@@ -71,11 +68,11 @@ export function createMinutes(context: WindowContext): Minutes {
     if (!id || !(index >= 0)) throw new Refused("bad_request");
     const on = payload.on === undefined || Boolean(payload.on);
     slices.sharing.refuseShared(id);
-    const local = localIdOf(id);
-    if (local) {
-      store.setTodo(local, index, on);
+    const own = recordOf(id);
+    if (own) {
+      store.setTodo(own.id, index, on);
       // Home names its meetings by the server's ids.
-      showTick(tryLoad(local)?.server?.id, index, on);
+      showTick(own.server?.id, index, on);
       return;
     }
     const was = showTick(id, index, on);
@@ -105,8 +102,7 @@ export function createMinutes(context: WindowContext): Minutes {
     need(payload, "id");
     const id = String(payload.id);
     slices.sharing.refuseShared(id);
-    const local = localIdOf(id);
-    const meeting = local && tryLoad(local);
+    const meeting = recordOf(id);
     if (!meeting) throw new Refused("conflict");
     return meeting;
   }
@@ -138,8 +134,7 @@ export function createMinutes(context: WindowContext): Minutes {
       },
     },
     meetingView,
-    tryLoad,
-    localIdOf,
+    recordOf,
     serverIdOf,
   };
 }

@@ -42,7 +42,7 @@ export function createNavigation(context: WindowContext): Navigation {
     lastLive = current?.id ?? null;
     if (!ended || !me || (screen.view !== "home" && screen.view !== "live")) return;
     // Deleted as too short: there is nothing to open.
-    if (!slices.minutes.tryLoad(ended)) return;
+    if (!slices.minutes.recordOf(ended)) return;
     screen.view = "meeting";
     screen.selected = ended;
     screen.justEnded = ended;
@@ -101,9 +101,9 @@ export function createNavigation(context: WindowContext): Navigation {
       screen.view = "live";
       return;
     }
-    const local = id && slices.minutes.localIdOf(id);
-    if (local) {
-      screen.selected = local;
+    const own = id && slices.minutes.recordOf(id);
+    if (own) {
+      screen.selected = own.id;
       screen.view = "meeting";
     } else if (id && context.me()) await openRemote(id);
     else screen.view = "home";

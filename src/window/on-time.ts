@@ -206,9 +206,9 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     },
     async "commit:moment"(payload) {
       const task = taskOf(payload);
-      const local = task.meetingId && slices.minutes.localIdOf(task.meetingId);
+      const own = task.meetingId && slices.minutes.recordOf(task.meetingId);
       // The system answers with what went wrong, and with nothing when it opened the file.
-      if (!local || (await context.openTranscript(local)) !== "") await openMeeting(task);
+      if (!own || (await context.openTranscript(own.id)) !== "") await openMeeting(task);
     },
     "commit:show": showList,
     "commit:focus"({ id }) {

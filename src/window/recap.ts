@@ -39,7 +39,7 @@ export function createRecap(context: WindowContext): Recap {
   let sheet: Sheet | null = null;
 
   async function draft(id: string, options: { lang?: Language; regenerate: boolean }): Promise<Draft> {
-    const remote = screen.remote?.id === id && !slices.minutes.tryLoad(id) ? screen.remote : null;
+    const remote = screen.remote?.id === id ? screen.remote : null;
     const answer = remote ? draftRemote(remote, options) : client.bridge.recap(store, id, options);
     return (await answer) ?? { ok: false, error: "unavailable" };
   }

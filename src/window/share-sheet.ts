@@ -81,8 +81,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
 
   function sheetFor({ serverId, orgId, id }: MeetingView): Sheet {
     const me = context.me()!;
-    const local = slices.minutes.localIdOf(id);
-    const record = local === null ? null : slices.minutes.tryLoad(local);
+    const record = slices.minutes.recordOf(id);
     const own = me.organisations.find(({ kind }) => kind === "personal");
     return {
       meetingId: serverId!,
@@ -130,7 +129,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
 
   async function start(meetingId: unknown): Promise<void> {
     const id = String(meetingId);
-    const meeting = context.me() && slices.minutes.meetingView(slices.minutes.localIdOf(id) ?? id);
+    const meeting = context.me() && slices.minutes.meetingView(slices.minutes.recordOf(id)?.id ?? id);
     if (!meeting?.canShare || !meeting.serverId) return;
     close();
     const sheet = sheetFor(meeting);

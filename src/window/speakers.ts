@@ -21,9 +21,9 @@ export function createSpeakers(context: WindowContext): Speakers {
     if (!isKey(key)) throw new Refused("bad_request");
     const name = cleanName(payload.name) || null;
 
-    const local = slices.minutes.localIdOf(id);
-    if (local) {
-      const named = await bridge.nameSpeaker(store, local, key, name);
+    const own = slices.minutes.recordOf(id);
+    if (own) {
+      const named = await bridge.nameSpeaker(store, own.id, key, name);
       if (!named?.ok) throw new ApiError(named?.error ?? "not_found");
     } else if (screen.remote?.id === id) {
       const meeting = await thisSession(api)(() => api.putSpeakerName(id, key, name));

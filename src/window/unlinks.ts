@@ -77,7 +77,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     loaded.add(who);
     for (const { accountId, meetingId: sid, at, ...link } of file.read()) {
       if (accountId !== who || isOld(at)) continue;
-      const meetingId = slices.minutes.localIdOf(sid) ?? sid;
+      const meetingId = slices.minutes.recordOf(sid)?.id ?? sid;
       const key = dmKey(meetingId, link.priorMeetingId, link.priorKey);
       if (!unlinks.has(key))
         unlinks.set(key, { ...link, phase: "queued", meetingId, sid, account: who, at, tries: 0 });
