@@ -74,13 +74,13 @@ test("the guest hears of the last minute, and everyone of a full disk, while the
 });
 
 test("the dock holds what can be done now, and End can be taken back", () => {
-  const dock = (change = {}, follower: object | null = null, isWriting = false) =>
-    actions(liveDockHtml(live(change), {}, follower, isWriting));
+  const dock = (change = {}, follower: object | null = null) =>
+    actions(liveDockHtml(live(change), {}, follower));
   const ending = { ms: 5000, elapsedMs: 9000, secondsLeft: -1 };
   assert.deepEqual(dock(), ["record:pause", "record:stop"]);
   assert.deepEqual(dock({ paused: { reason: "call" } }), ["record:resume", "record:stop"]);
   assert.deepEqual(dock({ ending }), ["record:undoEnd"]);
-  assert.deepEqual([dock({}, {}), dock({}, null, true), dock({ status: "done" })], [[], [], []]);
-  const html = liveDockHtml(live({ ending }), {}, null, false);
+  assert.deepEqual([dock({}, {}), dock({ status: "summarizing" }), dock({ status: "done" })], [[], [], []]);
+  const html = liveDockHtml(live({ ending }), {}, null);
   assert.match(html, />0<.*animation-duration:5000ms;animation-delay:-5000ms/s);
 });

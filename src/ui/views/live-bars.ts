@@ -12,7 +12,7 @@ import { control, esc, fx, langOf, num, obj, pageDir, pbtn, sayText, str, tx, ty
 type Live = Partial<LiveScreenView>;
 
 const isRecording = (live: Live): boolean => live.status === "recording";
-export const pauseCopy = (ui: Ui): PauseWords => copyFor(langOf(ui));
+const pauseCopy = (ui: Ui): PauseWords => copyFor(langOf(ui));
 
 /** The light around what counts down; a ring stands in its place until it is there. */
 export const beam = (key: string): string =>
@@ -111,8 +111,7 @@ export function storageHtml(live: Live, ui: Ui): string {
 /* The dock */
 
 /** End can be taken back until the line has run out. A page drawn again goes on where the last one was. */
-export function endingHtml(live: Live, ui: Ui): string {
-  if (!live.ending || !isRecording(live)) return "";
+function endingHtml(live: Live, ui: Ui): string {
   const given = obj(live.ending);
   const ms = Math.max(0, Math.round(num(given.ms)));
   const spent = Math.min(ms, Math.max(0, Math.round(num(given.elapsedMs))));
@@ -129,28 +128,20 @@ export function endingHtml(live: Live, ui: Ui): string {
   ].join("");
 }
 
-export function pauseBtnHtml(live: Live, ui: Ui): string {
-  if (!isRecording(live)) return "";
+function pauseButton(live: Live, ui: Ui): string {
   const { pause, resume } = pauseCopy(ui);
   return live.paused
     ? control(`${icon("play", 16)}${sayText(resume, ui)}`, "record:resume", undefined, { cls: "pausebtn on" })
     : control(`${icon("pause", 16)}${sayText(pause, ui)}`, "record:pause", undefined, { cls: "pausebtn" });
 }
 
-export const endMeetHtml = (live: Live, ui: Ui): string =>
-  isRecording(live) && !live.ending
-    ? control(`${icon("stop", 14)}${sayText(pauseCopy(ui).endMeeting, ui)}`, "record:stop", undefined, {
-        cls: "endmeet",
-      })
-    : "";
+function endMeetingButton(ui: Ui): string {
+  const html = `${icon("stop", 14)}${sayText(pauseCopy(ui).endMeeting, ui)}`;
+  return control(html, "record:stop", undefined, { cls: "endmeet" });
+}
 
-export function liveDockHtml(
-  live: Live,
-  ui: Ui,
-  follower: Partial<Follower> | null,
-  isWriting: boolean,
-): string {
-  if (follower || isWriting || !isRecording(live)) return "";
-  const buttons = live.ending ? endingHtml(live, ui) : pauseBtnHtml(live, ui) + endMeetHtml(live, ui);
+export function liveDockHtml(live: Live, ui: Ui, follower: Partial<Follower> | null): string {
+  if (follower || !isRecording(live)) return "";
+  const buttons = live.ending ? endingHtml(live, ui) : pauseButton(live, ui) + endMeetingButton(ui);
   return `<div class="ldock${live.ending ? " ending" : ""}" ${pageDir(langOf(ui))}>${buttons}</div>`;
 }

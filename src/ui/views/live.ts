@@ -19,10 +19,8 @@ import {
   viewAsHtml,
 } from "./follow-ups.ts";
 import {
-  endMeetHtml,
   guestWarnHtml,
   liveDockHtml,
-  pauseBtnHtml,
   pausedHtml,
   silenceHtml,
   stoppedHtml,
@@ -71,7 +69,7 @@ export function liveHtml(state: State, ui: Ui): string {
   const engineMore = obj(state.engine).state === "broken" ? null : ENGINE_WAIT;
 
   const column = [
-    liveHeadHtml(live, ui, follower, isWriting, captureText(live, ui), true, false),
+    headHtml(live, ui, follower),
     barsHtml(live, ui, follower),
     follower ? "" : guestWarnHtml(live, ui),
     pictureHtml(live, ui, feed, isWriting),
@@ -86,7 +84,7 @@ export function liveHtml(state: State, ui: Ui): string {
     newPillHtml(ui),
     `<section class="centre" aria-label="${esc(tx("Live", ui))}">${column.join("")}</section></div>`,
     rightHtml(live, state, ui, set, follower),
-    `${liveDockHtml(live, ui, follower, isWriting)}</div>`,
+    `${liveDockHtml(live, ui, follower)}</div>`,
   ].join("");
 }
 
@@ -98,28 +96,16 @@ function captureText(live: Live, ui: Ui): string {
   return tx(mic ? "mic only" : sys ? "system audio only" : "no audio", ui);
 }
 
-export function liveHeadHtml(
-  live: Live,
-  ui: Ui,
-  follower: Followed,
-  isWriting: boolean,
-  capture: string,
-  withWave = true,
-  withControls = true,
-): string {
+function headHtml(live: Live, ui: Ui, follower: Followed): string {
   const seconds = follower ? followElapsed(live, nowOf(ui)) : live.elapsed;
-  const about = follower ? header(follower.platform, langOf(ui)) : capture;
+  const about = follower ? header(follower.platform, langOf(ui)) : captureText(live, ui);
   // The topic's text never leaves the page's words: only its number tells the effect that it changed.
   const wave = { type: "horizontal", trigger: hash(live.topic), play: "always" };
-  const hasPause = withControls && !follower && !live.ending;
-  const hasEnd = withControls && !follower && !isWriting;
   return [
     '<header class="lhead">',
-    withWave ? fx("wave", `live-wave-${live.meetingId}`, wave) : "",
+    fx("wave", `live-wave-${live.meetingId}`, wave),
     `<p class="lstat" role="status"><span class="clock" role="timer" dir="ltr"${follower ? ' data-follow-clock="1"' : ""}>${clock(seconds)}</span><span class="sep"> · </span>${sayText(about, ui)}</p>`,
     `<h1>${live.title ? t(live.title) : say("Meeting", ui)}</h1>`,
-    hasPause ? pauseBtnHtml(live, ui) : "",
-    hasEnd ? endMeetHtml(live, ui) : "",
     "</header>",
   ].join("");
 }
@@ -146,19 +132,17 @@ function offHtml(live: Live, ui: Ui): string {
 
 /* What is being discussed */
 
-export function nowHtml(live: Live, ui: Ui, isWriting: boolean, topicHtml?: string): string {
+function nowHtml(live: Live, ui: Ui, isWriting: boolean): string {
   const follower = (live as Partial<FollowView>).follower;
   const isPaused = follower ? obj(follower).paused === true : Boolean(live.paused);
   const dim = (words: string, mark = "") => `<span class="dim">${mark}${say(words, ui)}</span>`;
-  const topic =
-    topicHtml ??
-    (isWriting
-      ? dim("Writing the minutes…")
-      : live.topic
-        ? t(live.topic)
-        : isPaused
-          ? dim("Paused")
-          : dim("Listening. The first topic appears after a minute or two.", orb()));
+  const topic = isWriting
+    ? dim("Writing the minutes…")
+    : live.topic
+      ? t(live.topic)
+      : isPaused
+        ? dim("Paused")
+        : dim("Listening. The first topic appears after a minute or two.", orb());
   return `<span class="nowl">${say(isWriting ? "Meeting ended" : "Now discussing", ui)}</span><p class="nowt">${topic}</p>`;
 }
 
@@ -241,8 +225,8 @@ function quietHtml(live: Live, ui: Ui, follower: Followed, isWriting: boolean): 
   return `<li class="lquiet${ui.reduce ? " still" : ""}" role="status">${orb()}${say("Listening", ui)}</li>`;
 }
 
-/** Says that something new arrived above what is being read. The page also draws it between two states. */
-export function newPillHtml(ui: Ui): string {
+/** Says that something new arrived above what is being read. */
+function newPillHtml(ui: Ui): string {
   const count = Math.max(0, Math.floor(num(ui.newAbove)));
   if (count === 0) return "";
   const words = tx("New", ui);

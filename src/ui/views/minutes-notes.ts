@@ -4,7 +4,6 @@ import { AI_T, isNotEnough, TF } from "../../words/system.ts";
 import { I } from "../icons.ts";
 import { type MeetingView, PROVIDERS } from "../state/index.ts";
 import { beam } from "./live-bars.ts";
-
 import { findOrg } from "./minutes-text.ts";
 import { stripHtml } from "./on-time.ts";
 import {
@@ -66,7 +65,7 @@ function errorHtml(meeting: Meeting, ui: Ui): string {
 }
 
 /** Why the minutes are held back, and what can be done about it. */
-export function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
+function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
   if (!meeting.pending) return "";
   const settings = obj(state.settings);
   const organisations = rows(settings.organisations);
@@ -108,7 +107,7 @@ export function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
   return callout(`<div><p>${sayText(tx(PENDING.local, ui), ui)}</p><p>${policy}</p></div>`, [], ui);
 }
 
-export function preparingHtml(meeting: Meeting, ui: Ui): string {
+function preparingHtml(meeting: Meeting, ui: Ui): string {
   if (meeting.preparing !== true) return "";
   const lang = langOf(ui);
   const [title, body] = [rowText("preparingTitle", lang), rowText("preparingBody", lang)];
@@ -118,7 +117,7 @@ export function preparingHtml(meeting: Meeting, ui: Ui): string {
 const WRITING: readonly unknown[] = ["recording", "transcribing", "summarizing"];
 
 /** A guest's minutes are worth an account. */
-export function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
+function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
   if (!meeting.guestCard) return "";
   const isMaking = meeting.preparing === true || WRITING.includes(meeting.status);
   const isCut = obj(meeting.guestCard).limit === true;

@@ -36,11 +36,10 @@ const rosterOf = (meeting: Meeting, ui: Ui): RosterEntry[] => {
 };
 
 /** What paper says of a speaker may leave the account: a guess is never stated as fact there. */
-export const spkName = (entry: RosterEntry, isPaper: boolean): string =>
-  isPaper ? entry.share : entry.label;
+const spkName = (entry: RosterEntry, isPaper: boolean): string => (isPaper ? entry.share : entry.label);
 
 /** The speaker's circle, in one of three sizes. */
-export const spkMark = (entry: RosterEntry, size: "" | "xs" | "lg" = ""): string =>
+const spkMark = (entry: RosterEntry, size: "" | "xs" | "lg" = ""): string =>
   `<span class="spk ${entry.confirmed ? `h${entry.hue}` : "un"}${size && ` ${size}`}" aria-hidden="true">${esc(entry.mark)}</span>`;
 
 /** Before a task: "Speaker C" has the letter of the roster's circle, since all such names begin alike. */

@@ -3,13 +3,12 @@ import { test } from "node:test";
 import {
   attrs,
   avatar,
-  btn,
   clock,
   fx,
-  ibtn,
   initials,
   opts,
   parsePayload,
+  pbtn,
   say,
   splitSigns,
   t,
@@ -19,7 +18,7 @@ test("what a person wrote never becomes markup", () => {
   const name = `"><img src=x onerror='a'>\u202E`;
   const drawn = [
     t(name, "cut"),
-    btn(name, "nav", { name }),
+    pbtn(name, "nav", { name }),
     avatar(`"<`),
     fx("wave", name, { of: name }),
   ].join("");
@@ -42,8 +41,6 @@ test("a payload comes back as it went in, and nothing else does", () => {
 test("a control says whether it is pressed only when it can be", () => {
   assert.equal(opts({ pressed: false }), ' aria-pressed="false"');
   assert.equal(opts({ pressed: undefined, disabled: true, primary: true }), ' data-primary="1" disabled');
-  assert.match(ibtn("", "Home", "nav", {}, { cls: "nav" }), /class="nav"/);
-  assert.match(btn("Home", "nav", {}, { cls: "link" }), /class="btn link"/);
 });
 
 test("clocks and initials", () => {

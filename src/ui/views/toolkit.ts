@@ -113,7 +113,6 @@ export type Options = {
   title?: string;
   aria?: string;
   pressed?: boolean;
-  kbd?: string;
   /** Further attributes, such as a role; without a value they are left out. */
   more?: Readonly<Record<string, string | undefined>>;
 };
@@ -135,22 +134,6 @@ export const opts = (options: Options = {}): string =>
   ]
     .filter(Boolean)
     .join("");
-
-export const btn = (label: unknown, action: ViewAction, payload?: unknown, options: Options = {}): string =>
-  `<button type="button" class="${esc(classes("btn", options.cls))}"${attrs(action, payload)}${opts(options)}>${esc(label)}</button>`;
-
-/** A button with an icon; its class replaces "btn". */
-export function ibtn(
-  iconHtml: string,
-  label: unknown,
-  action: ViewAction,
-  payload?: unknown,
-  options: Options = {},
-): string {
-  const words = label ? `<span class="lbl">${esc(label)}</span>` : "";
-  const hint = options.kbd ? `<kbd dir="ltr">${esc(options.kbd)}</kbd>` : "";
-  return control(`${iconHtml}${words}${hint}`, action, payload, { ...options, cls: options.cls ?? "btn" });
-}
 
 /** A button around markup that is already safe. */
 export const control = (html: string, action: ViewAction, payload?: unknown, options: Options = {}): string =>
