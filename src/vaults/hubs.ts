@@ -5,7 +5,7 @@ import { type NoteDigest, notesIn } from "./read-note.ts";
 import { findRegion, region, setRegion, withoutRegions } from "./regions.ts";
 import { nameKey, textIn, writeHub, writeOwn } from "./vault-files.ts";
 import { topicLink } from "./vault-note.ts";
-import { actionsPage, type Hub, homePage, openActions } from "./vault-pages.ts";
+import { actionsPage, type Hub, homePage, mostUsed, openActions } from "./vault-pages.ts";
 
 const MAX_RELATED = 8;
 const MAX_RELATED_TOPICS = 12;
@@ -19,14 +19,12 @@ const MY_NOTES = "\n## My notes";
 
 type Hubs = Map<string, Hub>;
 
-export type Counts = { notes: number; topics: number; people: number };
-
 /**
  * Writes anew what a vault derives from its meeting notes: a hub for each topic and person, the related meetings of
  * each note, the open actions and the front page. It comes in small steps: whoever runs it may do something else
- * between two of them.
+ * between two of them. Answers the vault's topics, the most used first.
  */
-export function* rebuild(vault: string): Generator<void, Counts> {
+export function* rebuild(vault: string): Generator<void, string[]> {
   const notes: NoteDigest[] = [];
   for (const note of notesIn(vault)) {
     notes.push(note);
@@ -47,8 +45,14 @@ export function* rebuild(vault: string): Generator<void, Counts> {
   }
   writeOwn(join(vault, "Actions.md"), actionsPage(notes, open));
   writeOwn(join(vault, "Home.md"), homePage(vault, notes, [...topics.values()], [...people.values()]));
-  return { notes: notes.length, topics: topics.size, people: people.size };
+  return byUse(topics);
 }
+
+/** The same topics, without a rebuild. */
+export const topicsIn = (vault: string): string[] =>
+  byUse(hubsOf([...notesIn(vault)], (note) => note.topics));
+
+const byUse = (hubs: Hubs): string[] => mostUsed([...hubs.values()]).map(({ name }) => name);
 
 /** Names that would be one file share a hub, under the form that the newest note has. */
 function hubsOf(notes: NoteDigest[], namesOf: (note: NoteDigest) => string[]): Hubs {

@@ -5,6 +5,9 @@ import { personLink, topicLink } from "./vault-note.ts";
 /** A topic or a person, with its notes, newest first, and their places among all notes of the vault. */
 export type Hub = { name: string; notes: NoteDigest[]; places: number[] };
 
+export const mostUsed = (hubs: Hub[]): Hub[] =>
+  hubs.toSorted((a, b) => b.notes.length - a.notes.length || (a.name < b.name ? -1 : 1));
+
 const openIn = ({ actions }: NoteDigest) => actions.filter(({ done }) => !done);
 
 /** What is left to do of one meeting, for the page of all. */
@@ -28,9 +31,7 @@ export function actionsPage(notes: NoteDigest[], open: string): string {
 export function homePage(vault: string, notes: NoteDigest[], topics: Hub[], people: Hub[]): string {
   const open = notes.reduce((sum, note) => sum + openIn(note).length, 0);
   const listed = (hubs: Hub[], link: (name: string) => string) =>
-    hubs
-      .toSorted((a, b) => b.notes.length - a.notes.length || (a.name < b.name ? -1 : 1))
-      .map((hub) => `- ${link(hub.name)} (${hub.notes.length})`);
+    mostUsed(hubs).map((hub) => `- ${link(hub.name)} (${hub.notes.length})`);
   return [
     `# ${basename(vault)}`,
     "",

@@ -4,8 +4,8 @@ import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import type { VaultHooks } from "../minutes/index.ts";
 import type { MeetingRecord, VaultNote } from "../record/index.ts";
-import { rebuild } from "./hubs.ts";
-import { noteFilesIn, notesIn, propertiesIn, textProperty } from "./read-note.ts";
+import { rebuild, topicsIn } from "./hubs.ts";
+import { noteFilesIn, propertiesIn, textProperty } from "./read-note.ts";
 import { createRebuilds } from "./rebuilds.ts";
 import { findRegion, setRegion } from "./regions.ts";
 import { textIn, writeOwn } from "./vault-files.ts";
@@ -23,8 +23,12 @@ export const MAX_KNOWN = 40;
 
 /** The owner's vaults: each meeting has one note in that of its organisation, and the rest of a vault follows. */
 export function createVaults({ root, home, log }: VaultsDeps) {
+  /** As the last rebuild of each vault found them: a thousand notes take a while to read. */
+  const topics = new Map<string, string[]>();
   const rebuilds = createRebuilds({
-    rebuild,
+    *rebuild(vault) {
+      topics.set(vault, yield* rebuild(vault));
+    },
     onFailure: (error) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) }),
   });
 
@@ -98,13 +102,10 @@ export function createVaults({ root, home, log }: VaultsDeps) {
 
   /** The topics already used in the meeting's vault, the most used first. */
   function knownTopics(meeting: MeetingRecord): string[] {
-    const counts = new Map<string, number>();
-    for (const { topics } of notesIn(join(root, vaultNameOf(meeting))))
-      for (const topic of topics) counts.set(topic, (counts.get(topic) ?? 0) + 1);
-    return [...counts]
-      .sort(([a, first], [b, second]) => second - first || (a < b ? -1 : 1))
-      .slice(0, MAX_KNOWN)
-      .map(([topic]) => topic);
+    const vault = join(root, vaultNameOf(meeting));
+    const known = topics.get(vault) ?? topicsIn(vault);
+    topics.set(vault, known);
+    return known.slice(0, MAX_KNOWN);
   }
 
   const hooks = {
