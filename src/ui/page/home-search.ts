@@ -4,6 +4,7 @@ import { fieldOf, focusOn, type Page } from "./page.ts";
 /** A search goes out once the typing rests. */
 const REST_MS = 300;
 const QUERY_MAX = 200;
+const cleanQuery = (words: string): string => words.trim().slice(0, QUERY_MAX);
 
 export type HomeSearch = ReturnType<typeof createHomeSearch>;
 
@@ -101,10 +102,16 @@ export function createHomeSearch(page: Page) {
       else
         timers.set("search", REST_MS, () => {
           // The last words count, not those that started the wait.
-          const last = field()?.value.trim();
-          if (last) send("search", { query: last.slice(0, QUERY_MAX) });
+          const last = cleanQuery(field()?.value ?? "");
+          if (last) send("search", { query: last });
         });
       render();
+    },
+    /** A search was asked for by hand; answers its words as they are sent. */
+    asked(words: string): string {
+      timers.clear("search");
+      ui.query = words;
+      return cleanQuery(words);
     },
     /** Up and Down walk through the shortcuts, Enter presses the highlighted one. True when the key is used up. */
     key(key: string, press: (entry: HTMLElement) => void): boolean {

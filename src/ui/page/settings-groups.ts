@@ -5,7 +5,7 @@ import type { Page } from "./page.ts";
 
 const FOLD_MS = 260;
 
-export type Settings = ReturnType<typeof createSettingsGroups>;
+export type SettingsGroups = ReturnType<typeof createSettingsGroups>;
 
 /** Which groups of the settings are open: kept until the window closes. */
 export function createSettingsGroups(

@@ -3,7 +3,7 @@ import type { HomeSearch } from "../home-search.ts";
 import type { OrganisationChoice } from "../organisation.ts";
 import type { Page } from "../page.ts";
 import { DONE, type Presses } from "../press.ts";
-import type { Settings } from "../settings-groups.ts";
+import type { SettingsGroups } from "../settings-groups.ts";
 import type { Sidebar } from "../sidebar.ts";
 
 type Needs = {
@@ -11,15 +11,13 @@ type Needs = {
   search: HomeSearch;
   organisation: OrganisationChoice;
   sidebar: Sidebar;
-  groups: Settings;
+  groups: SettingsGroups;
   dropDowns: DropDowns;
 };
 
-const QUERY_MAX = 200;
-
 /** Getting around: the sidebar, Home and its search. */
 export function homePresses({ page, search, organisation, sidebar, groups, dropDowns }: Needs): Presses {
-  const { ui, send, render, timers } = page;
+  const { ui, send, render } = page;
   return {
     "home:pick": ({ k }) => {
       search.pick(k);
@@ -62,11 +60,7 @@ export function homePresses({ page, search, organisation, sidebar, groups, dropD
       if (ui.tab) search.focus();
       return DONE;
     },
-    search: ({ query, ...rest }) => {
-      timers.clear("search");
-      ui.query = String(query ?? "");
-      return { ...rest, query: ui.query.trim().slice(0, QUERY_MAX) };
-    },
+    search: ({ query, ...rest }) => ({ ...rest, query: search.asked(String(query ?? "")) }),
     signin: ({ provider }) => ({ provider: provider === "apple" ? "apple" : "google" }),
   };
 }

@@ -3,10 +3,10 @@ import { TONE_MAX } from "../../state/settings.ts";
 import { OB_STEPS, ORGNAME_MAX, OTHER_MAX, obSkipTo, profInit } from "../../views/onboarding-draft.ts";
 import { focusOn, type Page } from "../page.ts";
 import { DONE, type Presses } from "../press.ts";
-import type { Settings } from "../settings-groups.ts";
+import type { SettingsGroups } from "../settings-groups.ts";
 
 /** Settings and the onboarding: both keep what is chosen here until it is saved. */
-export function settingsPresses({ page, groups }: { page: Page; groups: Settings }): Presses {
+export function settingsPresses({ page, groups }: { page: Page; groups: SettingsGroups }): Presses {
   const { root, ui, state, render, send } = page;
 
   function go(step: number): void {
