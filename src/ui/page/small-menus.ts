@@ -75,7 +75,8 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
         "scroll",
         ({ target }) => {
           const pane = target as Element;
-          if (ui.ctxMenu && standing.get(pane) !== pane.scrollTop) close();
+          if (!ui.ctxMenu || pane.matches?.(".ctxmenu")) return;
+          if (standing.get(pane) !== pane.scrollTop) close();
         },
         true,
       );

@@ -94,3 +94,26 @@ test("in the smallest window no screen of a meeting reaches past its sides", asy
     }
   }
 });
+
+test("with many organisations the last one can be reached in the smallest window", async (t) => {
+  const page = await windowPage(t);
+  page.window.setBounds({ width: 820, height: 560 });
+  const { state } = allSamples["meetings: list"]!("en");
+  const [one] = state.settings!.organisations;
+  const organisations = Array.from({ length: 20 }, (_, i) => ({ ...one!, id: `o${i}`, name: `Place ${i}` }));
+  const home = { ...state.home, sharedTotal: 2 };
+  await page.push({ ...state, settings: { ...state.settings!, organisations }, home });
+  await page.click(".orgsw summary");
+  page.forget();
+  await page.click('[data-a="org:pick"][data-drop-org="o19"]');
+  assert.deepEqual(page.sent().at(-1), ["org:view", { orgId: "o19" }]);
+
+  await page.click('[data-a="share:menu"]');
+  await page.key("ArrowUp");
+  await page.wait(200);
+  const reached = `(() => {
+    const { bottom } = document.activeElement.getBoundingClientRect();
+    return document.activeElement.matches(".ctxmenu .xitem:last-child") && bottom < innerHeight;
+  })()`;
+  assert.equal(await page.run(reached), true, "its own scrolling doesn't close the menu");
+});
