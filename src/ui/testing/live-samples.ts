@@ -1,8 +1,9 @@
 import type { Language } from "../../words/language.ts";
 import type { DrawnCard, FeedItem, FollowView, LiveScreenView, NeedsAction } from "../state/index.ts";
+import { INTERESTS } from "../state/onboarding.ts";
 import { everyCard } from "./card-samples.ts";
 import { home, recording } from "./home-samples.ts";
-import { at, NOW, type Sample, type Samples, sample, words } from "./sample.ts";
+import { account, at, NOW, type Sample, type Samples, sample, words } from "./sample.ts";
 
 const stream = (lang: Language): FeedItem[] => {
   const say = words(lang);
@@ -312,6 +313,12 @@ export const liveSamples: Samples = {
     view(lang, { silence: { phase: "welcome", lang, eyebrow: words(lang)("Welcome back", "مرحبًا بعودتك") } }),
   "live: follow-ups are off": (lang) =>
     view(lang, { off: true, offReason: "local", stream: [], feed: [], needsAction: [], storage: "low" }),
+  "live: every interest, and much to say": (lang) => {
+    const { state, ui } = view(lang, { lastGap: { seconds: 400, reason: "call" }, storage: "low" });
+    const user = { ...account(lang).user, interests: [...INTERESTS] };
+    const engine = { state: "downloading", pct: 42, text: "", problem: false } as const;
+    return { state: { ...state, me: { ...account(lang), user }, engine }, ui };
+  },
   "live: a guest's last minute": (lang) => view(lang, { guest: true, elapsed: 245, storage: "full" }),
   "live: minutes being written": (lang) =>
     view(lang, { status: "summarizing", off: true, offReason: "ended" }),
