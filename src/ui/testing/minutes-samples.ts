@@ -1,5 +1,5 @@
 import type { Language } from "../../words/language.ts";
-import type { MeetingView } from "../state/index.ts";
+import { dmKey, type MeetingView } from "../state/index.ts";
 import { home } from "./home-samples.ts";
 import { cards } from "./live-samples.ts";
 import { at, type Sample, type Samples, sample, words } from "./sample.ts";
@@ -224,6 +224,11 @@ export const minutesSamples: Samples = {
     }),
   "minutes: a speaker being named": (lang) =>
     view(lang, {}, { spk: { meetingId: "20261125-1330", key: "D", typed: "" } }),
+  "minutes: an earlier decision's link just removed": (lang) => {
+    const { state, ui } = view(lang);
+    const key = dmKey("20261125-1330", "m8", "0123456789abcdef");
+    return { state: { ...state, dmUnlink: { [key]: { phase: "undo" } } }, ui };
+  },
   "minutes: an earlier decision's menu": (lang) =>
     view(
       lang,
