@@ -83,3 +83,21 @@ test("a meeting that can't be ended goes on being heard, and its account stays",
   assert.deepEqual(await act("signout"), { ok: true, result: { signedOut: true } });
   await shows("the way back", ({ signin }) => signin.reason === "account");
 });
+
+test("whoever ends a meeting to sign out goes once its minutes are written", async (t) => {
+  const { act, store, signIn, client, shows, state } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  await act("record:start");
+  await act("notice:confirm");
+  const meeting = store.cur!;
+  for (const piece of [0, 1, 2]) store.segment(piece, sound(3), piece * 3, false, piece * 3 + 3);
+  await act("signout");
+  const leaving = act("signout:end");
+  await shows("its end", ({ live }) => live?.status === "transcribing");
+  assert.deepEqual([client.api.signedIn, state().signOutAsk], [true, false]);
+  store.segment(3, null, 9, true, 9);
+  assert.deepEqual(await leaving, { ok: true, result: { signedOut: true } });
+  assert.deepEqual([client.api.signedIn, meeting.status, meeting.error], [false, "done", ""]);
+  assert.ok(meeting.summary, "its minutes");
+});

@@ -15,9 +15,13 @@ type SignedOut = { asked: true } | { signedOut: boolean };
 const STOPPED =
   "The meeting couldn’t be ended, so you’re still signed in. The meeting and its audio are kept on this device while the app keeps trying; you can sign out once it’s finished.";
 
+/** How long a sign-out waits for the meeting's last words and minutes. A slow computer's may take longer. */
+const FINISH_MS = 120_000;
+const LOOK_MS = 200;
+
 /** The way out of an account. A running meeting must end first: without its account it would get no minutes. */
 export function createSignOut(context: WindowContext): SignOut {
-  const { client, account, screen, slices, store, log, report } = context;
+  const { client, account, clock, screen, slices, store, log, report } = context;
   /** The meeting that the question is about: with its end the question goes, and never comes back for another. */
   let asked: MeetingRecord | null = null;
 
@@ -40,15 +44,27 @@ export function createSignOut(context: WindowContext): SignOut {
     return store.cur?.status !== "recording";
   }
 
+  /** Nobody's account takes its last words or writes its minutes once this one has gone. */
+  async function comesToRest(meeting: MeetingRecord): Promise<boolean> {
+    screen.view = "live";
+    context.push();
+    const latest = clock.now() + FINISH_MS;
+    while (context.current() === meeting && clock.now() < latest)
+      await new Promise<void>((resolve) => clock.setTimeout(resolve, LOOK_MS));
+    return context.current() !== meeting;
+  }
+
   async function endAndSignOut(): Promise<SignedOut> {
     if (!asked) return { signedOut: false };
+    const meeting = asked;
     asked = null;
     const session = client.api.generation;
-    if (context.current() && !(await endMeeting())) {
+    if (context.current() && !((await endMeeting()) && (await comesToRest(meeting)))) {
       screen.notice = { kind: "error", code: "signout_stopped", text: STOPPED };
       return { signedOut: false };
     }
-    return signOut(session);
+    // Whoever records again meanwhile has changed their mind.
+    return context.current() ? { signedOut: false } : signOut(session);
   }
 
   return {
