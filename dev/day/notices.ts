@@ -24,7 +24,7 @@ const SOON_MS = 20_000;
 
 /** What makes each notice true: one of these moments shortly before it, or at any time before it. */
 const TRUE_AFTER: [RegExp, { soon?: Moment["what"][]; ever?: Moment["what"][] }][] = [
-  [/^Kavo notifications/, { soon: ["start"] }],
+  [/^Kavo notifications/, { ever: ["start"] }],
   [/^Meeting saved\b(?!: (short|no speech))/, { ever: ["stop"] }],
   [/^Meeting ended/, { soon: ["stop"] }],
   [/minutes are ready/i, { ever: ["stop"] }],

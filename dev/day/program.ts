@@ -12,9 +12,8 @@ import { languageModel } from "../language-model/program.ts";
 
 /** What the day asks of the application. */
 export type Asked =
-  | { ask: "record" | "call"; sound: string }
+  | { ask: "record" | "continue" | "call"; sound: string }
   | { ask: "hang up" | "stop" | "pause" | "resume" | "end" | "take end back" | "status" | "quit" }
-  | { ask: "continue"; sound: string }
   | { ask: "online"; is: boolean };
 
 /** What a person sees of it. */
