@@ -13,8 +13,11 @@ const ANSWER_MS = 60_000;
 export function startFailed({ app, dialogs }: Pick<Desktop, "app" | "dialogs">, error: unknown): void {
   console.error(`The application could not start: ${faultOf(error)}`);
   const { startFailedTitle: message, startFailedBody, quit } = copy(language.fromApp(app, {}));
-  const end = () => app.exit(1);
-  setTimeout(end, ANSWER_MS);
+  const end = () => {
+    clearTimeout(limit);
+    app.exit(1);
+  };
+  const limit = setTimeout(end, ANSWER_MS);
   app.on("ready", () => {
     const detail = startFailedBody(messageOf(error));
     void dialogs.message({ kind: "error", message, detail, buttons: [quit] }).then(end, end);
