@@ -5,11 +5,22 @@ import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import type { DesktopPage } from "../src/desktop/index.ts";
 import { testDesktop } from "../src/desktop/testing/test-desktop.ts";
+import type { LivePipeline } from "../src/meetings/index.ts";
 import type { MeetingRecord } from "../src/record/index.ts";
 import { labels } from "../src/words/tray.ts";
 import { foldersIn, type Given, startIn } from "./start-in.ts";
 
 export { SAID, SPEECH } from "./start-in.ts";
+
+const NO_SPEECH_SERVER: LivePipeline = {
+  whisper: undefined,
+  hold: async () => false,
+  release() {},
+  warm: async () => false,
+  stop() {},
+  transcribe: () => new Promise(() => {}),
+  byServer: async () => undefined,
+};
 
 /** The whole application, off screen, and what a person sees and does there. */
 export async function openApplication(
@@ -37,6 +48,8 @@ export async function openApplication(
     // The end of the process would take the speech server along, whatever it still reads.
     await Promise.all([...store.jobs.values()].flatMap((jobs) => [...jobs]));
     store.stopLive();
+    // A meeting that is being ended would start it again.
+    store.setLive(NO_SPEECH_SERVER);
   };
   const windows = (page: string) =>
     hand.windows().filter(({ file, visible }) => visible && file.endsWith(`/${page}.html`));
