@@ -65,6 +65,27 @@ test("one person's owed tasks never reach the account of the next, whether or no
   assert.deepEqual(await server.tasksOf(OMAR), ["Write Omar's report"]);
 });
 
+test("what a guest has taken into a new account is nobody else's", async (t) => {
+  const server = await setUp(t);
+  const { account, store, told } = server.run();
+  await until(account.signedIn, "the guest");
+  const meeting = store.start({ lang: "en" });
+  for (let i = 0; i < 3; i++) store.segment(i, sound(1), i, i === 2, i + 1);
+  await until(() => meeting.summary !== null, "the minutes");
+  const uploads = () => told.filter((event) => event === "server.backfill-auto").length;
+  for (const [person, count] of [
+    [SARAH, 1],
+    [OMAR, 2],
+  ] as const) {
+    server.control.signInAs(person);
+    await account.signIn("apple");
+    await until(() => uploads() === count, "the look at older meetings");
+  }
+  const phone = computer(server);
+  await phone.signIn(OMAR.email, OMAR.name);
+  assert.deepEqual((await phone.api.listMeetings()).items, []);
+});
+
 test("signing out takes effect at once while the server keeps silent, also for the next run", async (t) => {
   const server = await setUp(t);
   const first = await server.signedIn(SARAH);

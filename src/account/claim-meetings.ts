@@ -34,13 +34,12 @@ export function createClaim({ client, store, settings }: ClaimDeps) {
     const { joiningGuest } = settings.get();
     const left = meetingsWhere(
       store,
-      ({ server }) =>
-        server?.user !== me.user.id && (server?.guest || (joiningGuest && server?.user === joiningGuest)),
+      ({ server }) => server?.guest || (joiningGuest && server?.user === joiningGuest),
     );
     for (const guest of new Set(left.map(({ server }) => server!.user!))) {
       const meetings = left.filter(({ server }) => server?.user === guest);
       const known = meetings.find(({ server }) => server?.id);
-      if (known && (await isOwn(known.server!.id!))) {
+      if (guest === me.user.id || (known && (await isOwn(known.server!.id!)))) {
         client.adoptGuest(guest, me);
         continue;
       }

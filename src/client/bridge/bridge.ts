@@ -262,11 +262,10 @@ export function createBridge(given: BridgeOptions) {
     ) => change(store, id, "resolveAction", { actionId, decision, ...(edits && { edits }) }),
 
     /**
-     * A sign-in that carried a guest's token took the guest's meetings into the account. Call it at once: until then
-     * nobody may end or finish them.
+     * A sign-in that carried a guest's token took the guest's meetings into the account, which may have the guest's
+     * own id. Call it at once: until then nobody may end or finish them.
      */
     adoptGuest(store: Meetings, guestId: string, userId: string): void {
-      if (guestId === userId) return;
       for (const record of meetingsWhere(store, ({ server }) => server?.user === guestId)) {
         const { guest: _, ...link } = record.server ?? {};
         record.server = { ...link, user: userId };
