@@ -21,6 +21,12 @@ export const signinSamples: Samples = {
     const { state, ui } = signin(lang, { reason: "none", providers: { apple: false, google: false } });
     return { state: { ...state, notice: { kind: "error", code: "", text: "Something went wrong." } }, ui };
   },
+  "sign-in: the account was deleted": (lang) => {
+    const { state, ui } = signin(lang, { reason: "account" });
+    const text =
+      "Your account and its data were deleted from the server. Recordings and minutes on this computer were kept.";
+    return { state: { ...state, notice: { kind: "info", code: "account_deleted", text } }, ui };
+  },
   "free minutes over": (lang) => {
     const say = words(lang);
     const copy = { question: say("Five good minutes", "خمس دقائق مفيدة") };

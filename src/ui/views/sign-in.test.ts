@@ -36,3 +36,10 @@ test("the server's words stand only where the free minutes ran out in a meeting,
   assert.match(before, /You&#39;ve used your free meeting/);
   assert.doesNotMatch(before, /data-limit-lang|Five good/);
 });
+
+test("only what went wrong is told as an error", () => {
+  const told = (kind: "info" | "error") =>
+    signinHtml({ signin, notice: { kind, code: "", text: "Your account was deleted." } }, {});
+  assert.match(told("info"), /role="status"><span[^>]*>Your account was deleted/);
+  assert.match(told("error"), /role="alert"><span[^>]*>Your account was deleted/);
+});

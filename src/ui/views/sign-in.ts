@@ -68,7 +68,7 @@ export function signinHtml(state: State, ui: Ui): string {
   const fine = `<p class="fine">${say("No password to remember. Kavo never sees your Apple or Google password.", ui)}</p>`;
   const parts = [
     heading(tx("Sign in to Kavo", ui), lead, ui),
-    errorLine(state, ui),
+    noticeLine(state, ui),
     wayIn(signin, providers, tx("Not now", ui), ui),
     fine,
   ];
@@ -91,7 +91,7 @@ export function limitHtml(state: State, ui: Ui): string {
     : 'data-limit-why="freeMeetingUsed"';
   return page(" limit", `class="auth card-lg glass" aria-labelledby="authh" ${pageDir(lang)} ${why}`, [
     heading(title, line, ui),
-    errorLine(state, ui),
+    noticeLine(state, ui),
     wayIn(signin, providerButtons(signin, ui), later, ui),
   ]);
 }
@@ -102,9 +102,12 @@ const page = (extraClass: string, attributes: string, parts: string[]): string =
 const heading = (title: string, lead: string, ui: Ui): string =>
   `<h1 id="authh">${sayText(title, ui)}</h1><p class="lead">${sayText(lead, ui)}</p>`;
 
-function errorLine(state: State, ui: Ui): string {
+/** What went wrong, or what was done: an account that was deleted is no failure. */
+function noticeLine(state: State, ui: Ui): string {
   const words = noticeText(state.notice, langOf(ui));
-  return words ? `<p class="err" role="alert">${sayText(words, ui)}</p>` : "";
+  if (!words) return "";
+  const look = obj(state.notice).kind === "info" ? 'class="done" role="status"' : 'class="err" role="alert"';
+  return `<p ${look}>${sayText(words, ui)}</p>`;
 }
 
 /** The buttons that open a provider's page; while one is open, how to go on there. */
