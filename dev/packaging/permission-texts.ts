@@ -7,20 +7,20 @@ export type PermissionTexts = Record<Permission, string>;
 const TEXTS: Record<Permission, Record<Language, string>> = {
   NSMicrophoneUsageDescription: {
     en: "Kavo records your side of the meetings that you start.",
-    ar: "يسجّل كافو صوتك في الاجتماعات التي تبدؤها.",
+    ar: "يسجّل «كافو» صوتك في الاجتماعات التي تبدؤها.",
   },
   NSAudioCaptureUsageDescription: {
     en: "Kavo records the other side of a call: the sound that your computer plays while a meeting runs.",
-    ar: "يسجّل كافو صوت الطرف الآخر في المكالمة، أي ما يشغّله حاسوبك أثناء الاجتماع.",
+    ar: "يسجّل «كافو» صوت الطرف الآخر في المكالمة، أي ما يشغّله جهازك أثناء الاجتماع.",
   },
   // Older systems look for the first name, macOS 14 and later for the second.
   NSCalendarsUsageDescription: {
     en: "Kavo names a meeting after the event in your calendar.",
-    ar: "يسمّي كافو الاجتماع باسم الموعد المسجّل في تقويمك.",
+    ar: "يسمّي «كافو» الاجتماع باسم الموعد المسجّل في تقويمك.",
   },
   NSCalendarsFullAccessUsageDescription: {
     en: "Kavo names a meeting after the event in your calendar.",
-    ar: "يسمّي كافو الاجتماع باسم الموعد المسجّل في تقويمك.",
+    ar: "يسمّي «كافو» الاجتماع باسم الموعد المسجّل في تقويمك.",
   },
 };
 

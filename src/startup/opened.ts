@@ -30,7 +30,7 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
       meetingWindow.openCanvas(store.importFile(path).id);
       run.rebuildTray();
     } catch (error) {
-      pill.flash(run.words().badFile(messageOf(error, 80)), 5000);
+      pill.flash(run.words().badFile(run.say(messageOf(error, 80))), 5000);
     }
   }
 

@@ -441,7 +441,7 @@ export const AR: Readonly<Record<string, string>> = {
   "Writing ⧉": "الكتابة ⧉",
   // What is said of a rewrite at the top of the screen.
   "Already good": "النص مناسب بالفعل",
-  "Replaced. ⌘Z to undo": "تم الاستبدال. للتراجع اضغط ⌘Z",
+  "Replaced. ⌘Z to undo": "تم الاستبدال. للتراجع اضغط \u2066⌘Z\u2069",
   "Replaced. Your style file is too long: its end was not used":
     "تم الاستبدال. ملف أسلوبك طويل جدًا، لذا لم تُستخدم نهايته",
   "Rewritten. It is on the clipboard: paste it": "تمت إعادة الصياغة. النص في الحافظة؛ الصقه",
@@ -454,5 +454,5 @@ export const AR: Readonly<Record<string, string>> = {
   "Couldn't put it back. Nothing changed": "تعذّر إدراج الصياغة الجديدة. لم يتغير شيء",
   "This field refused the change. Your text is unchanged": "تعذّر تغيير النص في هذا الحقل. لم يتغير النص",
   "This field refused the change. The rewrite is copied: ⌘A, then ⌘V":
-    "تعذّر تغيير النص في هذا الحقل. الصياغة الجديدة منسوخة: ⌘A ثم ⌘V",
+    "تعذّر تغيير النص في هذا الحقل. الصياغة الجديدة منسوخة: اضغط \u2066⌘A\u2069 ثم \u2066⌘V\u2069",
 };

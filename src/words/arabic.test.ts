@@ -47,6 +47,10 @@ test("sentences that carry a number, a name or a reason become Arabic whole", ()
       "تعذّر إعداد المحضر: تعذّر إتمام العملية. نص الاجتماع محفوظ؛ استخدم «إعادة الإنشاء».",
     ],
     [
+      "One part of the recording could not be transcribed. Regenerate tries again.",
+      "تعذّر تحويل جزء من التسجيل إلى نص. استخدم «إعادة الإنشاء» للمحاولة مرة أخرى.",
+    ],
+    [
       "Speech package download paused at 40%. Trying again in 2 min.",
       "توقف تحميل حزمة تحويل الكلام إلى نص عند 40%. ستتم إعادة المحاولة بعد 2 د.",
     ],
@@ -60,6 +64,34 @@ test("sentences that carry a number, a name or a reason become Arabic whole", ()
     ],
   ];
   for (const [english, arabic] of cases) assert.equal(tr(english, "ar"), arabic);
+});
+
+test("a counted noun agrees with its number", () => {
+  const counted = (n: number) =>
+    /تحويل (.+) من/.exec(
+      tr(`${n} parts of the recording could not be transcribed. Regenerate tries again.`, "ar"),
+    )?.[1];
+  assert.deepEqual([2, 3, 10, 11, 99, 100, 103, 111].map(counted), [
+    "جزأين",
+    "3 أجزاء",
+    "10 أجزاء",
+    "11 جزءًا",
+    "99 جزءًا",
+    "100 جزء",
+    "103 أجزاء",
+    "111 جزءًا",
+  ]);
+});
+
+test("all that went wrong with a meeting becomes Arabic, not only a line that stands alone", () => {
+  const line = [
+    "Summary failed: out of memory. The transcript is saved; use Regenerate.",
+    "2 parts of the recording could not be transcribed. Regenerate tries again.",
+    "Could not save to your meetings folder: ENOSPC: no space left on device, mkdir '/Volumes/Work'",
+  ].join(" ");
+  const arabic = tr(line, "ar");
+  assert.match(arabic, /^تعذّر إعداد المحضر.+ تعذّر تحويل جزأين.+ تعذّر حفظ الاجتماع/);
+  assert.doesNotMatch(arabic, /[A-Za-z]/);
 });
 
 test("what is not a text of the application comes back as it was written", () => {

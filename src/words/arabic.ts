@@ -58,7 +58,27 @@ const PATTERNS: readonly Pattern[] = [
   [
     /^(?:One part|([0-9]+) parts) of the recording could not be transcribed\. Regenerate tries again\.$/,
     (count) =>
-      `تعذّر تحويل ${count ? `أجزاء (${count})` : "جزء"} من التسجيل إلى نص. استخدم «إعادة الإنشاء» للمحاولة مرة أخرى.`,
+      `تعذّر تحويل ${partsWord(Number(count ?? 1))} من التسجيل إلى نص. استخدم «إعادة الإنشاء» للمحاولة مرة أخرى.`,
+  ],
+  [
+    /^Could not save to your meetings folder: .+$/s,
+    () =>
+      "تعذّر حفظ الاجتماع في مجلد الاجتماعات. يُرجى التأكد من توفّر مساحة خالية ومن إمكانية الكتابة في المجلد.",
+  ],
+  [
+    /^Could not move the meeting: .+$/s,
+    () => "تعذّر نقل الاجتماع إلى مجلد الجهة. يُرجى التأكد من توفّر مساحة خالية ومن إمكانية الكتابة في المجلد.",
+  ],
+  // One line tells all that went wrong with a meeting.
+  [
+    /^(.+?) ((?:One part|[0-9]+ parts) of the recording could not be transcribed\..*|Could not (?:save to your meetings folder|move the meeting): .+)$/s,
+    (first, more) => `${tr(first!, "ar")} ${tr(more!, "ar")}`,
+  ],
+  // Why a meeting file was refused.
+  [/^not a Quorvel meeting file$/, () => "لم يُنشأ في «كافو»"],
+  [
+    /^this meeting was made by a newer Quorvane$/,
+    () => "أُنشئ بإصدار أحدث من «كافو»، ويلزم تحديث التطبيق لفتحه",
   ],
   [/^Downloading speech package ([0-9]+)%$/, (percent) => `جارٍ تحميل حزمة تحويل الكلام إلى نص ${percent}%`],
   [
@@ -91,6 +111,13 @@ export function tr(text: string, lang: string | undefined): string {
     if (match) return arabic(...match.slice(1));
   }
   return text;
+}
+
+function partsWord(count: number): string {
+  if (count === 1) return "جزء";
+  if (count === 2) return "جزأين";
+  const rest = count % 100;
+  return `${count} ${rest >= 3 && rest <= 10 ? "أجزاء" : rest > 10 ? "جزءًا" : "جزء"}`;
 }
 
 function engineReason(why: string): string {

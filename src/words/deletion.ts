@@ -17,7 +17,7 @@ const DELETION = {
   },
   failed: {
     en: (why: string) => `Could not delete: ${why}`,
-    ar: (why: string) => `تعذّر الحذف: ${why}`,
+    ar: (why: string) => `تعذّر الحذف: \u2066${why}\u2069`,
   },
 };
 

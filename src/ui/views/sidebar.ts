@@ -60,9 +60,13 @@ export function navHtml(state: State, ui: Ui): string {
 
 function headHtml(ui: Ui, min: boolean): string {
   const name = tx(min ? "Open sidebar" : "Close sidebar", ui);
-  const options = opts({ title: `${name} (${kbd(ui.os, "\\")})`, aria: name });
+  const options = opts({ title: withKeys(name, kbd(ui.os, "\\"), ui), aria: name });
   return `<div class="sidehead">${min ? "" : brand()}<button type="button" class="sidetog" aria-controls="side" aria-expanded="${!min}"${attrs("side:toggle")}${options}>${I.side}</button></div>`;
 }
+
+/** Keys are read from the left in Arabic, too. */
+const withKeys = (words: string, keys: string, ui: Ui): string =>
+  `${words} (${langOf(ui) === "ar" ? `\u2066${keys}\u2069` : keys})`;
 
 type EntryOptions = { min: boolean; current?: boolean; hint?: string; count?: string };
 
@@ -82,7 +86,7 @@ function entry(
       ? `<span class="n" dir="ltr">${esc(count)}</span>`
       : "";
   const inside = min ? iconHtml : `${iconHtml}<span class="lbl">${esc(words)}</span>${beside}`;
-  const title = hint ? `${words} (${hint})` : words;
+  const title = hint ? withKeys(words, hint, ui) : words;
   return control(inside, action, payload, {
     cls: `nav${current ? " on" : ""}`,
     ...(current === undefined ? {} : { pressed: current }),
