@@ -129,7 +129,7 @@ export const KEYS = {
 
   // The invitation's web page
   landingTitle: { en: "Minutes shared with you", ar: "محضر تمت مشاركته معك" },
-  landingBody: { en: "Open Kavo to read the minutes.", ar: "افتح كافو لقراءة المحضر." },
+  landingBody: { en: "Open Kavo to read the minutes.", ar: "افتح «كافو» لقراءة المحضر." },
   landingSignIn: { en: "Sign in to read the minutes", ar: "تسجيل الدخول لقراءة المحضر" },
   landingExpired: {
     en: "This invitation has expired. Ask the sender for a new one.",
@@ -139,8 +139,8 @@ export const KEYS = {
     en: "You’re signed in with a different email address. This invitation was sent to {email}.",
     ar: "تعذّر فتح الدعوة لأنك سجّلت الدخول بعنوان مختلف. أُرسلت الدعوة إلى {email}.",
   },
-  landingOpenApp: { en: "Open Kavo", ar: "فتح كافو" },
-  landingDownload: { en: "Download Kavo", ar: "تحميل كافو" },
+  landingOpenApp: { en: "Open Kavo", ar: "فتح «كافو»" },
+  landingDownload: { en: "Download Kavo", ar: "تحميل «كافو»" },
 
   // Words of the phone apps
   phoneExportLabel: { en: "Export", ar: "تصدير" },

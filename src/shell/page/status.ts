@@ -16,7 +16,7 @@ export function statusPill(meeting: MeetingRecord): StatusPill {
       const lines = pieces.reduce((sum, piece) => sum + piece.lines.length, 0);
       return {
         label: meeting.paused ? capsuleWords().paused : "Recording",
-        sub: `${clockOf(meeting.elapsed)} · ${lines} lines so far`,
+        sub: `${clockOf(meeting.elapsed)} · ${lines} ${lines === 1 ? "line" : "lines"} so far`,
         button: { action: "stop", label: "Stop" },
       };
     }
@@ -29,7 +29,7 @@ export function statusPill(meeting: MeetingRecord): StatusPill {
     case "done":
       return {
         label: "Ready",
-        sub: `${(meeting.words || 0).toLocaleString("en")} words · ${dur(meeting.elapsed)}`,
+        sub: `${(meeting.words || 0).toLocaleString("en")} ${meeting.words === 1 ? "word" : "words"} · ${dur(meeting.elapsed)}`,
       };
     case "error":
       return { label: "Something went wrong", sub: "", button: again };
