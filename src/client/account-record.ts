@@ -62,6 +62,8 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
   /** Gives the answers of a guest, or of nobody yet, to an account. Its own ones count more. */
   function pass(from: string | null, next: Me): void {
     const account = accountHash(next.user.id);
+    // A guest who becomes a new account keeps the id.
+    if (from === account) return;
     const own = rows.filter((row) => row.account === account).map(({ org }) => org);
     keep(
       rows.flatMap((row) => {
