@@ -35,6 +35,8 @@ const BRIDGE = `
   });`;
 
 const COUNT = 120;
+/** The same redraws, one round after the other: what a busy computer adds to one of them it seldom adds to all. */
+const ROUNDS = 5;
 const folder = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
 const pages = join(folder, "pages");
 await buildPages(process.cwd(), pages);
@@ -55,15 +57,22 @@ try {
     const window = desktop.windows.create({ width: 1280, height: 820, page: { bridge } });
     await window.load(join(pages, "ui/window.html"));
     await window.page.run("document.fonts.ready.then(() => 0)");
+    await window.page.run(`void (globalThis.states = ${JSON.stringify(states)})`);
+    const best = async (script: string): Promise<number[]> => {
+      const rounds: number[][] = [];
+      for (let round = 0; round < ROUNDS; round++) rounds.push((await window.page.run(script)) as number[]);
+      return rounds[0]!.map((_, i) => Math.min(...rounds.map((round) => round[i]!)));
+    };
     // The first drawings also warm the page up.
-    const times = (await window.page.run(`ui.times(${JSON.stringify(states)})`)) as number[];
-    const whole = (await window.page.run(`ui.markup(${COUNT / 4})`)) as number[];
-    const redraw = times.slice(COUNT / 4);
+    const redraw = (await best("ui.times(states)")).slice(COUNT / 4);
+    const whole = await best("ui.markup(10)");
     const ratio = at(redraw, 0.5) / at(whole, 0.5);
     console.log(
       `  ${name}: a redraw takes ${ms(at(redraw, 0.5))}, ${ratio.toFixed(2)} of putting in the ready markup (goal 2)`,
     );
-    console.log(`    95 of 100 redraws take at most ${ms(at(redraw, 0.95))}${goal}`);
+    console.log(
+      `    95 of 100 redraws take at most ${ms(at(redraw, 0.95))}, each at its best of ${ROUNDS}${goal}`,
+    );
     window.destroy();
   }
 } finally {
