@@ -65,7 +65,7 @@ try {
     };
     // The first drawings also warm the page up.
     const redraw = (await best("ui.times(states)")).slice(COUNT / 4);
-    const whole = await best("ui.markup(10)");
+    const whole = await best("ui.markup(4)");
     const ratio = at(redraw, 0.5) / at(whole, 0.5);
     console.log(
       `  ${name}: a redraw takes ${ms(at(redraw, 0.5))}, ${ratio.toFixed(2)} of putting in the ready markup (goal 2)`,
