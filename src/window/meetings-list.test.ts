@@ -98,7 +98,10 @@ test("a deleted meeting is gone everywhere, and without the server nowhere", asy
   assert.deepEqual([titles().length, store.load(kept.id).id], [2, kept.id]);
   online();
 
-  await act("meeting:delete", { meetingId: sid });
+  // The line is slow, and the person tries again.
+  server.control.trouble("DELETE /v1/meetings/:id", { delayMs: 200, times: 1 });
+  const presses = [act("meeting:delete", { meetingId: sid }), act("meeting:delete", { meetingId: kept.id })];
+  for (const press of presses) assert.deepEqual(await press, { ok: true, result: { ok: true } });
   await act("meeting:delete", { meetingId: remote });
   assert.deepEqual([state().notice?.code, titles(), state().home.recent], ["meeting_deleted", [], []]);
   assert.throws(() => store.load(kept.id));
