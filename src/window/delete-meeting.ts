@@ -1,4 +1,5 @@
 import { thisSession } from "../client/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
 import type { WindowContext } from "./context.ts";
 import { dropRows } from "./held-rows.ts";
 import { failureCode, info, need, Refused } from "./notices.ts";
@@ -9,6 +10,7 @@ const KEPT = "The meeting could not be deleted. Try again when you are online.";
 export function createMeetingDeletion(context: WindowContext) {
   const { client, store, screen, slices, log } = context;
   const { api } = client;
+  const underWay = new Map<string, Promise<{ ok: boolean }>>();
 
   async function removeEverywhere(local: string | undefined, sid: string | undefined): Promise<void> {
     const inSession = thisSession(api);
@@ -28,15 +30,7 @@ export function createMeetingDeletion(context: WindowContext) {
     if (screen.view === "meeting" && !screen.selected) screen.view = "home";
   }
 
-  return async (payload: { readonly meetingId?: unknown }): Promise<{ ok: boolean } | undefined> => {
-    if (!context.me()) return undefined;
-    need(payload, "meetingId");
-    const id = String(payload.meetingId);
-    slices.sharing.refuseShared(id);
-    const current = context.current();
-    if (current && (current.id === id || current.server?.id === id)) throw new Refused("conflict");
-
-    const own = slices.minutes.recordOf(id);
+  async function deleteMeeting(id: string, own: MeetingRecord | null): Promise<{ ok: boolean }> {
     const sid = own ? own.server?.id : id;
     try {
       await removeEverywhere(own?.id, sid);
@@ -54,5 +48,21 @@ export function createMeetingDeletion(context: WindowContext) {
     const news = [slices.home.refreshHome(true), screen.view === "meetings" && slices.meetingsList.reload()];
     void Promise.all(news).then(context.push);
     return { ok: true };
+  }
+
+  return (payload: { readonly meetingId?: unknown }): Promise<{ ok: boolean }> | undefined => {
+    if (!context.me()) return undefined;
+    need(payload, "meetingId");
+    const id = String(payload.meetingId);
+    slices.sharing.refuseShared(id);
+    const current = context.current();
+    if (current && (current.id === id || current.server?.id === id)) throw new Refused("conflict");
+
+    const own = slices.minutes.recordOf(id);
+    const key = own?.id ?? id;
+    // On a slow line the meeting stays in sight for a while, and people try again.
+    const deletion = underWay.get(key) ?? deleteMeeting(id, own).finally(() => underWay.delete(key));
+    underWay.set(key, deletion);
+    return deletion;
   };
 }

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { sound } from "../meetings/testing/test-store.ts";
+import { workshop } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
 test("a first recording waits for the notice, never for the server, and End can be taken back", async (t) => {
@@ -100,4 +101,31 @@ test("whoever ends a meeting to sign out goes once its minutes are written", asy
   assert.deepEqual(await leaving, { ok: true, result: { signedOut: true } });
   assert.deepEqual([client.api.signedIn, meeting.status, meeting.error], [false, "done", ""]);
   assert.ok(meeting.summary, "its minutes");
+});
+
+test("a meeting that was cut off goes on, or ends, also by a double click", async (t) => {
+  const { act, state, store, shows } = await aWindow(t, { hear: workshop });
+  await act("onboarding:finish", {});
+  const meeting = store.start({ lang: "en" });
+  const { id } = meeting;
+  // What is so old is not finished unasked.
+  meeting.startedAt -= 8 * 24 * 3600 * 1000;
+  for (let i = 0; i < 4; i++) store.segment(i, sound(3), i * 3, false, i * 3 + 3);
+  const cutOff = () => {
+    Object.assign(meeting, { status: "interrupted" });
+    store.cur = null;
+    store.save(meeting);
+  };
+
+  cutOff();
+  await shows("the offer", ({ activeMeeting }) => activeMeeting?.state === "recovered");
+  const twice = (name: "active:continue" | "active:end") => [act(name, { id }), act(name, { id })];
+  for (const press of twice("active:continue")) assert.equal((await press).ok, true);
+  assert.deepEqual([state().view, state().notice, store.cur], ["live", null, meeting]);
+
+  cutOff();
+  for (const press of twice("active:end")) assert.equal((await press).ok, true);
+  assert.equal(state().notice, null);
+  assert.deepEqual(await act("active:continue", { id }), { ok: false, error: "conflict" });
+  await shows("the minutes' end", () => meeting.status === "done");
 });

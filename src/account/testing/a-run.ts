@@ -97,7 +97,11 @@ export function aRun(
     meetings: store,
     now,
     log,
-    continueRecording: async () => false,
+    async continueRecording(meeting) {
+      meeting.status = "recording";
+      store.cur = meeting;
+      return true;
+    },
     onChange() {},
   });
   const start = () =>
