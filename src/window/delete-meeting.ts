@@ -2,7 +2,7 @@ import { thisSession } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { WindowContext } from "./context.ts";
 import { dropRows } from "./held-rows.ts";
-import { failureCode, info, need, Refused } from "./notices.ts";
+import { failureCode, info, need, Refused, unlessGone } from "./notices.ts";
 
 const KEPT = "The meeting could not be deleted. Try again when you are online.";
 
@@ -14,10 +14,7 @@ export function createMeetingDeletion(context: WindowContext) {
 
   async function removeEverywhere(local: string | undefined, sid: string | undefined): Promise<void> {
     const inSession = thisSession(api);
-    if (sid)
-      await inSession(() => api.deleteMeeting(sid)).catch((error: unknown) => {
-        if (failureCode(error) !== "not_found") throw error;
-      });
+    if (sid) await inSession(() => api.deleteMeeting(sid)).catch(unlessGone);
     if (local) await store.remove(local, context.trash);
   }
 

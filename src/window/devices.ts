@@ -1,6 +1,6 @@
 import { type Device, thisSession } from "../client/index.ts";
 import type { Takes, WindowContext } from "./context.ts";
-import { need } from "./notices.ts";
+import { need, unlessGone } from "./notices.ts";
 
 export type Devices = {
   actions: Takes<"device:revoke">;
@@ -33,7 +33,7 @@ export function createDevices(context: WindowContext): Devices {
     actions: {
       async "device:revoke"(payload) {
         need(payload, "deviceId");
-        await thisSession(api)(() => api.revokeDevice(String(payload.deviceId)));
+        await thisSession(api)(() => api.revokeDevice(String(payload.deviceId))).catch(unlessGone);
         await loadDevices();
       },
     },

@@ -52,6 +52,11 @@ export function failureCode(error: unknown): string {
   return isRecord(error) && typeof error.code === "string" && error.code ? error.code : "internal";
 }
 
+/** Lets a failure pass that only says that what is to go has gone already: by a second press, or elsewhere. */
+export function unlessGone(error: unknown): void {
+  if (failureCode(error) !== "not_found") throw error;
+}
+
 export function failureText(code: string): string {
   return Object.hasOwn(NOTICE, code) ? NOTICE[code as keyof typeof NOTICE] : UNKNOWN_FAILURE;
 }

@@ -72,3 +72,18 @@ test("the permission rows are sent again only when they changed", async (t) => {
   assert.equal(state().notice?.code, "restart_busy");
   assert.equal((await act("perm:request", { kind: "camera" as never })).ok, false);
 });
+
+test("a device that was signed out already leaves the list like any other", async (t) => {
+  const { act, state, server, signIn } = await aWindow(t);
+  await signIn();
+  const other = await aWindow(t, { server });
+  await other.signIn();
+  await act("onboarding:finish", {});
+  await act("nav", { view: "settings" });
+  const devices = () => state().settings.devices;
+  const { id: deviceId } = devices().find(({ current }) => !current)!;
+  await other.act("signout");
+  server.control.trouble("DELETE /v1/me/devices/:id", { status: 404, code: "not_found", times: 1 });
+  assert.equal((await act("device:revoke", { deviceId })).ok, true);
+  assert.deepEqual([devices().length, state().notice], [1, null]);
+});

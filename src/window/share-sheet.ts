@@ -9,7 +9,7 @@ import type {
   SuggestionView,
 } from "../ui/index.ts";
 import type { Takes, WindowContext } from "./context.ts";
-import { failureCode, need, Refused } from "./notices.ts";
+import { failureCode, need, Refused, unlessGone } from "./notices.ts";
 import {
   invitedTo,
   NOBODY,
@@ -233,9 +233,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     if (!sheet || sheet.busy || !share) return;
     Object.assign(sheet, { justShared: false, resent: false, undo: null });
     const isRemoved = await change(sheet, "remove", () =>
-      api.deleteShare(sheet.meetingId, share.id).catch((error: unknown) => {
-        if (failureCode(error) !== "not_found") throw error;
-      }),
+      api.deleteShare(sheet.meetingId, share.id).catch(unlessGone),
     );
     if (!isRemoved) return;
     sheet.items = sheet.items.filter((item) => item !== share);
@@ -269,7 +267,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const org = sheet.orgId ?? sheet.org?.id;
     try {
       if (!org) throw new Refused("bad_request");
-      await thisSession(api)(() => api.forgetShareRecipient(org, id));
+      await thisSession(api)(() => api.forgetShareRecipient(org, id)).catch(unlessGone);
       const { recent } = sheet.suggestions;
       sheet.suggestions = { ...sheet.suggestions, recent: recent.filter((one) => one.recentId !== id) };
     } catch (error) {
