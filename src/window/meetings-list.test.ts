@@ -54,12 +54,13 @@ test("the list of all meetings: pages, series, months, people", async (t) => {
   const series = () => list().expanded[seriesId]!;
   await act("meetings:expand", { seriesId });
   assert.deepEqual([series().open, series().status, series().items.length], [true, "ready", 3]);
-  server.control.trouble("GET /v1/meetings", { status: 500, times: 1 });
+  const isBack = server.control.trouble("GET /v1/meetings", { status: 500 });
   await act("meetings:expand", { seriesId });
   assert.deepEqual([series().open, state().notice], [false, null], "closing asks nobody");
 
   await act("meetings:jump", { month: "2026-03" });
   assert.deepEqual([list().stale || list().status, list().anchor], ["error", "2026-03"]);
+  isBack();
   await act("meetings:open", { retry: true });
   assert.deepEqual([list().items[0]?.title, list().items.length, list().anchor], ["Walk 4", 6, "2026-03"]);
   assert.equal(list().facets.months.length, 3, "the index still knows the later months");
