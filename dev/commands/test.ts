@@ -35,7 +35,7 @@ process.exit(passed.every(Boolean) ? 0 : 1);
 
 /** Sound goes on at its own speed, whatever else the computer does: such tests run last, one at a time. */
 function hearsSound(file: string): boolean {
-  return /^(\.\/)?test\//.test(file) || file.endsWith(".live.test.ts");
+  return /^(\.[\\/])?test[\\/]/.test(file) || file.endsWith(".live.test.ts");
 }
 
 function run(some: string[], how: string[]): boolean {

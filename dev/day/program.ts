@@ -149,8 +149,8 @@ const does = async (asked: Asked): Promise<unknown> => {
       return hand.setOnline(asked.is);
     case "status":
       return store.list().map(({ id }) => {
-        const { status, exportDir, summary, error, paused } = store.load(id);
-        return { id, status, exportDir, hasMinutes: Boolean(summary), error, paused: Boolean(paused) };
+        const { status, exportDir, summary, error } = store.load(id);
+        return { id, status, exportDir, hasMinutes: Boolean(summary), error };
       });
     case "quit":
       return desktop.app.quit();
