@@ -49,7 +49,11 @@ export function createCatchUp(deps: CatchUpDeps) {
     if (client.getMe()) void step("finish-retry", deps.recovery.retryFinishes);
   }
 
-  const releaseHeld = () => (client.getMe() ? releaseAllowed(store, released) : undefined);
+  /** A guest has no other device that could have said yes, and may have no meeting left. */
+  function releaseHeld(): void {
+    const me = client.getMe();
+    if (me && !isGuest(me)) releaseAllowed(store, released);
+  }
 
   const pull = () => step("pull", () => bridge.pull(store));
 
