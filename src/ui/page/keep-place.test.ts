@@ -131,7 +131,8 @@ test("a new writing style stays in its field while it is saved, and when that fa
   await page.click(field, 3);
   await page.type("New.");
   await page.key("Enter");
-  assert.deepEqual(page.sent().at(-1), ["tone:save", { tone: "New." }]);
+  const saved = page.sent().filter(([name]) => name === "tone:save");
+  assert.deepEqual(saved, [["tone:save", { tone: "New." }]]);
   await push({ saving: true });
   assert.equal(await value(), "New.");
   await push({ error: "Not saved." });

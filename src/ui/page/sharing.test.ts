@@ -91,7 +91,8 @@ test("typed words stay in the share field until they were taken", async (t) => {
   assert.equal(await look(), "a@b.example,false");
   await page.key("Enter");
   assert.equal(await look(), "a@b.example,true");
-  assert.deepEqual(page.sent().at(-1), ["share:add", { q: "a@b.example" }]);
+  const shared = page.sent().filter(([name]) => name === "share:add");
+  assert.deepEqual(shared, [["share:add", { q: "a@b.example" }]]);
   await push({ q: "a@b.example", error: "shareFailed" });
   assert.equal(await look(), "a@b.example,false", "Share can be tried again");
   await page.key("Enter");

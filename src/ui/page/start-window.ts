@@ -159,6 +159,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     dialogs.afterDrawing(before);
     menus.afterDrawing();
     if (ui.dragHelp && root.querySelector(".draghint")) local.write("dragHelp", "1");
+    fields.afterDrawing();
     share.afterDrawing();
     silence.afterDrawing();
     pollPermissions();

@@ -55,7 +55,6 @@ export function createShareSheet({ page, fields }: { page: Page; fields: Fields 
         ...all(".shline").map(({ textContent }) => textContent),
       ];
       list.observe(isOpen ? signature.join("|") : null);
-      fields.afterDrawing();
     },
   };
 }
