@@ -31,7 +31,7 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
   /** In memory they count also where the file can't be written. */
   let rows = owed.read();
   let me: Me | null = null;
-  /** The guest's record of this run, for the account that the guest becomes. */
+  /** The guest's record of this run, until an account takes the guest's place. */
   let guest: Me | null = null;
   /** Answers that the server took in this run: a record that was asked for before may not have them. */
   const taken: OwedAnswer[] = [];
@@ -49,6 +49,7 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
     me = next;
     if (next) {
       pass(null, next);
+      if (!isGuest(next)) keepNos(next);
       keep(rows.filter((row) => !ours().includes(row) || !isOverruled(row, next)));
       me = [...late, ...ours()].reduce((record, { org, allow }) => withConsent(record, org, allow), next);
     }
@@ -74,8 +75,13 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
     );
   }
 
-  /** The server has heard these from the guest only, and an account without an answer of its own would be open. */
-  function keepNos({ organisations }: Me, next: Me): void {
+  /**
+   * The server has heard these from the guest only, and an account without an answer of its own would be open. What the
+   * guest has kept back goes with whoever signs in next, also where no answer of the server names the guest.
+   */
+  function keepNos(next: Me): void {
+    const organisations = guest?.organisations ?? [];
+    guest = null;
     const account = accountHash(next.user.id);
     const isNew = ({ slug, consent }: Organisation) =>
       consent === false &&
@@ -120,10 +126,7 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
       );
     },
     /** A guest has become this account. */
-    join(guestId: string, next: Me): void {
-      pass(accountHash(guestId), next);
-      if (guest?.user.id === guestId) keepNos(guest, next);
-    },
+    join: (guestId: string, next: Me): void => pass(accountHash(guestId), next),
   };
 }
 
