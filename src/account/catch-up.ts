@@ -74,14 +74,17 @@ export function createCatchUp(deps: CatchUpDeps) {
     });
   }
 
-  /** The minutes that only waited for somebody to sign in. Another account's meeting waits on. */
+  /**
+   * The minutes that only waited for somebody to sign in. What was recorded while nobody was is theirs; another
+   * account's meeting waits on.
+   */
   function writeWaitingMinutes(): void {
     const me = client.getMe();
     if (!me || isGuest(me)) return;
     for (const meeting of meetingsWhere(store, ({ status, summary }) => status === "done" && !summary)) {
       const { id, error, server } = meeting;
-      const isOwn = server?.user === me.user.id;
-      if (error !== T.SIGNIN && !(error === T.SIGNED_OUT && isOwn)) continue;
+      const isForeign = server?.user !== undefined && server.user !== me.user.id;
+      if (error !== T.SIGNIN && (error !== T.SIGNED_OUT || isForeign)) continue;
       log("regen-after-signin", { id });
       void step("regen", () => store.regen(id));
     }

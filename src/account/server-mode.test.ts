@@ -60,7 +60,7 @@ test("a guest without a free meeting is asked to sign in and records nothing", a
   assert.ok(told.includes("ask quota") && told.includes("open signin"), String(told));
 });
 
-test("who signs out stays out, also in the next run, until somebody signs in", async (t) => {
+test("who signs out stays out, also in the next run; the next to sign in gets what was recorded meanwhile", async (t) => {
   const home = tempFolder(t);
   const server = await aServer(t);
   const first = aRun(t, server, { home });
@@ -70,7 +70,7 @@ test("who signs out stays out, also in the next run, until somebody signs in", a
   await first.account.signOut();
   assert.ok(first.told.slice(-4).includes("open signin"), String(first.told));
   const { id } = first.store.start({ lang: "en" });
-  first.store.segment(0, sound(3), 0, false, 3);
+  for (let i = 0; i < 8; i++) first.store.segment(i, sound(3), i * 3, false, i * 3 + 3);
   first.account.stop();
 
   const next = aRun(t, server, { home });
@@ -80,6 +80,7 @@ test("who signs out stays out, also in the next run, until somebody signs in", a
   await until(() => next.store.load(id).status === "done", "the end of the meeting that the last run left");
   await next.account.signIn("apple");
   assert.equal(next.cfg.server.signedOut, undefined);
+  await until(() => next.store.load(id).summary !== null, "the minutes");
 });
 
 test("a computer that starts without a connection catches up with the first one", async (t) => {
