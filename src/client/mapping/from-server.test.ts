@@ -97,6 +97,15 @@ test("an answer without minutes never takes the place of minutes", () => {
   }
 });
 
+test("why a meeting has no minutes yet stays until the server's copy is finished", () => {
+  const { applyMinutes } = createMinutesMapping();
+  const record = aMeeting({ summary: null, error: "No connection." });
+  applyMinutes(record, minutes(null, { status: "interrupted" }), ids);
+  assert.equal(record.error, "No connection.");
+  applyMinutes(record, minutes(null), ids);
+  assert.equal(record.error, "");
+});
+
 test("minutes that are held back here stay marked as held until there are any", () => {
   const { applyMinutes } = createMinutesMapping();
   const record = aMeeting({ summary: null, pending: "local" });
