@@ -82,9 +82,8 @@ export function createCatchUp(deps: CatchUpDeps) {
     const me = client.getMe();
     if (!me || isGuest(me)) return;
     for (const meeting of meetingsWhere(store, ({ status, summary }) => status === "done" && !summary)) {
-      const { id, error, server } = meeting;
-      const isForeign = server?.user !== undefined && server.user !== me.user.id;
-      if (error !== T.SIGNIN && (error !== T.SIGNED_OUT || isForeign)) continue;
+      const { id, error } = meeting;
+      if (error !== T.SIGNIN && (error !== T.SIGNED_OUT || bridge.isForeign(meeting))) continue;
       log("regen-after-signin", { id });
       void step("regen", () => store.regen(id));
     }

@@ -224,6 +224,7 @@ export function createBridge(given: BridgeOptions) {
     /** Tells the server of every filing and title that it may not have heard of. */
     sendUntold: (store: Meetings) => track(sendUntold(store)),
 
+    isForeign: rules.isForeign,
     /** May words or sound of one of the server's meetings go out now? */
     mayLeave: (store: Meetings, serverId: string): boolean =>
       rules.mayLeave(store, serverId) &&
