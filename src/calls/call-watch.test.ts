@@ -261,16 +261,20 @@ test("an application that quits twice in a row has quit, and its next call is of
 });
 
 test("the end of a call ends no recording that somebody began since", async () => {
-  const { app, title, wait, happened, byHand } = watchCalls();
-  app("teams", true);
-  title("teams", "Call");
-  await wait(20);
-  happened();
-  // Whoever ended the call's own told nobody here.
-  byHand(true);
-  app("teams", false);
-  await wait(70);
-  assert.deepEqual(happened(), []);
+  for (const isQuietBefore of [false, true]) {
+    const { app, title, wait, happened, byHand } = watchCalls();
+    app("teams", true);
+    title("teams", "Call");
+    await wait(20);
+    happened();
+    if (isQuietBefore) app("teams", false);
+    await wait(10);
+    // Whoever ended the call's own told nobody here.
+    byHand(true);
+    if (!isQuietBefore) app("teams", false);
+    await wait(70);
+    assert.deepEqual(happened(), []);
+  }
 });
 
 test("a call in which the person was muted at Stop isn't recorded once they speak", async () => {
@@ -409,6 +413,11 @@ test("a companion that only knows of the device needs title and calendar, and th
   say({ t: "device", input: true });
   await wait(70);
   assert.deepEqual(happened(), []);
+  say({ t: "device", input: false });
+  await wait(2);
+  say({ t: "device", input: true });
+  await wait(70);
+  assert.deepEqual(happened(), [], "a change of headset ends no call");
   say({ t: "device", input: false });
   await wait(60);
   assert.match(happened().join(), /ends: call-ended 60s no audio$/, "what it knew before holds no call");

@@ -81,11 +81,13 @@ test("a result that comes after End, after a refusal or after a discard is dropp
     ["a discard", (store) => store.discard()],
   ];
   for (const [name, happen] of late) {
+    let isStillWanted: boolean | undefined;
     const { store, meeting, said } = recording(t, ({ isWanted }) => {
       happen(store, meeting);
-      assert.equal(isWanted(), false, `${name}: the model is asked no more`);
+      isStillWanted = isWanted();
     });
     await said(60);
+    assert.equal(isStillWanted, false, `${name}: the model is asked no more`);
     assert.deepEqual([meeting.followup?.at, meeting.followup?.failNote], [undefined, undefined], name);
   }
 });

@@ -192,6 +192,8 @@ test("what was woven together ranks first, and a vault keeps its topics to itsel
   assert.match(read("Topics/a.md"), /- \[\[Topics\/woven\]\]\n- \[\[Topics\/beside\]\]/);
   assert.deepEqual(knownTopics(beside[0]!), ["a", "beside", "woven"]);
   assert.deepEqual(knownTopics(own), ["holiday"]);
+  await sync(meetingOn("visa", { id: "6", context: personal }));
+  assert.deepEqual(knownTopics(own), ["holiday", "visa"]);
 });
 
 test("while many meetings are written the hubs wait for the last, and a run that ends leaves none behind", async (t) => {
