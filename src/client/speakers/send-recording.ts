@@ -33,6 +33,8 @@ export type Sent = "gone" | "kept" | "busy" | "signedOut" | { retryMs: number | 
 const FINAL = ["processing", "done", "failed"];
 const CHUNK_BYTES = 4 * 1024 * 1024;
 const MOST_REFUSALS = 5;
+/** An End comes within a minute, or not at all: too little was said, or the minutes failed. */
+const MOST_EARLY = 20;
 /** Not ended here: a meeting that goes on makes a longer recording. */
 const UNFINISHED = ["recording", "transcribing", "interrupted", "waiting"];
 
@@ -40,6 +42,8 @@ const UNFINISHED = ["recording", "transcribing", "interrupted", "waiting"];
 export function createSending(deps: SendingDeps) {
   const { api, store, clock, note } = deps;
   const refusals = new Map<string, number>();
+  /** How often a recording came before its meeting's End. */
+  const early = new Map<string, number>();
   const digests = new Map<string, { of: string; sha256: string }>();
 
   function digestOf({ file, bytes, changedAt }: HeldRecording): string {
@@ -54,6 +58,7 @@ export function createSending(deps: SendingDeps) {
   function forget({ id, file }: HeldRecording): "gone" {
     remove(file);
     refusals.delete(id);
+    early.delete(id);
     digests.delete(file);
     return "gone";
   }
@@ -98,7 +103,11 @@ export function createSending(deps: SendingDeps) {
       }
       const status = error instanceof ApiError ? error.status : 0;
       note({ state: "retry", code: failure.code, status, serverId });
-      return { retryMs: failure.kind === "retry" ? failure.waitMs : undefined };
+      const retryMs = failure.kind === "retry" ? failure.waitMs : undefined;
+      if (failure.code !== "conflict" || retryMs === undefined) return { retryMs };
+      const count = (early.get(id) ?? 0) + 1;
+      early.set(id, count);
+      return { retryMs: count < MOST_EARLY ? retryMs : undefined };
     }
   }
 

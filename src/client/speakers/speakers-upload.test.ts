@@ -143,6 +143,17 @@ test("each refusal decides over the file and when the next attempt comes", async
   }
 });
 
+test("a meeting whose End never comes isn't asked about every few seconds for days", async (t) => {
+  const { job, clock, answers, calls, finished } = await uploading(t);
+  finished();
+  answers.push(...Array.from({ length: 30 }, () => conflict({ status: "interrupted" })));
+  for (let n = 0; n < 20; n++) await job.kick();
+  const asked = calls();
+  await clock.advance(minutes(4));
+  await job.kick();
+  assert.equal(calls(), asked + 1, "only the last look, which was asked for");
+});
+
 test("a recording refused for no known reason is given up at the fifth attempt", async (t) => {
   const { job, answers, told, finished } = await uploading(t);
   finished();
