@@ -9,8 +9,10 @@ export function section(ui: Ui, id: string, title: string, html: string, note = 
 }
 
 /** A row of chips begins on the side of most of its words. */
-export const chipList = (texts: readonly string[], chip: (text: string) => string): string =>
-  `<ul class="chips${rtlShare(texts) ? ' rtl" dir="rtl' : ""}">${texts.map(chip).join("")}</ul>`;
+export function chipList(texts: readonly string[], chip: (text: string) => string): string {
+  const look = rtlShare(texts) ? 'class="chips rtl" dir="rtl"' : 'class="chips"';
+  return `<ul ${look}>${texts.map(chip).join("")}</ul>`;
+}
 
 export const personChip = (name: string): string =>
   `<li class="pchip flat">${avatar(name, "sm")}${t(name)}</li>`;
