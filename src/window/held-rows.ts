@@ -41,8 +41,12 @@ export function createRowReads() {
   };
 }
 
-/** The same for a page of rows. */
-export const changedItems = <Row extends HeldRow, Page extends { items: Row[] }>(
+/** A page of rows after a change; what has gone counts no more. */
+export function changedPage<Row extends HeldRow, Page extends { items: Row[]; total?: number | null }>(
   page: Page,
   change: ChangeRow,
-): Page => ({ ...page, items: page.items.flatMap((row) => change(row) ?? []) });
+): Page {
+  const items = page.items.flatMap((row) => change(row) ?? []);
+  const gone = page.items.length - items.length;
+  return { ...page, items, ...(page.total && { total: Math.max(0, page.total - gone) }) };
+}

@@ -12,7 +12,7 @@ import {
 } from "../client/index.ts";
 import { type HomeActions, SHARED, type UiState } from "../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "./context.ts";
-import { type ChangeRow, changedItems, createRowReads, type HeldRow } from "./held-rows.ts";
+import { type ChangeRow, changedPage, createRowReads, type HeldRow } from "./held-rows.ts";
 import { failureCode, need, Refused } from "./notices.ts";
 import { createSearch } from "./search.ts";
 
@@ -103,7 +103,7 @@ export function createHome(context: WindowContext): HomeSlice {
     try {
       const { items, total } = await reads.read(
         () => thisSession(api)(() => api.listMeetings({ ...scopeOf(org), limit: PAGE })),
-        changedItems,
+        changedPage,
       );
       if (viewOrg !== org) return;
       ofOrg = { items: items.filter(({ deletedAt }) => !deletedAt), total: total ?? null };
@@ -201,11 +201,7 @@ export function createHome(context: WindowContext): HomeSlice {
     changeRows(change) {
       reads.note(change);
       home &&= changedHome(home, change);
-      if (ofOrg) {
-        const items = ofOrg.items.flatMap((row) => change(row) ?? []);
-        const gone = ofOrg.items.length - items.length;
-        ofOrg = { items, total: ofOrg.total && Math.max(0, ofOrg.total - gone) };
-      }
+      ofOrg &&= changedPage(ofOrg, change);
       search.changeRows(change);
     },
     sharedTotal,

@@ -12,7 +12,7 @@ import type {
 import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
 import { createMeetingDeletion } from "./delete-meeting.ts";
 import { createEarlierMeetings } from "./earlier-meetings.ts";
-import { type ChangeRow, changedItems, createRowReads } from "./held-rows.ts";
+import { type ChangeRow, changedPage, createRowReads } from "./held-rows.ts";
 import { cleanFilters, keyOf, newTo, type Part, rowsOf, timesOf, withLaterPages } from "./list-page.ts";
 import { failureCode, need, Refused } from "./notices.ts";
 
@@ -72,7 +72,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
   const userId = () => context.me()?.user.id;
   const reads = createRowReads();
   const read = (query: MeetingQuery) =>
-    reads.read(() => thisSession(api)(() => api.listMeetings(query)), changedItems);
+    reads.read(() => thisSession(api)(() => api.listMeetings(query)), changedPage);
 
   function queryOf({ filters, anchor }: Part): MeetingQuery {
     const { forMe, orgId, person } = filters;
@@ -317,12 +317,8 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
       reads.note(change);
       cache.changeRows(change);
       if (!list) return;
-      const changed = (rows: ListRow[]) => rows.flatMap((row) => change(row) ?? []);
-      const items = changed(list.items);
-      const gone = list.items.length - items.length;
-      list.items = items;
-      list.total &&= Math.max(0, list.total - gone);
-      for (const series of Object.values(list.expanded)) series.items = changed(series.items);
+      for (const page of [list, ...Object.values(list.expanded)])
+        Object.assign(page, changedPage(page, change));
     },
     async showOrg(org) {
       if (!list || list.filters.orgId === org) return;
