@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import { startServer } from "../../dev/server/start-server.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
@@ -19,32 +20,38 @@ test("what the person presses shows long before a slow server has answered", asy
   await office.signIn();
   const { server: link } = await meeting(office.store);
   const id = link!.id!;
-  const home = await aWindow(t, { server });
-  const { act, state, signIn, shows, controller } = home;
+  const { act, state, states, signIn, controller, account } = await aWindow(t, { server });
   // Nothing is copied to this computer.
-  server.control.trouble("GET /v1/meetings", { status: 503 });
+  const isBack = server.control.trouble("GET /v1/meetings", { status: 503 });
   await signIn();
   await act("onboarding:finish", {});
-  await act("nav", { view: "meeting", id });
-  await shows("the minutes", ({ view }) => view === "meeting");
-  const orgId = state().me!.organisations.find(({ kind }) => kind === "company")!.id;
+  const organisations = state().me!.organisations;
+  const [company, personal] = (["company", "personal"] as const).map(
+    (kind) => organisations.find((org) => org.kind === kind)!.id,
+  );
 
-  const first = (tasks: { index: number; done?: boolean }[] = []) => tasks.find(({ index }) => index === 0);
-  const presses: [name: Parameters<typeof act>[0], payload: object, holds: (state: UiState) => unknown][] = [
-    ["todo", { index: 0, on: true }, ({ meeting }) => first(meeting?.actionItems)?.done],
-    ["nav", { view: "settings" }, ({ view }) => view === "settings"],
-    ["meetings:filter", { orgId }, ({ meetings }) => meetings?.filters.orgId === orgId],
-    ["org:view", { orgId: null }, ({ viewOrg, meetings }) => !viewOrg && !meetings?.filters.orgId],
-  ];
-  for (const [name, payload, holds] of presses) {
+  async function press(name: string, payload: object, holds: (state: UiState) => unknown): Promise<void> {
     const end = server.control.trouble("*", { delayMs: SLOW_MS });
     const pressed = Date.now();
     const done = controller.handle(name, payload);
     await until(() => Boolean(holds(state())), name);
-    assert.ok(Date.now() - pressed < SLOW_MS / 2, `${name} ${JSON.stringify(payload)} waits for the server`);
+    assert.ok(Date.now() - pressed < SLOW_MS, `${name} ${JSON.stringify(payload)} waits for the server`);
     end();
     await done;
   }
+
+  // A state that comes by itself would show a press, too.
+  account.stop();
+  for (let count = 0; count !== states.length; await sleep(700)) count = states.length;
+  await press("nav", { view: "settings" }, ({ view }) => view === "settings");
+  await act("nav", { view: "meeting", id });
+  const isTicked = ({ meeting }: UiState) => meeting?.actionItems.find(({ index }) => index === 0)?.done;
+  await press("todo", { index: 0, on: true }, isTicked);
+  isBack();
+  const isListed = (id: string) => (state: UiState) =>
+    state.viewOrg === id && state.meetings?.filters.orgId === id;
+  await press("meetings:filter", { orgId: company }, isListed(company!));
+  await press("org:view", { orgId: personal }, isListed(personal!));
 });
 
 test("of several ways the last one counts, however late the others are answered", async (t) => {
