@@ -104,6 +104,8 @@ test("with many organisations the last one can be reached in the smallest window
   const home = { ...state.home, sharedTotal: 2 };
   await page.push({ ...state, settings: { ...state.settings!, organisations }, home });
   await page.click(".orgsw summary");
+  const menuEnd = `innerHeight - document.querySelector(".orgsw .xlist").getBoundingClientRect().bottom`;
+  assert.ok(Number(await page.run(menuEnd)) >= 0, "the menu ends inside the window");
   page.forget();
   await page.click('[data-a="org:pick"][data-drop-org="o19"]');
   assert.deepEqual(page.sent().at(-1), ["org:view", { orgId: "o19" }]);

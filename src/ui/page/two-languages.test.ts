@@ -8,9 +8,14 @@ test("what an Arabic window says stands in the column of English minutes", async
   const page = await windowPage(t, { lang: "ar" });
   const meeting = minutes("en", { silenceHint: "انتهى الاجتماع بعد 5 دقائق من الهدوء.", error: "x" });
   await page.push(sample("ar", { view: "meeting", meeting }).state);
-  const left = async (selector: string) =>
-    page.run(`Math.round(document.querySelector("${selector}").getBoundingClientRect().left)`);
+  /** Where what is inside begins, not the box around it. */
+  const left = (selector: string) =>
+    page.run(`(() => {
+      const words = document.createRange();
+      words.selectNodeContents(document.querySelector("${selector}"));
+      return Math.round(words.getBoundingClientRect().left);
+    })()`);
   const column = await left("#mtitle");
-  for (const words of [".mnote", ".callout .baracts .pbtn", ".dmline", ".hintline"])
+  for (const words of [".mnote", ".callout .baracts", ".dmline", ".hintline"])
     assert.equal(await left(words), column, words);
 });
