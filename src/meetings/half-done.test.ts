@@ -134,8 +134,10 @@ test("quitting while a piece is read once more leaves the minutes, and Regenerat
 test("a recording that ended before its first sound goes at the next start, and an opened document never does", async (t) => {
   const home = tempFolder(t);
   const first = run(t, home).store;
-  const { id } = first.start();
-  writeFileSync(join(first.dir(id), "segments", "seg-0000.wav"), "");
+  const empty = first.start();
+  empty.server = { user: "sarah" };
+  first.save(empty);
+  writeFileSync(join(first.dir(empty.id), "segments", "seg-0000.wav"), "");
   const document = { format: "quorvel-meeting", meeting: { id: "opened", status: "recording" } };
   writeFileSync(join(home, "x.meeting"), JSON.stringify(document));
   first.importFile(join(home, "x.meeting"));
