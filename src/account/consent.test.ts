@@ -297,6 +297,15 @@ test("a meeting filed away while its minutes are written says why it has none", 
   run.store.setCloud("personal", false);
   run.store.file(meeting.id, "personal");
   assert.deepEqual([meeting.pending, meeting.error], ["local", ""]);
+
+  // The yes for this one meeting ends where nobody can give it.
+  run.store.generateAnyway(meeting.id);
+  await until(() => meeting.status === "summarizing", "the next end");
+  run.store.file(meeting.id, "orrin");
+  await until(() => isOver(meeting), "its end");
+  assert.equal(meeting.pending, "local");
+  run.store.file(meeting.id, "personal");
+  assert.equal(meeting.pending, "local");
 });
 
 test("a no for a company of any name holds, and another organisation's meetings go on", async (t) => {

@@ -84,6 +84,8 @@ export function createEnd(deps: EndDeps) {
 
     const hold = (verdict: GateVerdict, error: string) => {
       delete record.finishRetry;
+      // Nobody can say yes to this one meeting here, so it counts for no later day either.
+      delete record.server?.override;
       forgetSent(record);
       record.pending = verdict;
       rest(error);
@@ -114,11 +116,7 @@ export function createEnd(deps: EndDeps) {
       return rules.signinNeeded(record);
     }
     const held = rules.held(store, record);
-    if (held) {
-      // Nobody can say it here, so it counts for no later day either.
-      delete record.server?.override;
-      return hold(held, override ? T.NOT_OVERRIDABLE : record.error);
-    }
+    if (held) return hold(held, override ? T.NOT_OVERRIDABLE : record.error);
 
     deps.stopLive(record);
     Object.assign(record, { status: "summarizing", error: "" });
