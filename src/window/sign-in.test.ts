@@ -55,7 +55,7 @@ test("the sign-in says why it shows, and a mere wish hides no reason", async (t)
 
 test("what fails because somebody signed out meanwhile is not told to whoever comes next", async (t) => {
   const { act, state, server } = await signedIn(t);
-  server.control.trouble("PATCH /v1/me", { delayMs: 300 });
+  server.control.trouble("PATCH /v1/me", { delayMs: 1500 });
   const late = act("profile:save", { interests: ["design"] });
   await act("signout");
   assert.equal((await late).ok, false);

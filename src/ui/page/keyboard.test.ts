@@ -129,7 +129,7 @@ test("an open picker stays open, and what came meanwhile is drawn once it is clo
   await page.wait(600);
   assert.equal(await look(), "true,false");
   await page.key("Escape");
-  await page.wait(600);
+  for (let left = 50; left > 0 && (await look()) !== "false,true"; left--) await page.wait(100);
   assert.equal(await look(), "false,true");
 });
 

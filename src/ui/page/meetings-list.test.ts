@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { until } from "../../base/testing/until.ts";
 import { allSamples } from "../testing/all-samples.ts";
 import { windowPage } from "./testing/window-page.ts";
 
@@ -21,7 +22,9 @@ test("the list asks for more once at each end, also after another choice of the 
       await page.run(`void (document.querySelector(".main").scrollTop = ${top})`);
       await page.wait(150);
     }
-    const count = page.sent().filter(([name]) => name === "meetings:more").length;
+    const asks = () => page.sent().filter(([name]) => name === "meetings:more").length;
+    await until(() => asks() > 0, "a question for more");
+    const count = asks();
     page.forget();
     return count;
   };
