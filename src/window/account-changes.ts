@@ -86,7 +86,7 @@ export function createAccountChanges(context: WindowContext) {
         onLiveChanged: ({ id }) => scheduleChange(id),
         onShareChanged: slices.sharing.onShareChanged,
         onCommitmentChanged: readTasks,
-        onSettingsChanged: () => void client.ontime.refreshSettings().catch(readTasks),
+        onSettingsChanged: () => void client.ontime.refreshSettings(),
         onOpen() {
           // Whatever happened while nobody listened.
           scheduleChange();
