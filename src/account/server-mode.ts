@@ -167,13 +167,15 @@ export function createServerMode(deps: ServerModeDeps) {
    * before: a request to a silent server hangs for half a minute, and the server may be back long before that.
    */
   function lookSooner(ms: number): void {
-    if (ms >= TICK_MS || !parts?.session.mayFind() || me()) return;
+    if (ms >= TICK_MS || !parts?.session.mayFind()) return;
     const looking = parts;
     sooner = clock.setTimeout(() => {
-      void findPerson(looking).then((isFound) => {
+      if (me()) return;
+      void findPerson(looking).then(async (isFound) => {
         if (!isFound) return;
         draw();
-        tick();
+        await catchUpOnce(looking.catchUp);
+        refresh();
       });
       lookSooner(2 * ms);
     }, ms);
