@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { isInside } from "../base/is-inside.ts";
 import { isRecord } from "../base/is-record.ts";
-import { KINDS, type MeetingRecord, unsortedContext } from "../record/index.ts";
+import { blankMeeting, KINDS, type MeetingRecord, unsortedContext } from "../record/index.ts";
 
 /**
  * A document may come from a mail or a download. What could name a place on this computer is dropped, and what
@@ -154,21 +154,13 @@ const MEETING = recordOf({
 });
 
 /** The meeting of an opened document as a record that every reader can rely on. */
-export function importable(given: Record<string, unknown>): Omit<MeetingRecord, "id" | "status"> {
+export function importable(id: string, given: Record<string, unknown>): MeetingRecord {
   const kept = MEETING(given) as Partial<MeetingRecord>;
   return {
-    title: "",
-    date: "",
-    startedAt: 0,
-    elapsed: 0,
-    sys: null,
-    sysError: "",
-    lang: "",
-    summary: null,
-    error: "",
-    words: 0,
-    lastSeg: true,
+    ...blankMeeting(id),
     ...kept,
+    id,
+    status: given.status === "done" ? "done" : "interrupted",
     ...(kept.summary ? { summary: { ...NO_MINUTES, ...kept.summary } } : {}),
     segments: (kept.segments ?? []).map((piece, i) => ({
       file: null,

@@ -80,9 +80,7 @@ export function importFile(
 
   const audio = join(dirname(resolve(path)), "Audio.m4a");
   const meeting: MeetingRecord = {
-    ...importable(given),
-    id,
-    status: given.status === "done" ? "done" : "interrupted",
+    ...importable(id, given),
     ...(folder ? { exportDir: folder } : {}),
     ...(existsSync(audio) ? { audio } : {}),
   };
