@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
-import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import { freeFolderFor, holderOf, writeMinutes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -44,7 +43,7 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
 
 /** Takes the live minutes back, unless the owner has put something beside them. */
 export function dropLive(store: Meetings, meeting: MeetingRecord): void {
-  if (meeting.vaultNote) attempt(() => store.vault.vaultRemove?.(meeting));
+  store.leftNotes.remove(meeting);
   const { liveDir, exportDir } = meeting;
   if (liveDir && liveDir === exportDir && removeUnlessKept(liveDir, ["Minutes.md"]))
     removeUnlessKept(dirname(liveDir));

@@ -26,7 +26,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
     store.removed.delete(meeting);
     throw error;
   }
-  attempt(() => store.vault.vaultRemove?.(meeting));
+  store.leftNotes.remove(meeting);
   forget(store, meeting);
   if (exportDir) tidyExport(store, exportDir);
   forgetInDiary(join(store.options.notes.DIR, "memory"), id);

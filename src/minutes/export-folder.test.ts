@@ -278,7 +278,7 @@ test("a vault that fails is logged, and the export goes on", (t) => {
   const meeting = add({ vaultNote: { vault: "V", file: "x.md" } });
   assert.deepEqual(logged, [{ ev: "vault-sync-failed", id: meeting.id, error: "no vault" }]);
   const removed: string[] = [];
-  store.vault = { vaultSync: () => null, vaultRemove: ({ id }) => void removed.push(id) };
+  store.vault = { vaultSync: () => null, vaultRemove: ({ id }) => removed.push(id) > 0 };
   store.exportMeeting(meeting);
   assert.deepEqual([removed, meeting.vaultNote], [[meeting.id], undefined]);
 });

@@ -45,7 +45,8 @@ export type VaultHooks = {
   /** Writes the note of a finished meeting, or of one that runs. Null: there is nothing to write yet. */
   vaultSync?(meeting: MeetingRecord): VaultNote | null;
   vaultLive?(meeting: MeetingRecord): VaultNote | null;
-  vaultRemove?(meeting: MeetingRecord): unknown;
+  /** Answers whether there was a note. Fails while its vault is away, or another program holds it. */
+  vaultRemove?(meeting: Pick<MeetingRecord, "id" | "vaultNote">): boolean;
   /** The topics already used in the meeting's vault. */
   knownTopics?(meeting: MeetingRecord): string[];
   /** Many meetings are about to be written: what each vault derives from them is written after the last, which the answer tells. */

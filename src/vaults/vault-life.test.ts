@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { attempt } from "../base/attempt.ts";
@@ -17,9 +17,10 @@ const MINUTES = {
   actionItems: [{ task: "Write the plan" }],
 };
 
-/** A store whose meetings go into vaults below its home. */
-function owner(t: { after(run: () => void): void }) {
+/** A store whose meetings go into vaults below its home; a home that is given is that of an earlier run. */
+function owner(t: { after(run: () => void): void }, given: { home?: string } = {}) {
   const made = testStore(t, {
+    ...given,
     createLive: () => pipeline(() => SAYING),
     summarizer: async () => JSON.stringify(MINUTES),
   });
@@ -80,6 +81,30 @@ test("a meeting has one note from its first second on, wherever its title and or
   await settled();
   assert.deepEqual(notes(), []);
   assert.match(read("Personal Vault", "Home.md"), /\*\*0\*\* meetings/);
+});
+
+test("a meeting deleted while the drive of its vault is away leaves the vault once it is back", async (t) => {
+  const made = owner(t);
+  const { store, root, home, clock } = made;
+  const meeting = await made.record();
+  await clock.advance(120_000);
+  const other = await made.record();
+  await made.settled();
+  assert.match(made.read("Orrin Work Vault", "Topics", "kite.md"), /## Meetings \(2\)/);
+
+  renameSync(root, `${root} away`);
+  await store.remove(meeting.id, async (folder) => rmSync(folder, { recursive: true }));
+  await clock.advance(60_000);
+  store.close();
+  const later = owner(t, { home });
+  await later.clock.advance(60_000);
+  renameSync(`${root} away`, root);
+  assert.equal(later.notes().length, 2);
+  await later.clock.advance(60_000);
+  await later.settled();
+  assert.deepEqual(later.notes(), [`Orrin Work Vault: ${other.vaultNote?.file}`]);
+  assert.match(later.read("Orrin Work Vault", "Topics", "kite.md"), /## Meetings \(1\)/);
+  assert.equal(later.read("Orrin Work Vault", "Actions.md").match(/- \[ \] Write the plan/g)?.length, 1);
 });
 
 test("where the vaults can't be written a meeting still gets its minutes, and the log says why without its title", async (t) => {

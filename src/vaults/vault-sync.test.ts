@@ -136,6 +136,18 @@ test("only a meeting's own note is written over, moved or deleted", async (t) =>
   }
 });
 
+test("a running meeting that changes its vault no longer counts in the one it leaves", async (t) => {
+  const { sync, vaultLive, settled, read } = vaults(t);
+  const running = meetingOn("budget", { status: "recording" });
+  running.vaultNote = vaultLive(running)!;
+  await sync(meetingOn("hiring", { id: "2" }));
+  assert.match(read("Home.md"), /\*\*2\*\* meetings/);
+  running.context = { ...unsortedContext(), org: "personal", state: "filed" };
+  running.vaultNote = vaultLive(running)!;
+  await settled();
+  assert.match(read("Home.md"), /\*\*1\*\* meetings/);
+});
+
 test("a note that its owner has renamed is still the meeting's", async (t) => {
   const { sync, vaultRemove, at, notes } = vaults(t);
   const [plan, other] = [meetingOn("budget", { title: "Plan" }), meetingOn("budget", { id: "2" })];

@@ -21,6 +21,9 @@ export type VaultsDeps = {
 
 export const MAX_KNOWN = 40;
 
+/** What tells a meeting's note. */
+type Noted = Pick<MeetingRecord, "id" | "vaultNote">;
+
 /** The owner's vaults: each meeting has one note in that of its organisation, and the rest of a vault follows. */
 export function createVaults({ root, home, log }: VaultsDeps) {
   /** As the last rebuild of each vault found them: a thousand notes take a while to read. */
@@ -41,7 +44,7 @@ export function createVaults({ root, home, log }: VaultsDeps) {
    * The meeting's own note. Anybody may have put another in the place that the record names, and in Obsidian a new
    * heading is a new file name.
    */
-  function ownNote(meeting: MeetingRecord) {
+  function ownNote(meeting: Noted) {
     const place = notePath(root, meeting.vaultNote);
     if (!place) return undefined;
     const { vault } = place;
@@ -69,6 +72,8 @@ export function createVaults({ root, home, log }: VaultsDeps) {
     const old = ownNote(meeting);
     const { file, text: there } = freePlaceFor(join(vault, "Meetings"), meeting, old);
     const moves = old !== undefined && old.file !== file;
+    // The vault that it leaves may have counted it, also while the meeting ran.
+    if (old && old.vault !== vault) rebuilds.ask(old.vault);
     const isMoved = moves && attempt(() => renameSync(old.file, file) ?? true);
     const before = isMoved ? old.text : there;
     const related = findRegion(before ?? "", "related")?.body ?? "";
@@ -81,10 +86,8 @@ export function createVaults({ root, home, log }: VaultsDeps) {
 
   function syncMeeting(meeting: MeetingRecord): VaultNote | null {
     if (meeting.status !== "done" || !meeting.summary) return null;
-    const before = notePath(root, meeting.vaultNote)?.vault;
     const note = write(meeting);
-    for (const vault of new Set([join(root, note.vault), before]))
-      if (vault && existsSync(vault)) rebuilds.ask(vault);
+    rebuilds.ask(join(root, note.vault));
     return note;
   }
 
@@ -92,7 +95,10 @@ export function createVaults({ root, home, log }: VaultsDeps) {
   const syncLive = (meeting: MeetingRecord): VaultNote | null =>
     meeting.status === "recording" || meeting.status === "interrupted" ? write(meeting) : null;
 
-  function removeMeeting(meeting: MeetingRecord): boolean {
+  /** Answers whether there was a note. Fails while nobody can tell. */
+  function removeMeeting(meeting: Noted): boolean {
+    const place = notePath(root, meeting.vaultNote);
+    if (place && !existsSync(join(place.vault, "Meetings"))) throw new Error("the vault is away");
     const note = ownNote(meeting);
     if (!note) return false;
     rmSync(note.file);
@@ -119,7 +125,7 @@ export function createVaults({ root, home, log }: VaultsDeps) {
 }
 
 /** Which meeting a note belongs to is told by the id in it, never by its name. */
-const isNoteOf = (text: string, { id }: MeetingRecord): boolean =>
+const isNoteOf = (text: string, { id }: Noted): boolean =>
   textProperty(propertiesIn(text).get("id")) === id;
 
 /** Many a note has yet to be written, and a look costs less than an error. */
