@@ -43,7 +43,7 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
 
 /** Takes the live minutes back, unless the owner has put something beside them. */
 export function dropLive(store: Meetings, meeting: MeetingRecord): void {
-  store.leftNotes.remove(meeting);
+  store.leftBehind.removeNote(meeting);
   const { liveDir, exportDir } = meeting;
   if (liveDir && liveDir === exportDir && removeUnlessKept(liveDir, ["Minutes.md"]))
     removeUnlessKept(dirname(liveDir));

@@ -19,7 +19,7 @@ import * as engine from "./engine-wait.ts";
 import { finalize, stopping } from "./finalize.ts";
 import type { FollowupHistory, PassOptions } from "./followup-maker.ts";
 import * as heldMinutes from "./held-minutes.ts";
-import { createLeftNotes } from "./left-notes.ts";
+import { createLeftBehind } from "./left-behind.ts";
 import { answerLink } from "./link-answer.ts";
 import * as followup from "./live-followup.ts";
 import * as liveMinutes from "./live-minutes.ts";
@@ -74,8 +74,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   readonly rows: ReturnType<typeof createRowCache>;
   /** What a disk has refused. */
   readonly unsaved = createUnsaved(this);
-  /** Deletes the notes of deleted meetings from the owner's vaults. */
-  readonly leftNotes: ReturnType<typeof createLeftNotes>;
+  /** The copies of deleted meetings that nobody could reach. */
+  readonly leftBehind: ReturnType<typeof createLeftBehind>;
   readonly shortcuts = new Map<string, minutes.Shortcuts>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
@@ -128,7 +128,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     mkdirSync(options.root, { recursive: true });
     this.rows = createRowCache(options.root);
     this.exportBases = minutes.createExportBases(`${options.root}-exported.json`);
-    this.leftNotes = createLeftNotes(this);
+    this.leftBehind = createLeftBehind(this);
     this.markInterrupted();
     engine.lookAfterWaiting(this);
   }
@@ -138,7 +138,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     this.stopLive();
     this.unsaved.writeAgain();
     this.unsaved.stop();
-    this.leftNotes.stop();
+    this.leftBehind.stop();
     this.rows.close();
   }
 

@@ -6,6 +6,7 @@ import type { Language } from "../words/language.ts";
 import type { FollowupMaker } from "./followup-maker.ts";
 import type { Meetings } from "./meetings.ts";
 import type { OwnerNotes } from "./owner-notes.ts";
+import type { Trash } from "./remove.ts";
 
 /** What is fixed for the life of a store. */
 export type MeetingsOptions = {
@@ -18,6 +19,8 @@ export type MeetingsOptions = {
   notes: NotesStore;
   clock: Clock;
   log: StoreLog;
+  /** For what a drive that was away still holds of deleted meetings. Absent: it stays there. */
+  trash?: Trash;
   /** The packaged application: no owner's tool is ever run. */
   release(): boolean;
   /** Null: none is installed. */

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { test } from "node:test";
+import { until } from "../base/testing/until.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import { ended } from "./testing/ended.ts";
 import { testStore } from "./testing/test-store.ts";
@@ -11,7 +12,7 @@ const talk = aPiece({
 });
 
 function storeWithTrash(t: { after(run: () => void): void }, summarizer = async () => '{"title":"Plan"}') {
-  const made = testStore(t, { summarizer });
+  const made = testStore(t, { summarizer, trash: (folder) => trash(folder) });
   const { store, home } = made;
   store.exportRoot = () => join(home, "export");
   store.isFlat = () => true;
@@ -51,6 +52,27 @@ test("a deleted meeting leaves nothing but what lies in the Trash", async (t) =>
     store.list().map((row) => row.id),
     ["b"],
   );
+});
+
+test("what lies on a drive that was away follows its deleted meeting to the Trash", async (t) => {
+  const { store, home, clock, trash, trashed, add } = storeWithTrash(t);
+  const [deleted, replaced] = [add("a"), add("b", { title: "Plan" })];
+  for (const meeting of [deleted, replaced]) store.persist(meeting);
+  const base = join(home, "export");
+  renameSync(base, `${base} away`);
+  for (const id of ["a", "b"]) await store.remove(id, trash);
+  await clock.advance(60_000);
+  assert.deepEqual(readdirSync(trashed).sort(), ["0 a", "1 b"]);
+
+  renameSync(`${base} away`, base);
+  const document = join(replaced.exportDir!, "Plan.meeting");
+  const others = readFileSync(document, "utf8").replace(`"startedAt":${replaced.startedAt}`, '"startedAt":1');
+  writeFileSync(document, others);
+  await clock.advance(60_000);
+  const left = join(home, "meetings-left-behind.json");
+  await until(() => readFileSync(left, "utf8") === "[]", "the Trash");
+  assert.deepEqual(readdirSync(trashed).sort(), ["0 a", "1 b", `2 ${basename(deleted.exportDir!)}`]);
+  assert.equal(readFileSync(document, "utf8"), others, "a colleague's meeting in the same place");
 });
 
 test("a meeting that can't go to the Trash stays whole", async (t) => {

@@ -26,16 +26,17 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
     store.removed.delete(meeting);
     throw error;
   }
-  store.leftNotes.remove(meeting);
+  store.leftBehind.removeNote(meeting);
   forget(store, meeting);
   if (exportDir) tidyExport(store, exportDir);
+  else store.leftBehind.missFolder(meeting);
   forgetInDiary(join(store.options.notes.DIR, "memory"), id);
   tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
   store.emit("removed", id);
 }
 
 /** The day's and the year's folder go with their last meeting. A folder outside the export base isn't ours. */
-function tidyExport(store: Meetings, exportDir: string): void {
+export function tidyExport(store: Meetings, exportDir: string): void {
   const base = store.exportRoot();
   if (!base) return;
   for (const folder of [dirname(exportDir), dirname(dirname(exportDir))])

@@ -24,6 +24,7 @@ export function makeStore(
     notes: env.KELOAPP_MEETINGS ? { DIR: notes.DIR, note() {} } : notes,
     clock,
     log: speech.speechLog,
+    trash: (folder) => run.desktop.files.trash(folder),
     release: platform.release,
     ffmpeg: platform.ffmpeg,
     createLive: speech.createLive,

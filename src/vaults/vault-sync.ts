@@ -125,8 +125,7 @@ export function createVaults({ root, home, log }: VaultsDeps) {
 }
 
 /** Which meeting a note belongs to is told by the id in it, never by its name. */
-const isNoteOf = (text: string, { id }: Noted): boolean =>
-  textProperty(propertiesIn(text).get("id")) === id;
+const isNoteOf = (text: string, { id }: Noted): boolean => textProperty(propertiesIn(text).get("id")) === id;
 
 /** Many a note has yet to be written, and a look costs less than an error. */
 const textAt = (file: string) => (existsSync(file) ? textIn(file) : undefined);
