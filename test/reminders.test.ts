@@ -19,7 +19,8 @@ test("a task that fell due while the computer slept is told at its wake, and lea
   const inAnHour = clock.now() + 3_600_000;
   const when = `${localDay(inAnHour)}T${localTime(inAnHour)}`;
   await window.run(`ui.send("commit:add", ${JSON.stringify({ text: "Call the bank", when })})`);
-  await until(() => account.client()!.ontime.list().length > 0, "the new task");
+  const { ontime } = account.client()!;
+  await until(() => ontime.list().length > 0 && ontime.hasSettings(), "the new task, and what may remind");
   windows("window")[0]!.window.close();
   await until(() => windows("window").length === 0, "the closed window");
 

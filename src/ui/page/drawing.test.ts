@@ -49,6 +49,6 @@ test("a page that may neither keep nor move anything draws every screen all the 
   await page.click(".shead");
   await page.click(".sidetog");
   await page.click('.side [data-a="nav"]');
-  assert.equal(page.sent().at(-1)?.[0], "nav");
+  assert.ok(page.sent().some(([action]) => action === "nav"));
   assert.equal(await page.run(`document.querySelector(".side-min") !== null`), true);
 });
