@@ -2,6 +2,7 @@ import { faultOf } from "../base/error-message.ts";
 import { type GateVerdict, langOf, type MeetingRecord, transcriptText, wordCount } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { keepNote } from "./owner-notes.ts";
+import { tellRemote } from "./remote.ts";
 import { ENOUGH_WORDS, failedPieces } from "./unheard.ts";
 
 /** End was pressed; the last piece is still on its way. */
@@ -40,6 +41,7 @@ export function endIfTooShort(store: Meetings, meeting: MeetingRecord): boolean 
           errorCode: "not_enough_speech",
         };
   endWithoutMinutes(store, meeting, why);
+  tellRemote(store, (remote) => remote.onTooShort?.(store, meeting));
   return true;
 }
 

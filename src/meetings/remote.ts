@@ -17,6 +17,8 @@ export type Remote = {
     meeting: MeetingRecord,
     options: { override: boolean },
   ): Promise<unknown> | undefined;
+  /** A meeting came to rest without minutes, since too little was said. */
+  onTooShort?(store: Meetings, meeting: MeetingRecord): unknown;
   /** The server's graph of a meeting's topics; answers whether there is one. */
   weaveOne?(store: Meetings, meeting: MeetingRecord): Promise<boolean>;
   weaveAll?(store: Meetings): Promise<{ changed: number; skipped: number; failed: number }>;

@@ -88,6 +88,37 @@ test("a guest keeps the free meeting when a recording comes to nothing", async (
   assert.equal(left(), 1);
 });
 
+test("a meeting without enough words ends on the server, too, and is no guest's free meeting", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.asGuest();
+  const left = () => mac.account.me?.user.guestMeetingsLeft;
+  for (const isHeard of [true, false]) {
+    const meeting = mac.store.start();
+    await settle();
+    await mac.bridge.idle();
+    assert.equal(left(), 0);
+    if (!isHeard) server.control.trouble("POST /v1/meetings/:id/end", { status: 503, times: 1 });
+    mac.store.segment(0, null, 0, true, 4);
+    await mac.ended();
+    await settle();
+    await mac.bridge.idle();
+    assert.equal(left(), isHeard ? 1 : 0);
+    // What the server missed it is told again, also when it takes the meeting for cut off by then.
+    if (!isHeard) {
+      await mac.api.updateMeeting(meeting.server!.id!, { status: "interrupted" });
+      meeting.server!.status = "interrupted";
+      mac.store.save(meeting);
+      await mac.bridge.markInterrupted(mac.store);
+    }
+    const there = await onServer(mac, meeting);
+    assert.deepEqual(
+      [there.meeting.status, there.meeting.errorCode, left()],
+      ["done", "not_enough_speech", 1],
+    );
+  }
+});
+
 test("a guest's second meeting waits here for an account, and gets its minutes then", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);

@@ -71,7 +71,6 @@ export function createBridge(given: BridgeOptions) {
   const speakers = createSpeakers({ ...options, rules });
   const graph = createTopicGraph({ ...options, rules });
   const consent = createConsent(options);
-  const left = createLeftRecordings({ ...options, rules });
   const recap = createRecap({ api });
   const { pull, forgetPosition } = createPull({
     ...options,
@@ -104,7 +103,7 @@ export function createBridge(given: BridgeOptions) {
     pieces.stopRetrying(record);
   }
 
-  const { summarize } = createEnd({
+  const { summarize, endTooShort } = createEnd({
     ...options,
     readMe: account.read,
     tellAnswers: consent.tellAnswers,
@@ -117,6 +116,7 @@ export function createBridge(given: BridgeOptions) {
     labelLines: speakers.labelLines,
     weave: graph.weave,
   });
+  const left = createLeftRecordings({ ...options, rules, endTooShort });
 
   /** Also while it stays here: what one person keeps back must not go with the next one's yes. */
   function own(store: Meetings, record: MeetingRecord): void {
@@ -182,6 +182,7 @@ export function createBridge(given: BridgeOptions) {
       if (transcription?.owed(record)) void track(transcription.upgrade(record, { minAgeMs: OWED_AGE_MS }));
       return true;
     },
+    onTooShort: (store, record) => track(endTooShort(store, record)),
     summarize: (store, record, { override }) => track(summarize(store, record, { override })),
     gate(store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null {
       if (!getMe()) return local;

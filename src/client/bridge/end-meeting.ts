@@ -35,7 +35,7 @@ type EndDeps = {
   clock: Clock;
   log: LogEvent;
   rules: Rules;
-  creation: Pick<Creation, "ensureCreated">;
+  creation: Pick<Creation, "ensureCreated" | "settled">;
   sendPatch: FilingAndTitle["sendPatch"];
   stopLive(record: MeetingRecord): void;
   /** Resolves once no piece of the meeting is on its way by itself. */
@@ -49,6 +49,8 @@ type EndDeps = {
   onSampleKept(meetingId: string): void;
 };
 
+/** The server still waits for an end. */
+const OPEN = ["recording", "transcribing", "interrupted"];
 const BATCH = 500;
 const WAIT_MS = 360_000;
 const LONGEST_POLL_S = 25;
@@ -202,7 +204,7 @@ export function createEnd(deps: EndDeps) {
     const { id, status: before = "" } = record.server!;
     const known = knownTopics(store, record);
     const options: MinutesBody = { ...overrideOf(record), ...(known.length > 0 && { known }) };
-    const isOpen = ["recording", "transcribing", "interrupted"].includes(before);
+    const isOpen = OPEN.includes(before);
     const isRecovered = record.recovered || before === "interrupted";
     const body = {
       elapsed: elapsedOf(record),
@@ -237,6 +239,31 @@ export function createEnd(deps: EndDeps) {
     return undefined;
   }
 
+  /**
+   * Too little was said for minutes, and the meeting came to rest without the server. Once that hears of the end, the
+   * account's other devices show it as finished, too, and a guest has the free meeting back. Never fails.
+   */
+  async function endTooShort(store: Meetings, record: MeetingRecord): Promise<void> {
+    await creation.settled(record);
+    const isOver = record.status === "done" && record.errorCode === "not_enough_speech";
+    if (!isOver || !getMe() || !rules.serverId(record) || !OPEN.includes(record.server?.status ?? "")) return;
+    if (rules.held(store, record)) return;
+    const inSession = thisSession(api);
+    try {
+      deps.stopLive(record);
+      await deps.piecesSettled(record);
+      await sendRest(store, record, inSession);
+      await end(store, record, inSession);
+    } catch (error) {
+      log("short-end-failed", { code: codeOf(error) });
+      return;
+    }
+    // Nobody waits for minutes here.
+    record.server = { ...record.server, status: "done" };
+    store.save(record, false);
+    await checkGuest(record);
+  }
+
   /** The server may have given a guest's free meeting back. */
   async function checkGuest({ id }: MeetingRecord): Promise<void> {
     const before = getMe();
@@ -251,7 +278,7 @@ export function createEnd(deps: EndDeps) {
     }
   }
 
-  return { summarize };
+  return { summarize, endTooShort };
 }
 
 const overrideOf = ({ server }: MeetingRecord) => (server?.override ? { override: true as const } : {});

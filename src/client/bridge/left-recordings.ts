@@ -14,10 +14,12 @@ type LeftRecordingsDeps = {
   getMe(): Me | null;
   log: LogEvent;
   rules: Pick<Rules, "serverId">;
+  /** Tells the server of the end of a meeting in which too little was said, where it hasn't heard; never fails. */
+  endTooShort(store: Meetings, record: MeetingRecord): Promise<void>;
 };
 
 /** Recordings that died here while the server still takes them for running. */
-export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsDeps) {
+export function createLeftRecordings({ api, getMe, log, rules, endTooShort }: LeftRecordingsDeps) {
   const isRunning = (store: Meetings, record: MeetingRecord | undefined) =>
     record !== undefined && (record.status === "recording" || record === store.cur);
 
@@ -46,6 +48,9 @@ export function createLeftRecordings({ api, getMe, log, rules }: LeftRecordingsD
     async markInterrupted(store: Meetings) {
       const counts = { done: 0, failed: 0 };
       const inSession = thisSession(api);
+      const mayBeTooShort = ({ status, summary, server }: MeetingListRow) =>
+        status === "done" && !summary && ["recording", "interrupted"].includes(server?.status ?? "");
+      for (const record of meetingsWhere(store, mayBeTooShort)) await endTooShort(store, record);
       const isLeft = ({ status, server, finishRetry }: MeetingListRow) =>
         server?.status === "recording" && (status === "interrupted" || (status === "done" && !finishRetry));
       for (const record of meetingsWhere(store, isLeft)) {
