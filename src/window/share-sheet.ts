@@ -108,8 +108,8 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   }
 
   /** Reads who is there and who could be. The person may be typing already, or have shared. */
-  async function read(sheet: Sheet): Promise<void> {
-    const [mine, list, { q }] = [asked, ++listed, sheet];
+  async function read(sheet: Sheet, list: number): Promise<void> {
+    const [mine, { q }] = [asked, sheet];
     const inSession = thisSession(api);
     const [shares, people] = await Promise.all([
       inSession(() => api.listShares(sheet.meetingId)),
@@ -117,14 +117,33 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     ]);
     if (open !== sheet) return;
     const limit = Number(shares.limit);
-    if (list === listed)
+    // Until there is a list, an older answer is better than none.
+    if (list === listed || sheet.status !== "ready")
       Object.assign(sheet, {
         status: "ready",
+        ...(sheet.status === "error" && { error: null }),
         items: sharesOf(shares.items),
         limit: limit > 0 ? limit : LIMIT,
         outsideAllowed: shares.outsideAllowed !== false,
       });
     if (mine === asked) Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
+  }
+
+  /** A list that is there stays when it can't be read again. */
+  async function load(sheet: Sheet): Promise<void> {
+    const list = ++listed;
+    try {
+      await read(sheet, list);
+    } catch (error) {
+      if (open !== sheet) return;
+      noteFailure("load", error);
+      // A later read says how it stands.
+      if (sheet.status === "ready" || list !== listed) return;
+      if (failureCode(error) === "not_found") {
+        close();
+        switchOff();
+      } else Object.assign(sheet, { status: "error", error: "shareFailed" satisfies ShareError });
+    }
   }
 
   async function start(meetingId: unknown): Promise<void> {
@@ -136,22 +155,8 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     open = sheet;
     screen.notice = null;
     context.push();
-    try {
-      await read(sheet);
-    } catch (error) {
-      if (open !== sheet || sheet.status === "ready") return;
-      noteFailure("load", error);
-      if (failureCode(error) === "not_found") {
-        close();
-        switchOff();
-      } else Object.assign(sheet, { status: "error", error: "shareFailed" satisfies ShareError });
-    }
+    await load(sheet);
   }
-
-  const readAgain = (sheet: Sheet) =>
-    read(sheet).catch((error: unknown) => {
-      if (open === sheet) noteFailure("load", error);
-    });
 
   async function ask(typed: unknown): Promise<void> {
     const sheet = open;
@@ -224,7 +229,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     }
     asked++;
     Object.assign(sheet, { justShared: true, shared: text, q: "", isAddress: false });
-    await readAgain(sheet);
+    await load(sheet);
   }
 
   async function remove(shareId: unknown): Promise<void> {
@@ -238,7 +243,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     if (!isRemoved) return;
     sheet.items = sheet.items.filter((item) => item !== share);
     sheet.undo = share.email?.toLowerCase() ?? null;
-    await readAgain(sheet);
+    await load(sheet);
   }
 
   async function undo(): Promise<void> {
@@ -248,7 +253,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     sheet.undo = null;
     if (!(await create(sheet, { email }))) return;
     sheet.justShared = false;
-    await readAgain(sheet);
+    await load(sheet);
   }
 
   async function resend(shareId: unknown): Promise<void> {
@@ -257,7 +262,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     if (!sheet || sheet.busy || share?.kind !== "email" || !share.email) return;
     if (!(await create(sheet, { email: share.email, resend: true }))) return;
     Object.assign(sheet, { justShared: false, resent: true });
-    await readAgain(sheet);
+    await load(sheet);
   }
 
   async function forgetRecipient(recentId: unknown): Promise<void> {

@@ -152,6 +152,28 @@ test("whoever types before the share sheet is read finds everybody all the same"
   );
 });
 
+test("who shares before the sheet is read sees it come to an end, whichever of the reads fails", async (t) => {
+  const { sarah, server, meetingId } = await twoPeople(t);
+  const sheet = () => sarah.state().share!;
+  const [ready, failed] = [
+    ["ready", null],
+    ["error", "shareFailed"],
+  ];
+  const reads = [
+    { first: { delayMs: 300 }, second: { status: 500 }, shown: ready },
+    { first: { delayMs: 100, status: 500 }, second: { delayMs: 300 }, shown: ready },
+    { first: { delayMs: 300, status: 500 }, second: { status: 500 }, shown: failed },
+  ];
+  for (const [i, { first, second, shown }] of reads.entries()) {
+    for (const trouble of [first, second])
+      server.control.trouble("GET /v1/meetings/:id/shares", { ...trouble, times: 1 });
+    const opened = sarah.act("share:open", { meetingId });
+    await sarah.act("share:add", { email: `zz${i}@elsewhere.example` });
+    await opened;
+    assert.deepEqual([sheet().status, sheet().error], shown);
+  }
+});
+
 test("a share that comes during a meeting is told of afterwards", async (t) => {
   const { sarah, omar, meetingId } = await twoPeople(t);
   omar.store.start({ lang: "en" });
