@@ -103,6 +103,22 @@ test("whoever ends a meeting to sign out goes once its minutes are written", asy
   assert.ok(meeting.summary, "its minutes");
 });
 
+test("whoever ends a meeting to sign out ends only the one that was asked about", async (t) => {
+  const { act, store, client } = await aWindow(t);
+  await act("onboarding:finish", {});
+  for (const isPressedBefore of [false, true]) {
+    store.start({ lang: "en" });
+    await act("signout");
+    const pressed = isPressedBefore ? act("signout:end") : undefined;
+    store.discard(true);
+    const next = store.start({ lang: "en" });
+    assert.deepEqual(await (pressed ?? act("signout:end")), { ok: true, result: { signedOut: false } });
+    assert.equal(store.cur, next);
+    assert.deepEqual([next.status, client.api.signedIn], ["recording", true]);
+    store.discard(true);
+  }
+});
+
 test("a meeting that was cut off goes on, or ends, also by a double click", async (t) => {
   const { act, state, store, shows } = await aWindow(t, { hear: workshop });
   await act("onboarding:finish", {});

@@ -34,14 +34,14 @@ export function createSignOut(context: WindowContext): SignOut {
     return { signedOut };
   }
 
-  async function endMeeting(): Promise<boolean> {
+  async function endMeeting(meeting: MeetingRecord): Promise<boolean> {
     try {
       await slices.recording.actions["record:stop"]({ now: true });
     } catch (error) {
       log("signout-end-failed", { code: failureCode(error) });
       return false;
     }
-    return store.cur?.status !== "recording";
+    return store.cur !== meeting || meeting.status !== "recording";
   }
 
   /** Nobody's account takes its last words or writes its minutes once this one has gone. */
@@ -59,7 +59,9 @@ export function createSignOut(context: WindowContext): SignOut {
     const meeting = asked;
     asked = null;
     const session = client.api.generation;
-    if (context.current() && !((await endMeeting()) && (await comesToRest(meeting)))) {
+    // The next one may have begun before the question went.
+    const isRunning = context.current() === meeting;
+    if (isRunning && !((await endMeeting(meeting)) && (await comesToRest(meeting)))) {
       screen.notice = { kind: "error", code: "signout_stopped", text: STOPPED };
       return { signedOut: false };
     }
