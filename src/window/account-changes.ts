@@ -19,6 +19,8 @@ export function createAccountChanges(context: WindowContext) {
   let lastEventId = "";
   const changed = new Set<string>();
   let isAllChanged = false;
+  /** What the lists show of the meeting that runs here, as it was when they were last read for it. */
+  let ownShown = "";
 
   async function catchUp(): Promise<void> {
     const ids = [...changed];
@@ -71,6 +73,17 @@ export function createAccountChanges(context: WindowContext) {
     void look();
   }
 
+  /** The server also tells of each piece that this computer sends it, and the lists show nothing of those. */
+  function onLiveChanged({ id, live, paused }: { id: string; live: boolean; paused?: boolean }): void {
+    const own = context.current();
+    if (own && live && own.server?.id === id) {
+      const shown = JSON.stringify([id, paused, own.title, own.context, own.server.sent]);
+      if (shown === ownShown) return;
+      ownShown = shown;
+    }
+    scheduleChange(id);
+  }
+
   const readTasks = () => void slices.onTime.otRefresh();
 
   return {
@@ -83,7 +96,7 @@ export function createAccountChanges(context: WindowContext) {
       const own = client.events.watchUser({
         lastEventId,
         onChanged: ({ id }) => scheduleChange(id),
-        onLiveChanged: ({ id }) => scheduleChange(id),
+        onLiveChanged,
         onShareChanged: slices.sharing.onShareChanged,
         onCommitmentChanged: readTasks,
         onSettingsChanged: () => void client.ontime.refreshSettings(),
@@ -106,6 +119,7 @@ export function createAccountChanges(context: WindowContext) {
       lastEventId = "";
       changed.clear();
       isAllChanged = false;
+      ownShown = "";
     },
   };
 }

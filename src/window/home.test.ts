@@ -4,6 +4,7 @@ import { startServer } from "../../dev/server/start-server.ts";
 import { systemClock } from "../base/clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
+import { sound } from "../meetings/testing/test-store.ts";
 import { meeting } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
@@ -35,6 +36,46 @@ test("Home and the person's tasks are read until they are there", async (t) => {
   await shows("Home", ({ home }) => home.total === 0);
   // Before that nothing reminds.
   await until(client.ontime.hasSettings, "the tasks");
+});
+
+test("a read of Home that hangs holds up the next one for a few seconds only", async (t) => {
+  const { server, act, signIn, store, shows } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  await shows("Home", ({ home }) => home.total === 0);
+  server.control.trouble("GET /v1/home", { delayMs: 60_000, times: 1 });
+  const asked = Date.now();
+  void act("nav", { view: "home" });
+  await meeting(store);
+  await shows("the new meeting", ({ home }) => home.total === 1);
+  assert.ok(Date.now() - asked < 15_000);
+});
+
+test("Home is read again for what it shows of a running meeting, not for each of its pieces", async (t) => {
+  let reads = 0;
+  const server = await startServer({
+    folder: tempFolder(t),
+    log: ({ path }) => {
+      if (path === "/v1/home") reads++;
+    },
+  });
+  t.after(server.stop);
+  const { act, signIn, store, shows } = await aWindow(t, { server });
+  await signIn();
+  await act("onboarding:finish", {});
+  const { id } = store.start({ lang: "en" });
+  const say = async (piece: number) => {
+    store.segment(piece, sound(3), piece * 3, false, piece * 3 + 3);
+    await until(() => store.load(id).server?.acked?.length === piece + 1, "the piece on the server");
+    await new Promise((done) => setTimeout(done, 700));
+  };
+  for (const piece of [0, 1]) await say(piece);
+  await shows("the meeting", ({ home }) => home.recent.length === 1);
+  const before = reads;
+  for (const piece of [2, 3, 4]) await say(piece);
+  assert.equal(reads, before);
+  store.rename(id, "Budget");
+  await shows("its new name", ({ home }) => home.recent[0]?.title === "Budget");
 });
 
 test("Home shows the organisation that was chosen, and searches there", async (t) => {

@@ -43,6 +43,8 @@ export type HomeSlice = {
 const PAGE = 20;
 /** News comes in bursts. */
 const PACE_MS = 500;
+/** A read that takes longer most likely hangs, and would hold up the next. The second try may take its time. */
+const HANGS_MS = 5000;
 /** While nothing is there to show. */
 const RETRY_MS = 20_000;
 
@@ -68,10 +70,16 @@ export function createHome(context: WindowContext): HomeSlice {
   }
 
   async function readHome(): Promise<void> {
-    const read = await reads.read(
-      () => thisSession(api)(() => api.getHome({ limit: PAGE, shared: "include" })),
-      changedHome,
-    );
+    const inSession = thisSession(api);
+    const ask = (timeoutMs?: number) =>
+      reads.read(
+        () => inSession(() => api.getHome({ limit: PAGE, shared: "include", timeoutMs })),
+        changedHome,
+      );
+    const read = await ask(HANGS_MS).catch((error: unknown) => {
+      if (failureCode(error) !== "timeout") throw error;
+      return ask();
+    });
     home = read;
     if (Array.isArray(read.upcoming)) attempt(() => client.ontime.merge(read.upcoming));
     slices.follow.watchAccount();
