@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { test } from "node:test";
+import { type TestContext, test } from "node:test";
 import { allSamples } from "../testing/all-samples.ts";
 import { windowPage } from "./testing/window-page.ts";
 
@@ -84,7 +84,8 @@ test("the keyboard alone leads through an Arabic window", async (t) => {
   );
 });
 
-test("a time counts once its field is left, and Enter confirms it", async (t) => {
+/** Settings, with the cursor in the first of the quiet hours. */
+async function inQuietHours(t: TestContext) {
   const page = await windowPage(t);
   const { state } = allSamples["settings: all groups open"]!("en");
   await page.push(state);
@@ -93,6 +94,11 @@ test("a time counts once its field is left, and Enter confirms it", async (t) =>
     document.querySelector('${quiet}').closest("[data-group]").querySelector(".shead").click()`);
   await page.wait(350);
   await page.run(`document.querySelector('${quiet}').focus()`);
+  return { page, state, quiet };
+}
+
+test("a time counts once its field is left, and Enter confirms it", async (t) => {
+  const { page, state, quiet } = await inQuietHours(t);
   for (const digit of "1130") {
     await page.key(digit);
     await page.push({ ...state, viewOrg: digit });
@@ -112,14 +118,7 @@ test("a time counts once its field is left, and Enter confirms it", async (t) =>
 });
 
 test("an open picker stays open, and what came meanwhile is drawn once it is closed", async (t) => {
-  const page = await windowPage(t);
-  const { state } = allSamples["settings: all groups open"]!("en");
-  await page.push(state);
-  const quiet = '[data-change="settings:ontime"]';
-  await page.run(`document.querySelector('${quiet}').closest("[data-group]").dataset.open === "true" ||
-    document.querySelector('${quiet}').closest("[data-group]").querySelector(".shead").click()`);
-  await page.wait(350);
-  await page.run(`document.querySelector('${quiet}').focus()`);
+  const { page, state } = await inQuietHours(t);
   await page.key("ArrowDown", "alt");
   const look = () =>
     page.run(
