@@ -119,3 +119,19 @@ test("with many organisations the last one can be reached in the smallest window
   })()`;
   assert.equal(await page.run(reached), true, "its own scrolling doesn't close the menu");
 });
+
+test("dots at the end of a running meeting's Arabic name take its time as a whole", async (t) => {
+  const page = await windowPage(t, { lang: "ar" });
+  const { state } = allSamples["live: just started"]!("ar");
+  const lines = `(() => {
+    const text = document.querySelector(".liverow .lbl").firstChild;
+    const range = document.createRange();
+    const topOf = (at) => (range.setStart(text, at), range.setEnd(text, at + 1), Math.round(range.getBoundingClientRect().top));
+    return [topOf(0), topOf(text.data.indexOf(":")), topOf(text.data.length - 1)];
+  })()`;
+  for (const name of ["اجتماع 31 ديسمبر 5:07 م", "اجتماع 1 مايو 5:07 م", "اجتماع 24 نوفمبر 11:30 ص"]) {
+    await page.push({ ...state, live: { ...state.live!, title: name } });
+    const [, time, half] = (await page.run(lines)) as number[];
+    assert.equal(time, half, name);
+  }
+});

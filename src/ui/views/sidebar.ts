@@ -102,6 +102,9 @@ export function allNavHtml(state: State, ui: Ui, min: boolean): string {
   return entry(I.meetings, "All meetings", "nav", { view: "meetings" }, ui, { min, current, count });
 }
 
+/** «5:07 م» leaves a full line as a whole: dots in place of its left end would take the hour. */
+const uncutTime = (title: string): string => title.replace(/(\d:\d\d) (?=[صم]$)/, "$1\u00a0");
+
 function liveRow(state: State, ui: Ui, min: boolean): string {
   const live = obj(state.live);
   const follower = "follower" in live && live.follower ? live.follower : null;
@@ -109,7 +112,9 @@ function liveRow(state: State, ui: Ui, min: boolean): string {
   const title = String(live.title || tx("Meeting", ui));
   const seconds = follower ? followElapsed(live, nowOf(ui)) : live.elapsed;
   const pulse = '<span class="pulse sm"><i class="ring"></i><i class="core"></i></span>';
-  const words = min ? "" : `${t(title, "cut lbl")}<span class="clock" dir="ltr">${clock(seconds)}</span>`;
+  const words = min
+    ? ""
+    : `${t(uncutTime(title), "cut lbl")}<span class="clock" dir="ltr">${clock(seconds)}</span>`;
   return control(
     pulse + words,
     "nav",
@@ -137,7 +142,7 @@ function recentHtml(state: State, ui: Ui): string {
     const name = badge ? { aria: aria(title, badge, langOf(ui)) } : {};
     const mark =
       isShared(row) && !badge ? `<span class="badge shbadge sbtag">${t(sc("sharedBadge", ui))}</span>` : "";
-    return `<button type="button" class="${cls}"${liveRowAction(row, badge)}${opts({ pressed: isShown, ...name })}>${badge ? '<i class="ldot"></i>' : ""}${t(title, "cut lbl")}${mark}</button>`;
+    return `<button type="button" class="${cls}"${liveRowAction(row, badge)}${opts({ pressed: isShown, ...name })}>${badge ? '<i class="ldot"></i>' : ""}${t(uncutTime(title), "cut lbl")}${mark}</button>`;
   });
   return `<p class="sect">${esc(tx("RECENT", ui))}</p>${lines.join("")}`;
 }
