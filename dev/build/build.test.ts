@@ -72,15 +72,15 @@ test("a release finds beside its one file what the sources find beside them, byt
 });
 
 test("a build's own settings take the examples' place, in the main process and in the pages", async (t) => {
-  const settings = "src/client/session/build-settings.ts";
+  const settings = "src/client/hosts/build-settings.ts";
   const root = project(t, {
     "brand.json": "{}",
     "package.json": "{}",
     [settings]: `export const HOST = "api.example";`,
     "config/build-settings.ts": `export const HOST = "api.real";`,
-    "src/main.ts": `import { HOST } from "./client/session/build-settings.ts"; console.log(HOST);`,
+    "src/main.ts": `import { HOST } from "./client/hosts/build-settings.ts"; console.log(HOST);`,
     "src/ui/page/window.html": "",
-    "src/ui/page/window.ts": `import { HOST } from "../../client/session/build-settings.ts"; document.title = HOST;`,
+    "src/ui/page/window.ts": `import { HOST } from "../../client/hosts/build-settings.ts"; document.title = HOST;`,
   });
   const release = join(root, "release");
   await buildRelease(root, release);

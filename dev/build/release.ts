@@ -60,7 +60,7 @@ export function ownSettings(root: string): Plugin {
     name: "own-settings",
     setup({ onLoad }) {
       if (!existsSync(own)) return;
-      onLoad({ filter: /[\\/]client[\\/]session[\\/]build-settings\.ts$/ }, () => ({
+      onLoad({ filter: /[\\/]client[\\/]hosts[\\/]build-settings\.ts$/ }, () => ({
         contents: readFileSync(own, "utf8"),
         loader: "ts",
       }));

@@ -17,9 +17,9 @@ import { createCatchUp, type WritingSide } from "./catch-up.ts";
 import { createClaim } from "./claim-meetings.ts";
 import type { ServerRecord } from "./server-settings.ts";
 import { serverTarget } from "./server-target.ts";
-import { createSession } from "./session.ts";
 import { createSignIn } from "./sign-in.ts";
 import { thisDevice } from "./this-device.ts";
+import { createWhoIsHere } from "./who-is-here.ts";
 
 export type PartsDeps = {
   desktop: Pick<Desktop, "keyStore" | "files">;
@@ -108,8 +108,8 @@ export function buildParts(
     clock,
     clientSecret: () => loadGoogleSecret({ env }).secret,
   });
-  const session = createSession({ client, settings, window, log });
-  const signIn = createSignIn({ client, oauth, settings, inTurn: session.inTurn, log });
+  const whoIsHere = createWhoIsHere({ client, settings, window, log });
+  const signIn = createSignIn({ client, oauth, settings, inTurn: whoIsHere.inTurn, log });
   const catchUp = createCatchUp({
     client,
     store,
@@ -122,5 +122,5 @@ export function buildParts(
     ...(writing && { writing }),
     log,
   });
-  return { client, window, oauth, session, signIn, catchUp };
+  return { client, window, oauth, whoIsHere, signIn, catchUp };
 }

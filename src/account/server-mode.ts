@@ -110,7 +110,7 @@ export function createServerMode(deps: ServerModeDeps) {
   const lookForRecordings = soon(clock, LOOK_MS, () => parts?.catchUp.kickRecordings());
 
   async function boot(parts: Parts): Promise<void> {
-    const { client, session, catchUp } = parts;
+    const { client, whoIsHere, catchUp } = parts;
     if (client.api.signedIn) settings.set("signedOut", undefined);
     const reading = findPerson(parts);
     await within(clock, reading, FIRST_VIEW_MS, "the account").catch(() => {});
@@ -122,15 +122,15 @@ export function createServerMode(deps: ServerModeDeps) {
     draw();
     if (me()) await catchUpOnce(catchUp);
     // A meeting that an earlier run left would otherwise wait for ever.
-    else if (session.hasNone()) await catchUp.finishInterrupted();
+    else if (whoIsHere.isNobody()) await catchUp.finishInterrupted();
     refresh();
   }
 
   /** Reads who is here, or makes a guest where nobody is. False while the server can't be reached. */
-  async function findPerson({ session }: Parts): Promise<boolean> {
-    const isNew = await session.ensureGuest();
+  async function findPerson({ whoIsHere }: Parts): Promise<boolean> {
+    const isNew = await whoIsHere.ensureGuest();
     if (isNew) void diag.flush();
-    return isNew || session.refreshMe();
+    return isNew || whoIsHere.refreshMe();
   }
 
   /** What is due once for each session, whoever finds first that there is one. */
@@ -141,11 +141,11 @@ export function createServerMode(deps: ServerModeDeps) {
   }
 
   async function lookAgain(parts: Parts): Promise<void> {
-    const { session, catchUp } = parts;
+    const { whoIsHere, catchUp } = parts;
     // Without the server the ends that failed would only use up their tries.
     const isReached = await findPerson(parts);
     noteMe();
-    if (session.hasNone()) await catchUp.finishInterrupted();
+    if (whoIsHere.isNobody()) await catchUp.finishInterrupted();
     if (!isReached || !me()) return;
     // The application may have started without a connection: then this is its first session.
     await (hasCaughtUp ? catchUp.again() : catchUpOnce(catchUp));
@@ -167,7 +167,7 @@ export function createServerMode(deps: ServerModeDeps) {
    * before: a request to a silent server hangs for half a minute, and the server may be back long before that.
    */
   function lookSooner(ms: number): void {
-    if (ms >= TICK_MS || !parts?.session.mayFind()) return;
+    if (ms >= TICK_MS || !parts?.whoIsHere.mayFind()) return;
     const looking = parts;
     sooner = clock.setTimeout(() => {
       if (me()) return;

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { HOST_PAIRS } from "../client/session/build-settings.ts";
+import { HOST_PAIRS } from "../client/hosts/build-settings.ts";
 import { isServerOn, serverTarget } from "./server-target.ts";
 
 const [{ preferred, legacy }] = HOST_PAIRS;

@@ -1,7 +1,7 @@
 import type { LogEvent } from "../base/log.ts";
 import { type Client, type createOAuth, thisSession } from "../client/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
-import type { Session } from "./session.ts";
+import type { WhoIsHere } from "./who-is-here.ts";
 
 export type Provider = "apple" | "google";
 
@@ -10,7 +10,7 @@ export type SignInDeps = {
   oauth: ReturnType<typeof createOAuth>;
   settings: ServerRecord;
   /** Lets one sign-in happen at a time. */
-  inTurn: Session["inTurn"];
+  inTurn: WhoIsHere["inTurn"];
   log: LogEvent;
 };
 

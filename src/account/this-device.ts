@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { type DeviceBody, deviceName, macModel, stableDeviceId } from "../client/index.ts";
+import type { DeviceBody } from "../client/index.ts";
 import type { Platform } from "../platform/index.ts";
+import { deviceName, macModel, stableDeviceId } from "./device-id.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
 /** This computer as the account knows it. Its id stays: tokens, and a guest's one free meeting, hang on it. */

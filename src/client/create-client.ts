@@ -9,10 +9,10 @@ import { type ApiOptions, createApi } from "./api/create-api.ts";
 import { createBridge } from "./bridge/bridge.ts";
 import { createMinutesMapping } from "./mapping/minutes.ts";
 import { createOnTime } from "./ontime/ontime.ts";
-import { createTokenStore } from "./session/token-store.ts";
 import { createSpeakersProgress } from "./speakers/speakers-progress.ts";
 import { createSpeakersUpload } from "./speakers/speakers-upload.ts";
 import { accountHash } from "./stores/account-hash.ts";
+import { createTokenStore } from "./stores/token-store.ts";
 import { createEvents } from "./streams/events.ts";
 import type { SttFacts } from "./transcription/stt-switch.ts";
 

@@ -16,7 +16,7 @@ import { createRecap, type Recap } from "./recap.ts";
 import { createRecordingSlice, type RecordingSlice } from "./recording.ts";
 import { createSettings, type Settings } from "./settings.ts";
 import { createSharing, type Sharing } from "./sharing.ts";
-import { createSignIn, type SignIn } from "./sign-in.ts";
+import { createSignInScreen, type SignInScreen } from "./sign-in-screen.ts";
 import { createSignOut, type SignOut } from "./sign-out.ts";
 import { createSpeakers, type Speakers } from "./speakers.ts";
 
@@ -33,7 +33,7 @@ export type Slices = {
   settings: Settings;
   onboarding: OnboardingSlice;
   permissions: PermissionRows;
-  signIn: SignIn;
+  signIn: SignInScreen;
   signOut: SignOut;
   deletion: Deletion;
   recording: RecordingSlice;
@@ -57,7 +57,7 @@ export const makeSlices = (context: WindowContext): Slices => ({
   settings: createSettings(context),
   onboarding: createOnboarding(context),
   permissions: createPermissionRows(context),
-  signIn: createSignIn(context),
+  signIn: createSignInScreen(context),
   signOut: createSignOut(context),
   deletion: createDeletion(context),
   recording: createRecordingSlice(context),

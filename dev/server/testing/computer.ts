@@ -2,8 +2,8 @@ import { randomUUID } from "node:crypto";
 import { systemClock } from "../../../src/base/clock.ts";
 import { type ApiOptions, createApi } from "../../../src/client/api/create-api.ts";
 import type { MeetingCreateBody } from "../../../src/client/index.ts";
-import { createOAuth } from "../../../src/client/session/browser-sign-in.ts";
-import type { TokenPair } from "../../../src/client/session/token-store.ts";
+import { createOAuth } from "../../../src/client/oauth/browser-sign-in.ts";
+import type { TokenPair } from "../../../src/client/stores/token-store.ts";
 import type { MakersServer } from "../start-server.ts";
 
 /** The application's real client on a computer of its own, signed out. Its browser goes where it is sent. */

@@ -1,4 +1,4 @@
-import type { TokenPair } from "../session/token-store.ts";
+import type { TokenPair } from "../stores/token-store.ts";
 import type { DeletedAccount, Me, SignedIn } from "./account-shapes.ts";
 import type { createEndpoints } from "./endpoints.ts";
 

@@ -3,19 +3,19 @@ import { isRecord } from "../../base/is-record.ts";
 import type { DeviceBody } from "./account-shapes.ts";
 import type { Api } from "./api.ts";
 import { type ApiError, errorOfAnswer, failure, signedOut } from "./api-error.ts";
+import { createAuthEndpoints } from "./auth-endpoints.ts";
 import { checkUrl } from "./check-url.ts";
 import { createEndpoints } from "./endpoints.ts";
 import { type Answer, createExchange, type ExchangeDeps } from "./exchange.ts";
 import { readBody } from "./read-body.ts";
 import type { ApiRequest, Requests } from "./requests.ts";
-import { createSession, type SessionDeps } from "./session.ts";
-import { createSignIn } from "./sign-in.ts";
+import { createTokensInUse, type TokensInUseDeps } from "./tokens-in-use.ts";
 
 /** An answer whose next part keeps us waiting longer than this is given up. */
 const IDLE_MS = 30_000;
 
 export type ApiOptions = Omit<ExchangeDeps, "device"> &
-  Pick<SessionDeps, "tokens" | "onSignedOut" | "onReplaced"> & {
+  Pick<TokensInUseDeps, "tokens" | "onSignedOut" | "onReplaced"> & {
     baseUrl: string;
     /** Accept plain http to this computer. */
     allowHttpLocal: boolean;
@@ -56,7 +56,7 @@ export function createApi(options: ApiOptions): Api {
     return error;
   }
 
-  const session = createSession({
+  const inUse = createTokensInUse({
     ...options,
     onSignedOut: () => onSignedOut?.(),
     post: (request) => exchange(baseUrl, request),
@@ -75,17 +75,17 @@ export function createApi(options: ApiOptions): Api {
   async function askSignedIn(base: string, request: ApiRequest & { stream?: true }): Promise<Answer> {
     const held = tokens.get();
     if (!held) throw signedOut();
-    const begunUnder = session.generation();
+    const begunUnder = inUse.generation();
     const first = await exchange(base, request, held.accessToken);
     if (first.response.status !== 401) return first;
     discard(first);
-    session.mustStillBe(begunUnder, "before_refresh");
-    const fresh = await session.refresh(held.accessToken);
-    session.mustStillBe(begunUnder, "after_refresh");
+    inUse.mustStillBe(begunUnder, "before_refresh");
+    const fresh = await inUse.refresh(held.accessToken);
+    inUse.mustStillBe(begunUnder, "after_refresh");
     const second = await exchange(base, request, fresh.accessToken);
     if (second.response.status === 401) {
-      session.mustStillBe(begunUnder, "after_retry");
-      session.end();
+      inUse.mustStillBe(begunUnder, "after_retry");
+      inUse.end();
     }
     return second;
   }
@@ -115,17 +115,17 @@ export function createApi(options: ApiOptions): Api {
     },
   };
 
-  const signIn = createSignIn({
+  const auth = createAuthEndpoints({
     baseUrl,
     device: { ...options.device, appVersion: clientVersion.slice(0, 40) },
-    session,
+    inUse,
     send: requests.send,
     read: async (request) => contentOf(await ask(request)),
   });
 
   return {
     ...createEndpoints(requests),
-    ...signIn,
+    ...auth,
     baseUrl,
     get liveBaseUrl() {
       return (attempt(() => options.liveUrl?.(baseUrl)) ?? baseUrl).replace(/\/+$/, "");
@@ -134,9 +134,9 @@ export function createApi(options: ApiOptions): Api {
       return isSignedIn();
     },
     get generation() {
-      return session.generation();
+      return inUse.generation();
     },
-    refresh: () => session.refresh(),
+    refresh: () => inUse.refresh(),
     onSignedOut(hear) {
       onSignedOut = hear;
     },

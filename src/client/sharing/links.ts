@@ -1,4 +1,4 @@
-import { SUPPORT_ADDRESS, WEBSITE } from "../session/build-settings.ts";
+import { SUPPORT_ADDRESS, WEBSITE } from "../hosts/build-settings.ts";
 
 /** Where the legal pages speak of this application. */
 const SECTION = "#kavo";

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { systemClock } from "../../base/clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { type ApiOptions, createApi } from "../api/create-api.ts";
-import { createTokenStore } from "../session/token-store.ts";
+import { createTokenStore } from "../stores/token-store.ts";
 import { type Script, scriptedServer } from "./scripted-server.ts";
 
 const DEVICE = {

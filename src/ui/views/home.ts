@@ -7,7 +7,7 @@ import { openCount } from "./on-time.ts";
 import { inOrg } from "./organisations.ts";
 import { engineHtml, followCardHtml, recordButtonHtml } from "./shared-pieces.ts";
 import { displayName } from "./sidebar.ts";
-import { brand } from "./sign-in.ts";
+import { brand } from "./sign-in-page.ts";
 import {
   accountBtn,
   clock,

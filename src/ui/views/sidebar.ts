@@ -7,7 +7,7 @@ import { menuChoice } from "./menu-choice.ts";
 import { fmtN } from "./numbers.ts";
 import { allDot, inOrg, isShared, orgDot, orgLabel, orgList, orgOf, sharedOn } from "./organisations.ts";
 import { nowOf, soundOf } from "./shared-pieces.ts";
-import { brand } from "./sign-in.ts";
+import { brand } from "./sign-in-page.ts";
 import {
   attrs,
   avatar,

@@ -16,7 +16,7 @@ import { settingsHtml } from "./settings.ts";
 import { soundOf } from "./shared-pieces.ts";
 import { shareNoteHtml, shareSheetHtml } from "./sharing.ts";
 import { navHtml } from "./sidebar.ts";
-import { signinHtml, signOutAskHtml } from "./sign-in.ts";
+import { signinHtml, signOutAskHtml } from "./sign-in-page.ts";
 import { speakerSheetHtml } from "./speakers.ts";
 import { langOf, obj, rtlAttr, type State, sayText, type Ui } from "./toolkit.ts";
 import { updateHtml } from "./update-card.ts";

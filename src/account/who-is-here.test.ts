@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { thisSession } from "../client/index.ts";
 import { testApi } from "../client/testing/test-api.ts";
-import { createSession } from "./session.ts";
+import { createWhoIsHere } from "./who-is-here.ts";
 
 test("a good answer about the account of before changes nothing", async (t) => {
   let isOvertaken = true;
@@ -12,7 +12,7 @@ test("a good answer about the account of before changes nothing", async (t) => {
     return { user: { id: isOvertaken ? "before" : "now" }, organisations: [] };
   });
   const known: (string | undefined)[] = [];
-  const session = createSession({
+  const whoIsHere = createWhoIsHere({
     client: {
       api,
       setMe() {},
@@ -26,8 +26,8 @@ test("a good answer about the account of before changes nothing", async (t) => {
     window: { askSignin() {}, guestLimited() {} },
     log() {},
   });
-  assert.equal(await session.refreshMe(), false);
+  assert.equal(await whoIsHere.refreshMe(), false);
   isOvertaken = false;
-  assert.equal(await session.refreshMe(), true);
+  assert.equal(await whoIsHere.refreshMe(), true);
   assert.deepEqual(known, ["now"]);
 });

@@ -2,12 +2,12 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
-import type { TokenPair, TokenStore } from "../session/token-store.ts";
+import type { TokenPair, TokenStore } from "../stores/token-store.ts";
 import { ApiError, failure, signedOut } from "./api-error.ts";
 import type { Answer } from "./exchange.ts";
 import type { ApiRequest } from "./requests.ts";
 
-export type SessionDeps = {
+export type TokensInUseDeps = {
   tokens: Pick<TokenStore, "get" | "set" | "clear">;
   clock: Clock;
   log: LogEvent;
@@ -21,13 +21,14 @@ export type SessionDeps = {
   contentOf(answer: Answer): Promise<unknown>;
 };
 
-export type Session = ReturnType<typeof createSession>;
+export type TokensInUse = ReturnType<typeof createTokensInUse>;
 
 /**
- * The session's number keeps one sign-in's requests away from the next one's: a request that began under an
- * earlier number never refreshes, repeats itself or signs anybody out. Check it after every wait.
+ * The tokens that requests take along, from a sign-in to the sign-out: a session. Its number keeps one sign-in's
+ * requests away from the next one's: a request that began under an earlier number never refreshes, repeats itself
+ * or signs anybody out. Check it after every wait.
  */
-export function createSession(deps: SessionDeps) {
+export function createTokensInUse(deps: TokensInUseDeps) {
   const { tokens, clock, log, post, errorOf, contentOf } = deps;
   let generation = 0;
   let flight: { generation: number; pair: Promise<TokenPair> } | undefined;

@@ -3,7 +3,7 @@ import { atomicWrite } from "../../base/atomic-write.ts";
 import { attempt } from "../../base/attempt.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { Desktop } from "../../desktop/index.ts";
-import { sameServer, storedOrigin } from "./hosts.ts";
+import { sameServer, storedOrigin } from "../hosts/hosts.ts";
 
 /** `expiresAt` is only kept: a token is refreshed when the server refuses it. */
 export type TokenPair = { accessToken: string; refreshToken: string; expiresAt?: number };

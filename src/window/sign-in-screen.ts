@@ -4,7 +4,7 @@ import { type AccountView, PROVIDERS, type Provider, type SigninAsk, type UiStat
 import type { Shown, Takes, WindowContext } from "./context.ts";
 import { failureCode, info, need, Refused } from "./notices.ts";
 
-export type SignIn = {
+export type SignInScreen = {
   actions: Takes<"signin" | "signin:cancel" | "signin:dismiss">;
   state(shown: Shown): Pick<UiState, "signin">;
   forget(): void;
@@ -27,7 +27,7 @@ const LIMIT_WHY = ["timeLimit", "freeMeetingUsed"] as const satisfies readonly S
 const NOT_RECORDED = "Recording stopped. Nothing was kept. Sign in to record your next meeting.";
 
 /** The sign-in screen: why it shows, and the one sign-in that may wait in the browser. */
-export function createSignIn(context: WindowContext): SignIn {
+export function createSignInScreen(context: WindowContext): SignInScreen {
   const { client, account, screen, slices, clock, log } = context;
   let asked: SigninAsk | null = null;
   let askedWhy: SigninReason | null = null;

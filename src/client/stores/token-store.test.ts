@@ -3,7 +3,7 @@ import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
-import { HOST_PAIRS } from "./build-settings.ts";
+import { HOST_PAIRS } from "../hosts/build-settings.ts";
 import { createTokenStore } from "./token-store.ts";
 
 const [{ preferred, legacy }] = HOST_PAIRS;

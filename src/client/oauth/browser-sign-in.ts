@@ -3,7 +3,7 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { Fetch } from "../api/exchange.ts";
-import { GOOGLE_CLIENT_ID } from "./build-settings.ts";
+import { GOOGLE_CLIENT_ID } from "../hosts/build-settings.ts";
 import { type Callback, openLoopback } from "./loopback.ts";
 import { OAuthError } from "./oauth-error.ts";
 

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { baseState } from "../testing/sample.ts";
-import { limitedLead, signinHtml } from "./sign-in.ts";
+import { limitedLead, signinHtml } from "./sign-in-page.ts";
 
 const { signin } = baseState("en");
 

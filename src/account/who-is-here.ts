@@ -5,20 +5,20 @@ import { ApiError, type Client, codeOf, isGuest, type Me } from "../client/index
 import type { AppWindow, SigninAsk } from "./app-window.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
-export type SessionDeps = {
+export type WhoIsHereDeps = {
   client: Pick<Client, "api" | "setMe" | "readMe">;
   settings: ServerRecord;
   window: Pick<AppWindow, "askSignin" | "guestLimited">;
   log: LogEvent;
 };
 
-export type Session = ReturnType<typeof createSession>;
+export type WhoIsHere = ReturnType<typeof createWhoIsHere>;
 
 /**
  * Who is here. Nobody has to sign in to begin: without tokens a guest is made, except after somebody signed out on
  * this computer, and except where the server refuses one, which holds for the rest of the run.
  */
-export function createSession({ client, settings, window, log }: SessionDeps) {
+export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps) {
   const { api } = client;
   let refused: SigninAsk | undefined;
   let isAskedToWait = false;
@@ -61,7 +61,7 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
     }
   }
 
-  const hasNone = () => !api.signedIn && (settings.get().signedOut === true || refused !== undefined);
+  const isNobody = () => !api.signedIn && (settings.get().signedOut === true || refused !== undefined);
 
   return {
     /** Reads the account's record again; answers whether it could. What can't be read stays as it was. */
@@ -76,9 +76,9 @@ export function createSession({ client, settings, window, log }: SessionDeps) {
       }
     },
     /** Nobody is signed in, and no guest comes by itself. While the server can't be reached, one may still come. */
-    hasNone,
+    isNobody,
     /** Another look soon may find somebody: the server has neither refused a guest nor asked to wait. */
-    mayFind: () => !hasNone() && !isAskedToWait,
+    mayFind: () => !isNobody() && !isAskedToWait,
     inTurn,
     /** Answers whether there is a new guest. */
     ensureGuest: singleFlight(() => inTurn(signUp)),

@@ -1,32 +1,32 @@
 import { isRecord } from "../../base/is-record.ts";
-import { pairOf } from "../session/hosts.ts";
+import { pairOf } from "../hosts/hosts.ts";
 import { accountIn } from "./account-in.ts";
 import type { DeletedAccount, DeviceBody, JoinedAccount, SignedIn } from "./account-shapes.ts";
 import type { Sessions } from "./api.ts";
 import { ApiError } from "./api-error.ts";
 import type { ApiRequest, Requests } from "./requests.ts";
-import type { Session } from "./session.ts";
+import type { TokensInUse } from "./tokens-in-use.ts";
 
-export type SignInDeps = {
+export type AuthDeps = {
   baseUrl: string;
   device: DeviceBody;
-  session: Session;
+  inUse: TokensInUse;
   send: Requests["send"];
   /** The answer's content; a broken answer fails. */
   read(request: ApiRequest): Promise<unknown>;
 };
 
 /** The ways into a session and out of it. */
-export function createSignIn({
+export function createAuthEndpoints({
   baseUrl,
   device,
-  session,
+  inUse,
   send,
   read,
-}: SignInDeps): Pick<Sessions, "guest" | "signInGoogle" | "exchange" | "logout" | "deleteAccount"> {
+}: AuthDeps): Pick<Sessions, "guest" | "signInGoogle" | "exchange" | "logout" | "deleteAccount"> {
   async function signIn(path: string, grant: object): Promise<SignedIn> {
     const answer = await read({ method: "POST", path, auth: false, body: { ...grant, device } });
-    session.begin(answer, { isJoined: "guestToken" in grant && Boolean(grant.guestToken) });
+    inUse.begin(answer, { isJoined: "guestToken" in grant && Boolean(grant.guestToken) });
     const { me, account } = answer as Record<string, unknown>;
     return {
       me: accountIn(me),
@@ -44,14 +44,14 @@ export function createSignIn({
     signInGoogle: ({ idToken, guestToken }) => signIn("/v1/auth/google", { idToken, guestToken }),
     exchange: ({ code, guestToken }) => signIn("/v1/auth/exchange", { code, guestToken }),
 
-    async logout(generation = session.generation()) {
-      if (!session.isStill(generation, "logout")) return { signedOut: false, sessionChanged: true };
-      session.leave();
+    async logout(generation = inUse.generation()) {
+      if (!inUse.isStill(generation, "logout")) return { signedOut: false, sessionChanged: true };
+      inUse.leave();
       return { signedOut: true };
     },
 
-    async deleteAccount(reason, { analyticsOff, generation = session.generation() } = {}) {
-      session.mustStillBe(generation, "delete");
+    async deleteAccount(reason, { analyticsOff, generation = inUse.generation() } = {}) {
+      inUse.mustStillBe(generation, "delete");
       const remove = (why?: string) =>
         send<DeletedAccount>({
           method: "POST",
@@ -63,13 +63,13 @@ export function createSignIn({
       const answer = await remove(known).catch((error) => {
         // A server that doesn't know the reason yet must not keep the account alive.
         if (!known || !(error instanceof ApiError) || error.status !== 400) throw error;
-        session.mustStillBe(generation, "delete");
+        inUse.mustStillBe(generation, "delete");
         dropped.reasonDropped = true;
         return remove();
       });
       const told = { ...answer, ...dropped };
-      if (!session.isStill(generation, "delete")) return { ...told, sessionChanged: true };
-      session.end();
+      if (!inUse.isStill(generation, "delete")) return { ...told, sessionChanged: true };
+      inUse.end();
       return told;
     },
   };

@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { attempt } from "../../base/attempt.ts";
-import type { Platform } from "../../platform/index.ts";
+import { attempt } from "../base/attempt.ts";
+import type { Platform } from "../platform/index.ts";
 
 /** Runs one of the system's tools and answers what it printed; throws when it fails. */
 export type RunTool = (command: string, args: string[]) => string;

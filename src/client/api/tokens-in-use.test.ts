@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { until } from "../../base/testing/until.ts";
-import { DEFAULT_BASE } from "../session/hosts.ts";
+import { DEFAULT_BASE } from "../hosts/hosts.ts";
 import { Reply, type Seen } from "../testing/scripted-server.ts";
 import { testApi } from "../testing/test-api.ts";
 
