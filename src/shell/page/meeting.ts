@@ -4,7 +4,7 @@ import { icon } from "../../ui/icons.ts";
 import { api } from "../../ui/page/api.ts";
 import type { PageContext } from "../../ui/page/shown.ts";
 import { createPatch } from "../../ui/patch.ts";
-import { followUpCard } from "./follow-up.ts";
+import { followUpCard, whenUpdated } from "./follow-up.ts";
 import { linkKey, opensForMs } from "./link-block.ts";
 import { minutesParts, summaryPart, transcriptLines } from "./minutes.ts";
 import { ownersQuestion, properties } from "./properties.ts";
@@ -81,6 +81,8 @@ function drawBody(meeting: MeetingRecord): void {
     ...(meeting.summary ? [summary, card] : [card, summary]),
     { key: "minutes", html: minutesParts(meeting) },
   ]);
+  const updated = document.getElementById("updated");
+  if (updated) setHtml(updated, whenUpdated(meeting));
   drawTranscript(meeting);
 }
 
@@ -172,7 +174,8 @@ title.addEventListener("keydown", (event) => {
   title.blur();
 });
 title.addEventListener("blur", () => {
-  if (shown) api.action("rename", { id: shown.id, title: title.textContent ?? "" });
+  const typed = title.textContent ?? "";
+  if (shown && typed !== shown.title) api.action("rename", { id: shown.id, title: typed });
 });
 
 api.on("meeting", render);

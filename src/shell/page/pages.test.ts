@@ -87,6 +87,40 @@ test("a meeting that is drawn anew each second leaves alone what the person is d
   assert.deepEqual(actions.at(-1), ["open", { id: "2026-11-24-1000", allow: false }]);
 });
 
+test("while people talk, the page's head and its card stay, and a press outlasts the second", async (t) => {
+  const { send, run, actions } = await open(t, "meeting");
+  const ref = { id: "2026-11-03-1000", title: "Plan", date: "2026-11-03" };
+  const none = { ask: [], better: [], check: [], link: [], loose: [] };
+  const item = { q: "Who signs?", why: "", ref };
+  const running = (elapsed: number) =>
+    meeting({
+      elapsed,
+      segments: lines(60),
+      followup: { ...none, ask: [item], at: 1, elapsed: 5 },
+    });
+  send("meeting", running(60));
+  const top = (selector: string) =>
+    run(`Math.round(document.querySelector("${selector}").getBoundingClientRect().top)`);
+  const before = await run(`{
+    document.getElementById("transcript").style.height = "3000px";
+    scrollTo(0, 1500);
+    globalThis.control = document.querySelector(".fu .link");
+    document.getElementById("updated").textContent;
+  }`);
+  assert.equal(before, "updated 00:55 ago · enters at 60%");
+  assert.deepEqual([await top(".topbar"), await top(".fu")], [0, 62]);
+
+  send("meeting", running(61));
+  assert.equal(
+    await run(`document.getElementById("updated").textContent`),
+    "updated 00:56 ago · enters at 60%",
+  );
+  await run("control.click()");
+  assert.deepEqual(actions.at(-1)?.[0], "link", "the control that was pressed is still there");
+  await run(`document.getElementById("title").focus(); document.activeElement.blur()`);
+  assert.deepEqual(actions.at(-1)?.[0], "link", "a title that stays as it was is no news");
+});
+
 test("the notice pill shows a notice or the fox, turns with its language, and leaves", async (t) => {
   const { send, run } = await open(t, "notice");
   const look = () =>
