@@ -22,7 +22,7 @@ import { thisDevice } from "./this-device.ts";
 import { createWhoIsHere } from "./who-is-here.ts";
 
 export type PartsDeps = {
-  desktop: Pick<Desktop, "keyStore" | "files">;
+  desktop: Pick<Desktop, "keyStore" | "files" | "fetch">;
   platform: Pick<Platform, "id" | "release">;
   env: NodeJS.ProcessEnv;
   clock: Clock;
@@ -77,7 +77,7 @@ export function buildParts(
   const device = thisDevice(platform.id, settings);
   const client = createClient({
     ...serverTarget({ env, release, metadata }, settings.get(), log),
-    fetch: deps.hostSwitch.wrap(fetch),
+    fetch: deps.hostSwitch.wrap(desktop.fetch),
     liveUrl: deps.hostSwitch.confirmed,
     folder: deps.folder,
     keyStore: desktop.keyStore,
@@ -104,7 +104,7 @@ export function buildParts(
   const window = makeWindow(client);
   const oauth = createOAuth({
     openAddress: desktop.files.openAddress,
-    fetch,
+    fetch: desktop.fetch,
     clock,
     clientSecret: () => loadGoogleSecret({ env }).secret,
   });

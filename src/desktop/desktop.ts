@@ -31,6 +31,11 @@ export type Desktop = {
     unregister(keys: string): void;
     unregisterAll(): void;
   };
+  /**
+   * Reaches the internet as the system's settings say: through their proxy, and trusting their certificates. It fails
+   * as Node's own does, which is for this computer's own addresses. Cookies and cache stay out of it.
+   */
+  fetch(address: string, init: RequestInit): Promise<Response>;
 };
 
 export type DesktopApp = {
@@ -50,6 +55,8 @@ export type DesktopApp = {
   locale(): string;
   isOnline(): boolean;
   setDockVisible(visible: boolean): void;
+  /** While it is on, the computer and its screen don't fall asleep because nobody touches them. */
+  keepAwake(on: boolean): void;
   bringToFront(): void;
   setAboutPanel(about: { name: string; version: string; copyright?: string }): void;
   setMenu(menu: MenuItem[] | null): void;

@@ -5,6 +5,7 @@ import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock } from "../base/clock.ts";
 import type { LogEvent } from "../base/log.ts";
 import { readBody } from "../base/read-body.ts";
+import type { Desktop } from "../desktop/index.ts";
 import {
   type AssetManifest,
   configured,
@@ -34,7 +35,7 @@ type AssetsDeps = {
   manifest: AssetManifest;
   system: string;
   arch: string;
-  fetch?: typeof fetch;
+  fetch: Desktop["fetch"];
   log?: LogEvent;
   clock?: Clock;
 };
@@ -44,7 +45,7 @@ type AssetsDeps = {
  * name appears only once the digest is right, whichever source the bytes came from.
  */
 export function createAssets(deps: AssetsDeps) {
-  const { engineDir, fetch: request = fetch, clock = systemClock, log = () => {} } = deps;
+  const { engineDir, fetch, clock = systemClock, log = () => {} } = deps;
   if (!engineDir) throw new Error("engineDir is required");
 
   const pathOf = (kind: Kind) => engineFile(kind, engineDir, deps);
@@ -81,7 +82,7 @@ export function createAssets(deps: AssetsDeps) {
     // Packed on the way, the bytes held would no longer be the offset to go on from.
     const headers = { "Accept-Encoding": "identity" };
     const ask = (from: number) =>
-      request(url, {
+      fetch(url, {
         signal: idle.signal,
         headers: from > 0 ? { ...headers, Range: `bytes=${from}-` } : headers,
       });

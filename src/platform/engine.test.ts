@@ -133,6 +133,7 @@ test("a computer without room says how much to free, and goes on by itself", asy
       vad: { ...entryFor(VAD, Buffer.alloc(0)), size: 885_098 },
     }),
     arch: "x64",
+    fetch: c.fetch,
     clock: c.clock,
     diskFree: () => free,
   });

@@ -4,6 +4,7 @@ import { type Clock, systemClock, type Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { freeBytes } from "../base/free-bytes.ts";
 import type { LogEvent, LogFields } from "../base/log.ts";
+import type { Desktop } from "../desktop/index.ts";
 import { createAssets, sizeOf } from "./download.ts";
 import type { EngineStatus } from "./engine-status.ts";
 import { startFailure, TEXT } from "./engine-text.ts";
@@ -25,7 +26,7 @@ const PROGRESS_MS = 1000;
 type EngineDeps = {
   platform: Pick<Platform, "id" | "whisper" | "engineDir">;
   manifest?: AssetManifest;
-  fetch?: typeof fetch;
+  fetch: Desktop["fetch"];
   log?: LogEvent;
   onChange?: (status: EngineStatus) => void;
   clock?: Clock;

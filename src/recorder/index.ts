@@ -24,4 +24,5 @@ export {
   type SilenceView,
 } from "./silence-watch.ts";
 export { hintFor, STEP } from "./silence-words.ts";
+export { createStayAwake } from "./stay-awake.ts";
 export { createRecorder, filesOf } from "./whole-recording.ts";

@@ -1,6 +1,6 @@
 import { kindOf, type Meetings } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { createAudioRoute, createSilenceWatch, pillRoute } from "../recorder/index.ts";
+import { createAudioRoute, createSilenceWatch, createStayAwake, pillRoute } from "../recorder/index.ts";
 import {
   createRecordingLimits,
   isOnScreen,
@@ -22,7 +22,7 @@ type Needs = {
 
 /** What looks after a running recording: a silent room, a lost microphone, and the time that a guest has. */
 export function watchRecording(
-  { clock, log, diag, lang, words, account }: Run,
+  { desktop, clock, log, diag, lang, words, account }: Run,
   { store, recorder, notifications, stopMeeting, openMeeting, flash }: Needs,
 ) {
   /** The app window shows these by itself. */
@@ -74,6 +74,8 @@ export function watchRecording(
     toldOf.set(meeting, kind);
     if (kind) tell(STORAGE[kind][lang()]);
   });
+  const awake = createStayAwake({ clock, keepAwake: desktop.app.keepAwake });
+  store.on("tick", awake.tick);
   silence.start();
   route.start();
   return {
@@ -82,6 +84,7 @@ export function watchRecording(
     stop() {
       silence.stop();
       route.stop();
+      awake.stop();
     },
   };
 }

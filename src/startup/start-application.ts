@@ -61,6 +61,7 @@ export function startApplication(given: ApplicationOptions) {
   const store = makeStore(run, { speech, summarizer });
   const engine = createEngine({
     platform,
+    fetch: desktop.fetch,
     log: log.log,
     onChange: createEngineLine({
       rebuildTray: () => run.rebuildTray(),

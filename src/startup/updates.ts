@@ -42,7 +42,7 @@ export function addUpdates(run: Run, { store }: Pick<Parts, "store">, trial: Par
       currentVersion: run.metadata.version ?? "",
       platformKey: platformKeyOf(platform.id, process.arch),
       dir: join(settingsFolder, "updates"),
-      fetch,
+      fetch: desktop.fetch,
       hostSwitch: run.hostSwitch,
       installer: createInstaller({
         ...nodeRunner,

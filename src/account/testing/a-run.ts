@@ -76,6 +76,7 @@ export function aRun(
       app: { isOnline: () => true } as never,
       keyStore,
       files: { openAddress: async (address: string) => void (await fetch(address)) } as never,
+      fetch,
     },
     platform: { id: "linux", release: () => false },
     env: { QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: server.url },

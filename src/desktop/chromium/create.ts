@@ -52,6 +52,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
   const opened: string[] = [];
   let settingsFolder = join(folders.applicationData, "quorvane");
   let online = true;
+  let isKeptAwake = false;
   let clipboard = "";
   let relaunch = false;
   let lock: { release(): void } | null = null;
@@ -123,6 +124,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     locale: () => languages[0] ?? "en",
     isOnline: () => online,
     setDockVisible() {},
+    keepAwake: (on) => void (isKeptAwake = on),
     bringToFront() {},
     setAboutPanel() {},
     setMenu() {},
@@ -187,6 +189,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
       unregister: (keys) => void shortcuts.delete(keys),
       unregisterAll: () => shortcuts.clear(),
     },
+    fetch,
   };
 
   return {
@@ -201,6 +204,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
       },
       refuse,
       setOnline: (now) => void (online = now),
+      isKeptAwake: () => isKeptAwake,
       shortcuts,
       emit,
       opened,

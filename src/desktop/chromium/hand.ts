@@ -12,6 +12,8 @@ export type Hand = Surroundings["sight"] & {
   /** Refuses the microphone, or the screen with the computer's sound, as the system's settings do. */
   refuse(kind: MediaKind, refused?: boolean): void;
   setOnline(online: boolean): void;
+  /** Whether the application keeps the computer from falling asleep. */
+  isKeptAwake(): boolean;
   setFullScreen(window: DesktopWindow, on: boolean): void;
   /** Keys and pointer as the page gets them from the system: the browser's own command, as "dispatchKeyEvent". */
   input(window: DesktopWindow, command: string, params: object): Promise<unknown>;
@@ -34,6 +36,7 @@ type HandDeps = {
   hear(recording: string): Promise<void>;
   refuse: Hand["refuse"];
   setOnline(online: boolean): void;
+  isKeptAwake(): boolean;
   shortcuts: Map<string, () => void>;
   emit: <K extends keyof AppEvents>(event: K, ...args: AppEvents[K]) => void;
   opened: string[];
@@ -59,6 +62,7 @@ export function createHand(deps: HandDeps): Hand {
     hear: deps.hear,
     refuse: deps.refuse,
     setOnline: deps.setOnline,
+    isKeptAwake: deps.isKeptAwake,
     setFullScreen: (window, on) => windowOf(window).setFullScreen(on),
     input: (window, command, params) => windowOf(window).page.command(`Input.${command}`, () => params),
     crash: (window) => windowOf(window).page.crash(),

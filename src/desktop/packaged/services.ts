@@ -17,7 +17,10 @@ type Known = {
 };
 
 /** What surrounds the windows: tray, screens, devices, notifications, dialogs, files. */
-export function createServices(shell: Shell, { pageOf, parentOf }: Known): Omit<Desktop, "app" | "windows"> {
+export function createServices(
+  shell: Shell,
+  { pageOf, parentOf }: Known,
+): Omit<Desktop, "app" | "windows" | "fetch"> {
   const { clipboard, desktopCapturer, dialog, globalShortcut, Menu, safeStorage, screen } = shell;
   const listScreens = () =>
     desktopCapturer.getSources({ types: ["screen"], thumbnailSize: { width: 0, height: 0 } });
