@@ -17,7 +17,7 @@ test("a lost microphone is told and opened again by a click; the question after 
   const recorder = await page("recorder");
 
   hand.refuse("microphone");
-  await recorder.run("void mic.getAudioTracks()[0].stop()");
+  await recorder.run("void recorder.capture.mic.getAudioTracks()[0].stop()");
   await until(() => told(stoppedTitle).length > 0, "the notification");
   assert.equal(meeting.audioStopped?.red, true);
   hand.refuse("microphone", false);
@@ -47,9 +47,9 @@ test("a pause holds although it came before the microphone, and a personal call 
   assert.equal(await recording.pauser.pause(), true);
   const recorder = await page("recorder");
   const state = await recorder.run(`(async () => {
-    for (let tries = 0; globalThis.ctx?.state !== "suspended" && tries < 200; tries++)
+    for (let tries = 0; recorder.capture.ctx?.state !== "suspended" && tries < 200; tries++)
       await new Promise((done) => setTimeout(done, 50));
-    return ctx.state;
+    return recorder.capture.ctx.state;
   })()`);
   assert.equal(state, "suspended");
   await recording.pauser.resume();

@@ -29,9 +29,10 @@ test("every number survives the recorder page, its noise filter and its cutter",
       for (const number of numbersHeard(pcm as Uint8Array)) heard += wordsFor(number);
   });
   await window.load(page("recorder/recorder.html"));
-  assert.equal(await window.page.run("begin()"), true);
-  while (Number(await window.page.run("seg.clock")) < 7.5) await new Promise((done) => setTimeout(done, 100));
-  await window.page.run("finish()");
+  assert.equal(await window.page.run("recorder.begin()"), true);
+  while (Number(await window.page.run("recorder.capture.seg.clock")) < 7.5)
+    await new Promise((done) => setTimeout(done, 100));
+  await window.page.run("recorder.finish()");
   assert.deepEqual(numbersIn(heard), [198, 199, 200, 201], heard);
 });
 

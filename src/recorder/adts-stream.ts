@@ -1,4 +1,5 @@
 import nodeFs from "node:fs";
+import { headerBytes, RATES } from "./adts-header.ts";
 
 /**
  * The whole-meeting recording while it grows: a plain row of self-describing AAC-LC mono frames (ADTS, without
@@ -20,10 +21,6 @@ export type FileSystem = Pick<
 >;
 
 export const FRAME = 1024;
-/** The ADTS sampling frequencies, by their index. */
-export const RATES = [
-  96000, 88200, 64000, 48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000, 7350,
-];
 export const HEADER = 7;
 /** The buffer of every read and write loop. */
 export const BLOCK = 1 << 20;
@@ -32,16 +29,9 @@ const SILENT = Buffer.from([0x01, 0x40, 0x20, 0x07]);
 const SILENT_FRAMES_AT_ONCE = 4096;
 
 export function adtsHeader(rate: number, payload: number): Buffer {
-  const index = RATES.indexOf(rate);
   const length = payload + HEADER;
-  if (index < 0 || length > 0x1fff) throw new Error("adts");
-  return Buffer.from(headerBytes(index, length));
-}
-
-/** The recorder page gets this function's own text, so it uses nothing but its arguments. */
-export function headerBytes(rateIndex: number, length: number): number[] {
-  const [high, middle, low] = [length >> 11, (length >> 3) & 0xff, length & 7];
-  return [0xff, 0xf1, 0x40 + rateIndex * 4, 0x40 + high, middle, low * 32 + 0x1f, 0xfc];
+  if (!RATES.includes(rate) || length > 0x1fff) throw new Error("adts");
+  return Buffer.from(headerBytes(rate, length));
 }
 
 export const adtsFrame = (rate: number, payload: Uint8Array): Buffer =>

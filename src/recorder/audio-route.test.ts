@@ -2,11 +2,11 @@ import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { minutes, seconds } from "../base/testing/moved-clock.ts";
 import { createAudioRoute } from "./audio-route.ts";
-import type { Reopened, RouteCheck } from "./audio-route-page.ts";
+import type { MicrophoneCheck, Reopened } from "./page/microphone-watch.ts";
 import { markRelaunch } from "./relaunch-mark.ts";
 import { recordingStore } from "./testing/recording-store.ts";
 
-const LOST: RouteCheck = { lost: true, reason: "route_change", paused: false };
+const LOST: MicrophoneCheck = { lost: true, reason: "route_change", paused: false };
 const never = new Promise<never>(() => {});
 
 /** A recording whose page says what the test lets it say, and one timed list of what the watch did about it. */
@@ -15,25 +15,23 @@ function watching(t: TestContext, elapsed = 0) {
   const start = clock.now();
   const events: string[] = [];
   const say = (text: string) => void events.push(`${((clock.now() - start) / 1000).toFixed(1)} ${text}`);
-  const page: { check: RouteCheck | undefined | Promise<never>; opens: Reopened | Promise<never> } = {
+  const page: { check: MicrophoneCheck | undefined | Promise<never>; opens: Reopened | Promise<never> } = {
     check: { lost: false, paused: false },
     opens: { ok: false, code: "no_input" },
   };
   const route = createAudioRoute({
     meetings: store,
     page: {
-      check: async () => page.check,
-      async reacquire() {
+      checkMicrophone: async () => page.check,
+      async reopenMicrophone() {
         say("tried");
         return page.opens;
       },
       async showStopped(title) {
         say(`tag "${title}"`);
-        return true;
       },
       async clearStopped() {
         say("tag cleared");
-        return true;
       },
     },
     notify: (kind, words) => say(`${kind} ${words.title} ${words.body}`.trim()),
@@ -115,7 +113,7 @@ test("a meeting that ends takes its red state along", async (t) => {
 test("a page that hangs has lost the microphone; one that never answered, or is gone, is another's to mend", async (t) => {
   const cases: [
     what: string,
-    before: RouteCheck | undefined,
+    before: MicrophoneCheck | undefined,
     then: typeof LOST | undefined | typeof never,
     lost: boolean,
   ][] = [

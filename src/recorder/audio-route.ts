@@ -5,8 +5,16 @@ import { NoAnswer, within } from "../base/within.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
 import { copyFor, timeOf } from "../words/safeguards.ts";
-import { CODES, type LossReason, type pillRoute, REASONS, type Reopened } from "./audio-route-page.ts";
+import type { Reopened } from "./page/microphone-watch.ts";
+import type { PageCalls } from "./page-calls.ts";
 import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
+
+/** Why the microphone counts as lost. */
+const REASONS = ["route_change", "config_change", "media_reset", "interruption"] as const;
+export type LossReason = (typeof REASONS)[number];
+/** Why it could not be opened again. */
+const CODES = ["no_input", "denied", "engine", "timeout", "error"] as const;
+export type ReopenCode = (typeof CODES)[number];
 
 const POLL_MS = 1000;
 const RETRY_MS = [500, 1000, 2000, 4000, 8000];
@@ -17,7 +25,7 @@ const PAGE_MS = 8000;
 
 export type AudioRouteDeps = {
   meetings: CurrentMeeting;
-  page: ReturnType<typeof pillRoute>;
+  page: Pick<PageCalls, "checkMicrophone" | "reopenMicrophone" | "showStopped" | "clearStopped">;
   notify(
     kind: "stopped" | "resumed" | "cleared",
     words: { title: string; body: string },
@@ -86,8 +94,8 @@ export function createAudioRoute(deps: AudioRouteDeps) {
 
   async function lostReason(): Promise<LossReason | undefined> {
     try {
-      const answer = await within(clock, page.check(), PAGE_MS, "the microphone check");
-      hasAnswered = answer !== undefined;
+      const answer = await within(clock, page.checkMicrophone(), PAGE_MS, "the microphone check");
+      hasAnswered = Boolean(answer);
       if (!answer?.lost || answer.paused) return undefined;
       return REASONS.find((reason) => reason === answer.reason) ?? "media_reset";
     } catch (error) {
@@ -133,7 +141,8 @@ export function createAudioRoute(deps: AudioRouteDeps) {
       return false;
     }
     trying = true;
-    const opened = await within(clock, page.reacquire(), PAGE_MS, "the microphone")
+    const opened = await within(clock, page.reopenMicrophone(), PAGE_MS, "the microphone")
+      .then((answer): Reopened => answer ?? { ok: false, code: "error" })
       .catch(
         (error: unknown): Reopened => ({ ok: false, code: error instanceof NoAnswer ? "timeout" : "error" }),
       )

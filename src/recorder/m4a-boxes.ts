@@ -1,4 +1,5 @@
-import { FRAME, RATES } from "./adts-stream.ts";
+import { RATES } from "./adts-header.ts";
+import { FRAME } from "./adts-stream.ts";
 
 /** Frames in one chunk of the table of places. */
 const PER_CHUNK = 50;

@@ -22,12 +22,12 @@ async function recording(t: TestContext, pageAnswers = true) {
   const pauser = createPauser({
     meetings: store,
     recorder: {
-      async suspend() {
+      async pause() {
         events.push("page suspended");
         return page.answers;
       },
-      async resume(capture) {
-        events.push(capture ? "page resumed" : "page clock corrected");
+      async resume(hearsAgain = true) {
+        events.push(hearsAgain ? "page resumed" : "page clock corrected");
         return page.answers;
       },
     },

@@ -4,6 +4,7 @@ import type { LogEvent } from "../base/log.ts";
 import type { MeetingRecord, PauseReason, PauseState } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
 import { bannerOf, copyFor } from "../words/safeguards.ts";
+import type { PageCalls } from "./page-calls.ts";
 import { closePause } from "./pause-gap.ts";
 import type { PersonalCall } from "./personal-calls.ts";
 import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
@@ -14,7 +15,7 @@ const MAX_CALL_PAUSE_MS = 30 * 60 * 1000;
 
 export type PauserDeps = {
   meetings: CurrentMeeting;
-  recorder: { suspend(): Promise<boolean>; resume(capture: boolean): Promise<boolean> };
+  recorder: Pick<PageCalls, "pause" | "resume">;
   notify(kind: "paused" | "resumed" | "endedLongCall", words: { title: string; body: string }): void;
   endMeeting(reason: string): unknown;
   /** After a pause opened (true), and after a resume closed it (false). */
@@ -69,8 +70,8 @@ export function createPauser(deps: PauserDeps) {
   }
 
   async function suspend(meeting: MeetingRecord): Promise<void> {
-    const suspended = await recorder.suspend().catch(() => false);
-    if (!suspended) attempt(() => log("meeting.pause_recorder", { id: meeting.id, suspended }));
+    if (!(await recorder.pause()))
+      attempt(() => log("meeting.pause_recorder", { id: meeting.id, suspended: false }));
   }
 
   /** A pause that was pressed before the recorder page captured takes hold of it now. */
@@ -85,7 +86,7 @@ export function createPauser(deps: PauserDeps) {
     if (!meeting?.paused || meeting.resuming) return false;
     meeting.resuming = true;
     // The page moves its clock on first: until then its ticks hold the paused time and must not count.
-    await recorder.resume(true).catch(() => false);
+    await recorder.resume();
     delete meeting.resuming;
     if (!meeting.paused || current() !== meeting) return false;
     close(meeting, by);
@@ -107,7 +108,7 @@ export function createPauser(deps: PauserDeps) {
     const meeting = meetings.cur;
     if (!meeting?.paused) return false;
     close(meeting, "stop");
-    void recorder.resume(false).catch(() => false);
+    void recorder.resume(false);
     return true;
   }
 

@@ -1,21 +1,14 @@
 import assert from "node:assert/strict";
 import nodeFs, { readFileSync } from "node:fs";
-import { join } from "node:path";
 import { test } from "node:test";
-import { fileURLToPath, pathToFileURL } from "node:url";
-import { build } from "esbuild";
 import { systemClock } from "../base/clock.ts";
 import { minutes, seconds } from "../base/testing/moved-clock.ts";
-import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { piecesOf } from "../record/index.ts";
-import { pillTap } from "./aac-tap.ts";
 import { scan } from "./adts-stream.ts";
 import { createAudioRoute } from "./audio-route.ts";
-import { pillRoute } from "./audio-route-page.ts";
-import { continueJs } from "./continue-page.ts";
-import { watchRoomLevel } from "./mic-tap.ts";
 import { createPersonalCalls } from "./personal-calls.ts";
+import { watchRoomLevel } from "./room-level.ts";
 import { createSilenceWatch } from "./silence-watch.ts";
 import { decodedSamples } from "./testing/aac-frames.ts";
 import { forSeconds, recorderPage } from "./testing/recorder-page.ts";
@@ -25,10 +18,10 @@ const near = (actual: number, expected: number, within: number, what: string) =>
   assert.ok(Math.abs(actual - expected) <= within, `${what}: ${actual}, not ${expected} ± ${within}`);
 
 test("pauses leave no sound, no recorded second and a marker each; the whole recording keeps the transcript's time", async (t) => {
-  const { store, clock, meeting, window, pauser, run } = await recorderPage(t);
-  watchRoomLevel(store, window.run);
+  const { store, clock, meeting, page, pauser, run } = await recorderPage(t);
+  watchRoomLevel(store, page);
   const whole = createRecorder({
-    tap: pillTap(window.run),
+    page,
     dirOf: (id) => store.dir(id),
     wanted: () => true,
     note() {},
@@ -45,16 +38,16 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
 
   async function staysPaused(): Promise<void> {
     await run(`(async () => {
-      while (ctx.state !== "suspended") await new Promise((done) => setTimeout(done, 20));
+      while (recorder.capture.ctx.state !== "suspended") await new Promise((done) => setTimeout(done, 20));
     })()`);
-    const clock = await run<number>("seg.clock");
+    const clock = await run<number>("recorder.capture.seg.clock");
     await forSeconds(0.6);
-    near(await run("seg.clock"), clock, 0.05, "the clock of a paused recording");
+    near(await run("recorder.capture.seg.clock"), clock, 0.05, "the clock of a paused recording");
   }
 
   const begun = performance.now();
   await pauser.pause();
-  assert.equal(await run("begin()"), true);
+  assert.equal(await page.begin(), true);
   assert.equal(await whole.start(meeting), true);
   await staysPaused();
   await pauser.resume();
@@ -70,10 +63,10 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
   await pauser.pause();
   pauser.beforeStop();
   const stopped = whole.stop(meeting);
-  void window.run("finish()");
+  void page.finish();
   const made = await stopped;
   await until(() => meeting.lastSeg, "the last piece");
-  const recorded = await run<number>("seg.clock");
+  const recorded = await run<number>("recorder.capture.seg.clock");
   const paused = 2 * 0.6;
   const total = (performance.now() - begun) / 1000;
   assert.ok(recorded > 1.5 && recorded < total - paused, `${recorded} s recorded in ${total} s`);
@@ -98,11 +91,11 @@ test("pauses leave no sound, no recorded second and a marker each; the whole rec
 });
 
 test("a recorder page that dies costs two seconds, a full disk the rest of the whole recording; the transcript goes on", async (t) => {
-  const { desktop, store, meeting, window, run } = await recorderPage(t);
+  const { desktop, store, meeting, window, page, run } = await recorderPage(t);
   const disk = { isFull: false };
   const notes: string[] = [];
   const whole = createRecorder({
-    tap: pillTap(window.run),
+    page,
     dirOf: (id) => store.dir(id),
     wanted: () => true,
     note: (event, { state, code }) => notes.push(`${event} ${state ?? code}`),
@@ -117,7 +110,7 @@ test("a recorder page that dies costs two seconds, a full disk the rest of the w
   });
   const { aac, m4a } = filesOf(store.dir(meeting.id));
 
-  assert.equal(await run("begin()"), true);
+  assert.equal(await page.begin(), true);
   assert.equal(await whole.start(meeting), true);
   await until(() => meeting.elapsed >= 3, "three recorded seconds");
   // On a busy computer the encoder itself may need longer than that to begin.
@@ -128,8 +121,10 @@ test("a recorder page that dies costs two seconds, a full disk the rest of the w
   const diedAt = meeting.elapsed;
   assert.ok(scan(aac).seconds > diedAt - 2.5, `${scan(aac).seconds} s of ${diedAt} s`);
   await window.open();
-  assert.equal(await run(continueJs(diedAt, meeting.segments.length)), true);
-  const [shown, cut] = await run<[number, number]>("[(performance.now() - started) / 1000, seg.clock]");
+  assert.equal(await page.goOn({ elapsed: diedAt, nextIndex: meeting.segments.length }), true);
+  const [shown, cut] = await run<[number, number]>(
+    "[(performance.now() - recorder.capture.started) / 1000, recorder.capture.seg.clock]",
+  );
   assert.ok(Math.min(shown, cut) >= diedAt, `the two clocks go on from ${diedAt}: ${shown}, ${cut}`);
   assert.equal(await whole.start(meeting), true);
   await until(() => scan(aac).seconds > diedAt + 1, "sound of the new page");
@@ -151,11 +146,11 @@ test("a recorder page that dies costs two seconds, a full disk the rest of the w
 });
 
 test("a lost microphone is noticed, shown in red while it stays away, and opened into the same recording", async (t) => {
-  const { desktop, store, meeting, window, pauser, run } = await recorderPage(t);
+  const { desktop, store, meeting, page, pauser, run } = await recorderPage(t);
   const notices: string[] = [];
   const route = createAudioRoute({
     meetings: store,
-    page: pillRoute(window.run),
+    page,
     notify: (kind) => notices.push(kind),
     onChange() {},
     report() {},
@@ -164,14 +159,14 @@ test("a lost microphone is noticed, shown in red while it stays away, and opened
     clock: systemClock,
   });
   t.after(route.stop);
-  assert.equal(await run("begin()"), true);
+  assert.equal(await page.begin(), true);
   const tag = () => run<string>(`document.getElementById("tag").textContent`);
   const usualTag = await tag();
   route.start();
 
   desktop.hand.refuse("microphone");
   const lostAt = Date.now();
-  await run("void mic.getAudioTracks()[0].stop()");
+  await run("void recorder.capture.mic.getAudioTracks()[0].stop()");
   await until(() => meeting.audioStopped !== undefined, "the loss");
   near(Date.now() - lostAt, 500, 1000, "milliseconds until the loss is noticed");
   assert.equal(meeting.audioStopped?.reason, "media_reset");
@@ -185,19 +180,21 @@ test("a lost microphone is noticed, shown in red while it stays away, and opened
   assert.equal(await tag(), usualTag);
   let loudest = 0;
   for (const end = Date.now() + 10_000; loudest < 0.01 && Date.now() < end; await forSeconds(0.05))
-    loudest = Math.max(loudest, await run<number>("seg.level"));
+    loudest = Math.max(loudest, await run<number>("recorder.capture.seg.level"));
   assert.ok(loudest >= 0.01, "the new microphone is heard");
   await pauser.pause();
   assert.deepEqual(
-    await run("(({ readyState, enabled }) => [readyState, enabled])(mic.getAudioTracks()[0])"),
+    await run(
+      "(({ readyState, enabled }) => [readyState, enabled])(recorder.capture.mic.getAudioTracks()[0])",
+    ),
     ["live", false],
     "a pause takes hold of the new microphone",
   );
 });
 
 test("a room that falls silent is asked, answers with a voice, and is ended at its last words", async (t) => {
-  const { store, clock, meeting, window, run } = await recorderPage(t);
-  watchRoomLevel(store, window.run);
+  const { store, clock, meeting, page, run } = await recorderPage(t);
+  watchRoomLevel(store, page);
   const events: string[] = [];
   const silence = createSilenceWatch({
     meetings: store,
@@ -207,7 +204,7 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
     endMeeting() {
       events.push("ended");
       store.stopping();
-      void run("finish()");
+      void page.finish();
     },
     notify: (kind) => events.push(kind),
     onChange() {},
@@ -221,20 +218,20 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
   /** Answers the second of the last sound. */
   async function fallsSilent(): Promise<number> {
     const second = await run<number>(
-      "mic.getAudioTracks()[0].enabled = false; (performance.now() - started) / 1000",
+      "recorder.capture.mic.getAudioTracks()[0].enabled = false; (performance.now() - recorder.capture.started) / 1000",
     );
     await until(() => (meeting.mic?.quietS ?? 0) >= 2, "two silent seconds");
     return second;
   }
 
-  assert.equal(await run("begin()"), true);
+  assert.equal(await page.begin(), true);
   await until(() => active() > 0, "a voice");
   await fallsSilent();
   await clock.advance(minutes(5.5));
   assert.deepEqual(events.splice(0), ["ask"]);
 
   const before = active();
-  await run("mic.getAudioTracks()[0].enabled = true");
+  await run("recorder.capture.mic.getAudioTracks()[0].enabled = true");
   await until(() => active() > before, "another voice");
   await clock.advance(seconds(1));
   assert.deepEqual(events.splice(0), ["close"]);
@@ -245,51 +242,29 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
   await until(() => meeting.lastSeg, "the last piece");
   // The page's ticks and the room's level each count whole seconds, and the end is rounded up.
   near(meeting.elapsed, lastWords, 3, "the end of the meeting");
-  const heard = await run<number>("(performance.now() - started) / 1000");
+  const heard = await run<number>("(performance.now() - recorder.capture.started) / 1000");
   assert.ok(heard > meeting.elapsed + 1, `${heard} s were recorded, ${meeting.elapsed} s are the meeting`);
 });
 
-test("the scripts also work as the release's build writes them", async (t) => {
-  const file = join(tempFolder(t), "recorder.mjs");
-  const entryPoints = [fileURLToPath(new URL("index.ts", import.meta.url))];
-  await build({ entryPoints, outfile: file, bundle: true, minify: true, platform: "node", format: "esm" });
-  const built = (await import(pathToFileURL(file).href)) as typeof import("./index.ts");
-  const { store, meeting, window, run } = await recorderPage(t);
-  assert.equal(await run("begin()"), true);
-  const tap = built.pillTap(window.run);
-  assert.equal((await tap.start()).ok, true);
-  built.watchRoomLevel(store, window.run);
-  await until(() => meeting.mic !== undefined, "the room's level");
-  const [route, recorder] = [built.pillRoute(window.run), built.pillRecorder(window.run)];
-  assert.deepEqual(await route.check(), { lost: false, paused: false });
-  assert.deepEqual(await route.reacquire(), { ok: true });
-  assert.deepEqual([await route.showStopped("Stopped"), await route.clearStopped()], [true, true]);
-  assert.deepEqual([await recorder.suspend(), await recorder.resume()], [true, true]);
-  const last = await tap.stop();
-  assert.deepEqual([last?.done, last?.err, (last?.frames ?? 0) > 40], [true, null, true]);
-});
-
 test("the sound goes on after a pause in which the browser has tidied up", async (t) => {
-  const { window, pauser, run } = await recorderPage(t);
-  assert.equal(await run("begin()"), true);
+  const { page, pauser, run } = await recorderPage(t);
+  assert.equal(await page.begin(), true);
   await pauser.pause();
   await run(`(async () => {
-    while (ctx.state !== "suspended") await new Promise((done) => setTimeout(done, 20));
+    while (recorder.capture.ctx.state !== "suspended") await new Promise((done) => setTimeout(done, 20));
   })()`);
   for (let i = 0; i < 2; i++)
-    await window.run(
-      "{ const heap = []; for (let i = 0; i < 40; i++) heap.push(new Uint8Array(8e6).fill(1)); }",
-    );
+    await run("{ const heap = []; for (let i = 0; i < 40; i++) heap.push(new Uint8Array(8e6).fill(1)); }");
   await pauser.resume();
-  const before = await run<number>("seg.clock");
+  const before = await run<number>("recorder.capture.seg.clock");
   await forSeconds(3);
-  const heard = (await run<number>("seg.clock")) - before;
+  const heard = (await run<number>("recorder.capture.seg.clock")) - before;
   assert.ok(heard > 1, `${heard} s heard in three seconds after the pause`);
 });
 
 test("what was said before a pause is saved when the pause begins", async (t) => {
-  const { meeting, pauser, run } = await recorderPage(t);
-  assert.equal(await run("begin()"), true);
+  const { meeting, page, pauser } = await recorderPage(t);
+  assert.equal(await page.begin(), true);
   await forSeconds(1.5);
   assert.equal(piecesOf(meeting).length, 0);
   await pauser.pause();

@@ -2,8 +2,8 @@ import assert from "node:assert/strict";
 import nodeFs, { appendFileSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { type TestContext, test } from "node:test";
 import { minutes, seconds, settle } from "../base/testing/moved-clock.ts";
-import type { TapChunk, TapStart } from "./aac-tap.ts";
 import { type FileSystem, scan, silentFrame } from "./adts-stream.ts";
+import type { TapChunk, TapStart } from "./page/whole-tap.ts";
 import { aacFrames, decodedSamples } from "./testing/aac-frames.ts";
 import { recordingStore } from "./testing/recording-store.ts";
 import { createRecorder, filesOf } from "./whole-recording.ts";
@@ -36,13 +36,13 @@ function recording(t: TestContext) {
       return { b64: Buffer.concat(frames).toString("base64"), frames: taken, err: page.err };
     };
     return createRecorder({
-      tap: {
-        async start() {
+      page: {
+        async startTap() {
           begun = clock.now();
           return page.start();
         },
-        drain,
-        stop: () => (page.stop ?? drain)(),
+        drainTap: drain,
+        stopTap: async () => (await (page.stop ?? drain)()) ?? null,
       },
       dirOf: (id) => store.dir(id),
       wanted: () => wanted,

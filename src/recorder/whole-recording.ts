@@ -5,9 +5,11 @@ import type { Clock, Timer } from "../base/clock.ts";
 import type { LogFields, LogLevel } from "../base/log.ts";
 import { within } from "../base/within.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import type { pillTap, TapChunk } from "./aac-tap.ts";
-import { type FileSystem, RATES, scan, setLength } from "./adts-stream.ts";
+import { RATES } from "./adts-header.ts";
+import { type FileSystem, scan, setLength } from "./adts-stream.ts";
 import { type M4aResult, toM4a } from "./m4a-file.ts";
+import type { TapChunk } from "./page/whole-tap.ts";
+import type { PageCalls } from "./page-calls.ts";
 
 const EVERY_MS = 2000;
 /** The longest wait for the last frames at End. */
@@ -22,7 +24,7 @@ export const filesOf = (folder: string) => ({
 export type WholeResult = M4aResult | { ok: false; code: "none" };
 
 export type RecorderDeps = {
-  tap: ReturnType<typeof pillTap>;
+  page: Pick<PageCalls, "startTap" | "drainTap" | "stopTap">;
   dirOf(id: string): string;
   /** Whether anybody will want this meeting's whole recording. */
   wanted(meeting: MeetingRecord): boolean;
@@ -46,7 +48,7 @@ type Collection = {
  * of it is second x of the transcript. No failure here reaches the meeting: it then has no speakers, or speakers
  * for the part that was written.
  */
-export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }: RecorderDeps) {
+export function createRecorder({ page, dirOf, wanted, note, clock, fs = nodeFs }: RecorderDeps) {
   let cur: Collection | undefined;
   /** The meeting whose tap is being put in; a stop or a cancel meanwhile takes it back. */
   let starting: { id: string } | undefined;
@@ -77,11 +79,11 @@ export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }:
       remove(aac);
       return false;
     }
-    const tapped = await tap.start();
+    const tapped = await page.startTap();
     if (!isStillWanted()) return false;
-    if (!tapped.ok || !RATES.includes(tapped.rate)) {
+    if (!tapped?.ok || !RATES.includes(tapped.rate)) {
       remove(aac);
-      tell({ state: "off", code: tapped.ok ? "no_recorder" : String(tapped.code).slice(0, 24) });
+      tell({ state: "off", code: !tapped || tapped.ok ? "no_recorder" : tapped.code });
       return false;
     }
     // A continued meeting gets a longer one.
@@ -108,12 +110,12 @@ export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }:
   function collect(of: Collection): void {
     of.chain = of.chain
       .then(async () => {
-        if (cur === of && !of.err) append(of, await tap.drain());
+        if (cur === of && !of.err) append(of, await page.drainTap());
       })
       .catch(() => {});
   }
 
-  function append(of: Collection, chunk: TapChunk | undefined): void {
+  function append(of: Collection, chunk: TapChunk | null | undefined): void {
     if (!chunk || of.err) return;
     if (chunk.err) fail(of, String(chunk.err).slice(0, 24));
     if (!chunk.b64) return;
@@ -151,7 +153,7 @@ export function createRecorder({ tap, dirOf, wanted, note, clock, fs = nodeFs }:
 
   async function finish(of: Collection, meeting: MeetingRecord): Promise<WholeResult> {
     await of.chain;
-    const last = await within(clock, tap.stop(), STOP_WAIT_MS, "the last frames").catch(() => undefined);
+    const last = await within(clock, page.stopTap(), STOP_WAIT_MS, "the last frames").catch(() => undefined);
     append(of, last);
     const made = finalize(of.id);
     if (of.err) {

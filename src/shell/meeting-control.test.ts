@@ -5,12 +5,13 @@ import { within } from "../base/within.ts";
 import { captureAgain, continueMeeting } from "../meetings/index.ts";
 import { sound, testStore } from "../meetings/testing/test-store.ts";
 import { piecesOf } from "../record/index.ts";
+import { pageCalls } from "../recorder/index.ts";
 import { copy } from "../words/desktop.ts";
 import { createMeetingControl, type MeetingControlDeps } from "./meeting-control.ts";
 import type { RecorderWindow } from "./recorder-window.ts";
 
-/** Meeting control with a recorder page that does this with every script; by itself it dies of them. */
-function withPage(t: TestContext, run?: RecorderWindow["run"]) {
+/** Meeting control with a recorder page that does this with every call; by itself it dies of them. */
+function withPage(t: TestContext, answer?: Parameters<typeof pageCalls>[0]) {
   const { store, clock } = testStore(t);
   const told: string[] = [];
   const bodies: string[] = [];
@@ -19,11 +20,11 @@ function withPage(t: TestContext, run?: RecorderWindow["run"]) {
     open: async () => void opened.push("page"),
     close() {},
     current: () => ({}),
-    async run(script: string, limitMs?: number) {
-      if (run) return run(script, limitMs);
+    page: pageCalls(async (call, limitMs) => {
+      if (answer) return answer(call, limitMs);
       void control.recorderGone();
       return null;
-    },
+    }),
   } as unknown as RecorderWindow;
   const log = () => {};
   const appWindow = { isOpen: false };
@@ -48,7 +49,6 @@ function withPage(t: TestContext, run?: RecorderWindow["run"]) {
     } as Partial<MeetingControlDeps["starter"]> as MeetingControlDeps["starter"],
     account: { mayRecord: () => true, recordingReady() {} },
     isTooShort: () => false,
-    scripts: { drop: "drop what was held", continueAt: ({ nextIndex }) => `continue at ${nextIndex}` },
     lang: () => "en",
     words: () => copy("en"),
     meetingNote(title, body) {
@@ -62,7 +62,6 @@ function withPage(t: TestContext, run?: RecorderWindow["run"]) {
     log: { log, warn: log, error: log, recent: () => [], FILE: "" },
     clock,
     rebuildTray() {},
-    captureStartMs: 60_000,
   } as Partial<MeetingControlDeps> as MeetingControlDeps);
   return { store, clock, control, told, bodies, opened, appWindow };
 }
@@ -110,15 +109,15 @@ test("before anything is heard, a dead page is its start's failure, and End leav
 });
 
 test("at End the page is asked at once for its last piece, after what was held; if it hangs the meeting ends without", async (t) => {
-  const scripts: string[] = [];
-  const { store, clock, control } = withPage(t, (script) => {
-    scripts.push(script);
+  const calls: string[] = [];
+  const { store, clock, control } = withPage(t, (call) => {
+    calls.push(call);
     return new Promise(() => {});
   });
   const meeting = store.start();
   store.setCapture({ sys: true, sysError: "" });
   assert.equal(control.stopMeeting("manual"), true);
-  assert.deepEqual([scripts, meeting.lastSeg], [["drop what was held", "finish()"], false]);
+  assert.deepEqual([calls, meeting.lastSeg], [["recorder.dropEnd()", "recorder.finish()"], false]);
   await clock.advance(seconds(10));
   assert.deepEqual([meeting.lastSeg, meeting.status], [true, "done"]);
 });
@@ -138,7 +137,7 @@ test("a call declined while the meeting before it still closes makes none, and l
 });
 
 test("a meeting goes on although the person thinks about the microphone for a while", async (t) => {
-  const { store, clock, control } = withPage(t, (_script, limitMs = seconds(10)) => {
+  const { store, clock, control } = withPage(t, (_call, limitMs) => {
     const answered = new Promise((done) => clock.setTimeout(() => done(true), seconds(50)));
     return within(clock, answered, limitMs, "the page").catch(() => null);
   });

@@ -61,7 +61,6 @@ export type MeetingControlDeps = {
   /** Call detection marks what was recorded after the call; absent without it. */
   beforeStop?(meeting: MeetingRecord, reason: string): { marked?: number } | undefined;
   isTooShort(meeting: MeetingRecord): boolean;
-  scripts: { drop: string; continueAt(from: CaptureFrom): string };
   words(): DesktopWords;
   lang(): Language;
   say(sentence: string): string;
@@ -74,7 +73,6 @@ export type MeetingControlDeps = {
   rebuildTray(): void;
   log: AppLog;
   clock: Clock;
-  captureStartMs: number;
 };
 
 type CaptureFrom = { elapsed: number; nextIndex: number };
@@ -83,7 +81,7 @@ const CLOSE_MS = 400;
 
 /**
  * Starts, stops, discards and continues recordings. The order of the steps at a stop is a contract with the
- * recorder page: scripts reach it in the order in which they are sent.
+ * recorder page: calls reach it in the order in which they are made.
  */
 export function createMeetingControl(deps: MeetingControlDeps) {
   const { store, recorder, log, clock, pauser } = deps;
@@ -167,12 +165,11 @@ export function createMeetingControl(deps: MeetingControlDeps) {
 
   /** Nothing waits between these two: what the End window held must be gone before the last piece is cut. */
   function finishPage(meeting: MeetingRecord): void {
-    const dropped = recorder.run(deps.scripts.drop);
+    const dropped = recorder.page.dropEnd();
     closing.expect();
-    void recorder.run("finish()");
+    void recorder.page.finish();
     void dropped.then((seconds) => {
-      if (typeof seconds === "number" && seconds > 0)
-        attempt(() => deps.diagnostics.endWindowAudio(meeting, seconds, "dropped"));
+      if (seconds) attempt(() => deps.diagnostics.endWindowAudio(meeting, seconds, "dropped"));
     });
   }
 
@@ -216,7 +213,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     const isCapturing = await goOn(meeting, async (from) => {
       await recorder.open();
       deps.rebuildTray();
-      return (await recorder.run(deps.scripts.continueAt(from), deps.captureStartMs)) === true;
+      return (await recorder.page.goOn(from)) === true;
     });
     isReopening = false;
     if (!isCapturing) recorder.close();
@@ -270,7 +267,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       const kept = new Promise<void>((done) => {
         leaving = done;
       });
-      void recorder.run("finish()");
+      void recorder.page.finish();
       return kept;
     },
     /** A piece from the recorder page; the last one closes the page once nothing needs it any more. */

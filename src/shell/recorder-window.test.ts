@@ -29,14 +29,14 @@ test("the page that hears is never hidden or slowed down, and holds nobody up wh
   t.after(recorder.stop);
   await recorder.open();
   const [shown] = desktop.hand.windows();
-  const drawn = await recorder.run("getComputedStyle(document.body).visibility");
+  const run = (script: string) => recorder.current()!.page.run(script);
+  const drawn = await run("getComputedStyle(document.body).visibility");
   assert.deepEqual([shown?.visible, made[0]?.page?.throttled, drawn], [true, false, "hidden"]);
 
   const answers: unknown[] = [];
-  const hang = (limitMs?: number) =>
-    void recorder.run("new Promise(() => {})", limitMs).then((answer) => answers.push(answer));
-  hang();
-  hang(seconds(60));
+  await run("recorder.pause = recorder.begin = () => new Promise(() => {})");
+  for (const call of [recorder.page.pause, recorder.page.begin])
+    void call().then((answer) => answers.push(answer));
   await clock.advance(seconds(9));
   assert.deepEqual(answers, []);
   await clock.advance(seconds(1));
@@ -48,7 +48,7 @@ test("the page that hears is never hidden or slowed down, and holds nobody up wh
   recorder.prepare();
   const standby = desktop.hand.windows().find(({ window }) => window !== recorder.current())!;
   await standby.window.page.run("api.meetingTick(1)");
-  await recorder.run("api.meetingTick(2)");
+  await run("api.meetingTick(2)");
   await until(() => ticks.length > 0, "the tick");
   await settle();
   assert.deepEqual(ticks, [2]);

@@ -1,6 +1,7 @@
 import { type Clock, systemClock } from "../base/clock.ts";
 import { within } from "../base/within.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
+import { pageCalls } from "../recorder/index.ts";
 import { makeFloating } from "./floating-window.ts";
 import type { PageFiles } from "./page-files.ts";
 
@@ -29,8 +30,6 @@ type RecorderWindowDeps = {
   clock?: Clock;
 };
 
-/** Longer than the watches' own patience: they must be the ones to notice that a page hangs. */
-const SCRIPT_MS = 10_000;
 const SIZE = { width: 340, height: 58 };
 const INVISIBLE = "html,body{visibility:hidden!important;background:transparent!important}";
 /** Brings up the browser's sound, and opens no device. */
@@ -108,18 +107,17 @@ export function createRecorderWindow({
     ready = null;
   }
 
-  /** Runs a script in the page as if a person had pressed something; null when there is no page or no answer. */
-  async function run(script: string, limitMs = SCRIPT_MS): Promise<unknown> {
+  const page = pageCalls(async (call, limitMs) => {
     const window = alive();
     if (!window) return null;
     try {
-      return await within(clock, window.page.run(script), limitMs, "the recorder page");
+      return await within(clock, window.page.run(call), limitMs, "the recorder page");
     } catch {
       return null;
     }
-  }
+  });
 
-  return { prepare, open, close, stop, run, current: alive };
+  return { prepare, open, close, stop, page, current: alive };
 }
 
 export type RecorderWindow = ReturnType<typeof createRecorderWindow>;

@@ -1,6 +1,6 @@
 import { kindOf, type Meetings } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { createAudioRoute, createSilenceWatch, createStayAwake, pillRoute } from "../recorder/index.ts";
+import { createAudioRoute, createSilenceWatch, createStayAwake } from "../recorder/index.ts";
 import {
   createRecordingLimits,
   isOnScreen,
@@ -46,7 +46,7 @@ export function watchRecording(
   });
   const route = createAudioRoute({
     meetings: store,
-    page: pillRoute(recorder.run),
+    page: recorder.page,
     notify: notifications.audioNotify,
     report: diag.emit,
     lang,

@@ -14,16 +14,10 @@ import {
 import type { Engine } from "../platform/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import {
-  continueJs,
   createPauser,
   createRecorder,
-  DROP_JS,
-  HOLD_JS,
   isTooShortManual,
   markRelaunch,
-  pillRecorder,
-  pillTap,
-  RELEASE_JS,
   trimInterrupted,
   watchRoomLevel,
 } from "../recorder/index.ts";
@@ -101,7 +95,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     showNotice: (notice) => account.showNotice(notice),
   });
   const wholeRecording = createRecorder({
-    tap: pillTap(recorder.run),
+    page: recorder.page,
     dirOf: (id) => store.dir(id),
     wanted: account.recordingWanted,
     note: diag.emit,
@@ -109,7 +103,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
   });
   const pauser = createPauser({
     meetings: store,
-    recorder: pillRecorder(recorder.run),
+    recorder: recorder.page,
     lang,
     log: log.log,
     clock,
@@ -137,12 +131,12 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     clearAutoFail: startFailure.clear,
     noteEngineWait,
     createPill: recorder.open,
-    begin: async () => (await recorder.run("begin()", captureStartMs)) === true,
+    begin: async () => (await recorder.page.begin()) === true,
     onStarted({ source, auto }) {
       // End may have been pressed while the microphone was still being opened.
       if (store.cur && store.active()) void wholeRecording.start(store.cur);
       const label = source?.short ?? source?.app;
-      if (label) void recorder.run(`setSource(${JSON.stringify(auto ? `${label} · auto` : label)})`);
+      if (label) void recorder.page.setSource(auto ? `${label} · auto` : label);
     },
     destroyPill() {
       wholeRecording.cancel();
@@ -175,10 +169,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       return { marked: answers.reduce((sum, answer) => sum + (answer?.marked ?? 0), 0) };
     },
     isTooShort: (meeting) => isTooShortManual(meeting, clock.now()),
-    scripts: {
-      drop: DROP_JS,
-      continueAt: ({ elapsed, nextIndex }) => continueJs(elapsed, nextIndex),
-    },
     words,
     lang,
     say,
@@ -190,7 +180,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     rebuildTray,
     log,
     clock,
-    captureStartMs,
   });
 
   /** One start at a time: a second press while the first waits must never make a second recorder. */
@@ -225,7 +214,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     flash,
   });
   const { silence, route } = watches;
-  watchRoomLevel(store, recorder.run);
+  watchRoomLevel(store, recorder.page);
 
   store.on("tick", starter.tick);
   attempt(() => markRelaunch(store, log.log));
@@ -248,10 +237,10 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     /** What the window says of a lost microphone. */
     microphoneView: route.view,
     /** Until End can no longer be taken back, what is said waits in the recorder page; answers whether it does. */
-    holdEndAudio: async () => (await recorder.run(HOLD_JS)) === true,
+    holdEndAudio: async () => (await recorder.page.holdEnd()) === true,
     /** End was taken back: what waited is recorded; answers its seconds. */
     async releaseEndAudio(): Promise<number> {
-      const seconds = Number(await recorder.run(RELEASE_JS)) || 0;
+      const seconds = (await recorder.page.releaseEnd()) ?? 0;
       if (seconds > 0 && store.cur) diag.endWindowAudio(store.cur, seconds, "resumed");
       return seconds;
     },

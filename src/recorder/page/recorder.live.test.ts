@@ -5,8 +5,6 @@ import { type TestContext, test } from "node:test";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { wavOf } from "../../base/wav.ts";
 import { page, testDesktop } from "../../desktop/testing/test-desktop.ts";
-import { continueJs } from "../continue-page.ts";
-import { DROP_JS, HOLD_JS, RELEASE_JS } from "../end-window.ts";
 
 async function openRecorder(t: TestContext) {
   const desktop = testDesktop(t);
@@ -37,8 +35,8 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
   await desktop.hand.hear(babble(t, 3));
   assert.equal(await text("tag"), "starting…");
   // A continued meeting: its seconds and its pieces go on from where it stopped.
-  assert.equal(await run(continueJs(3725, 7)), true);
-  await run(`setSource("Teams · auto")`);
+  assert.equal(await run("recorder.goOn({ elapsed: 3725, nextIndex: 7 })"), true);
+  await run(`recorder.setSource("Teams · auto")`);
   assert.deepEqual(await Promise.all(["src", "tag", "stop"].map(text)), [
     "Teams · auto",
     "mic + system audio",
@@ -52,7 +50,7 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
   await run("{ const now = performance.now.bind(performance); performance.now = () => now() + 3_600_000; }");
   await run("new Promise((done) => setTimeout(done, 1100))");
   await run("document.getElementById('stop').click()");
-  await run("finish()");
+  await run("recorder.finish()");
 
   // On a busy computer this takes long enough for more than one piece.
   const pieces = sent("m:segment") as [number, Uint8Array, number, boolean, number][];
@@ -74,10 +72,10 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
 test("without the computer's sound a meeting records all the same, without a microphone it doesn't", async (t) => {
   const { desktop, run, text, sent } = await openRecorder(t);
   desktop.hand.refuse("screen");
-  assert.equal(await run("begin()"), true);
+  assert.equal(await run("recorder.begin()"), true);
   assert.equal(await text("tag"), "mic only");
   assert.deepEqual(sent("m:capture"), [[{ sys: false, sysError: "Permission denied" }]]);
-  await run("finish()");
+  await run("recorder.finish()");
 
   // A refusal that comes without an error leaves a track that has ended.
   const silent = await openRecorder(t);
@@ -86,57 +84,16 @@ test("without the computer's sound a meeting records all the same, without a mic
     for (const track of stream.getTracks()) track.stop();
     return stream;
   }`);
-  assert.equal(await silent.run("begin()"), true);
+  assert.equal(await silent.run("recorder.begin()"), true);
   assert.deepEqual(silent.sent("m:capture"), [[{ sys: false, sysError: "no audio track from the system" }]]);
-  await silent.run("finish()");
+  await silent.run("recorder.finish()");
 
   const other = await openRecorder(t);
   other.desktop.hand.refuse("microphone");
-  assert.equal(await other.run(continueJs(3725, 7)), false);
-  await other.run("finish()");
+  assert.equal(await other.run("recorder.goOn({ elapsed: 3725, nextIndex: 7 })"), false);
+  await other.run("recorder.finish()");
   assert.deepEqual(other.messages, [
     ["m:failed", "Microphone blocked: Permission denied"],
     ["m:segment", 0, null, 0, true, 0],
   ]);
-});
-
-test("sound held after End comes back whole and in order, or is dropped with all that follows", async (t) => {
-  const { run } = await openRecorder(t);
-  assert.equal(await run(HOLD_JS), false, "nothing to hold yet");
-  assert.equal(await run(RELEASE_JS), 0);
-  assert.equal(await run("begin()"), true);
-  // The page's own handler, on a port where only the blocks given here arrive, each marked with its number.
-  await run(`globalThis.got = [];
-    seg = { push: (block) => got.push(block[0]) };
-    const { onmessage } = node.port;
-    node.port.onmessage = null;
-    node = { port: { onmessage } };`);
-  const feed = (from: number, to: number) =>
-    run(`for (let i = ${from}; i < ${to}; i++)
-      node.port.onmessage({ data: new Float32Array(1600).fill(i) });`);
-  const got = () => run("got.splice(0)") as Promise<number[]>;
-  const numbers = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
-
-  await feed(0, 2);
-  assert.equal(await run(HOLD_JS), true);
-  await feed(2, 20);
-  assert.equal(await run(HOLD_JS), true, "pressed twice");
-  await feed(20, 32);
-  assert.deepEqual(await got(), numbers(0, 2));
-  assert.equal(await run(RELEASE_JS), 3);
-  await feed(32, 33);
-  assert.deepEqual(await got(), numbers(2, 33));
-
-  await run(HOLD_JS);
-  await feed(0, 700);
-  assert.equal(await run(RELEASE_JS), 60, "a minute at most");
-  assert.equal((await got()).length, 600);
-
-  await run(HOLD_JS);
-  await feed(0, 20);
-  assert.equal(await run(DROP_JS), 2);
-  await feed(20, 30);
-  assert.equal(await run(HOLD_JS), false, "closed for good");
-  assert.equal(await run(DROP_JS), 0);
-  assert.deepEqual(await got(), []);
 });

@@ -2,34 +2,62 @@ import { messageOf } from "../../base/error-message.ts";
 import { Segmenter } from "../../speech/segmenter.ts";
 import { api } from "../../ui/page/api.ts";
 import { timeOf } from "../../words/safeguards.ts";
-import type { RecorderGlobals } from "../page-globals.ts";
+import type { Capture } from "./capture.ts";
+import { createEndWindow } from "./end-window.ts";
+import { createMicActivity } from "./mic-activity.ts";
+import { createMicrophoneWatch, MICROPHONE, release } from "./microphone-watch.ts";
 import { mixerModule } from "./mixer.ts";
+import { createPausing } from "./pausing.ts";
 import { drawBars, NO_BARS } from "./wave.ts";
+import { createWholeTap } from "./whole-tap.ts";
 
-/**
- * The one page that captures sound. It decides nothing: the main process begins and ends it, and reaches into it
- * by its globals, so everything here reads them anew each time.
- */
-const page = globalThis as unknown as RecorderGlobals & {
-  /** The one-second tick. */
-  timer?: number;
-  /** The latest levels, as the small wave shows them. */
-  bars: number[];
-  /** Nobody else holds these: the browser would clear them away while their context is suspended. */
-  graph?: AudioNode[];
+/** The one page that captures sound. It decides nothing: the main process calls the functions of `recorder`. */
+const capture: Capture = { idx: 0, started: 0, live: false };
+const room = createMicActivity();
+const tap = createWholeTap(capture);
+const endWindow = createEndWindow(capture, (block) => {
+  tap.take(block);
+  capture.seg?.push(block);
+});
+const { checkMicrophone, reopenMicrophone } = createMicrophoneWatch(capture);
+const { holdEnd, releaseEnd, dropEnd } = endWindow;
+const { startTap, drainTap, stopTap } = tap;
+
+const recorder = {
+  begin,
+  goOn,
+  finish,
+  setSource,
+  ...createPausing(capture),
+  holdEnd,
+  releaseEnd,
+  dropEnd,
+  checkMicrophone,
+  reopenMicrophone,
+  showStopped,
+  clearStopped,
+  startTap,
+  drainTap,
+  stopTap,
+  /** Answers six numbers, never sound. */
+  roomLevel: room.evidence,
 };
-Object.assign(page, { idx: 0, started: 0, live: false, bars: NO_BARS, begin, finish, setSource });
+export type RecorderPage = typeof recorder;
+// What it captures is there for whoever looks into a running page.
+Object.assign(globalThis, { recorder: { ...recorder, capture } });
 
 const $ = (id: string) => document.getElementById(id)!;
-const elapsedSeconds = () => (performance.now() - page.started) / 1000;
+const elapsedSeconds = () => (performance.now() - capture.started) / 1000;
+/** The one-second tick. */
+let timer: number | undefined;
+/** The latest levels, as the small wave shows them. */
+let bars = NO_BARS;
 drawBars($("w") as HTMLCanvasElement, NO_BARS);
 $("stop").addEventListener("click", () => api.meetingStopClick());
 
 async function begin(): Promise<boolean> {
   try {
-    page.mic = await navigator.mediaDevices.getUserMedia({
-      audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
-    });
+    capture.mic = await navigator.mediaDevices.getUserMedia(MICROPHONE);
   } catch (refusal) {
     // A microphone that isn't there, or that another program holds, is no matter of permissions.
     const isBlocked = refusal instanceof DOMException && refusal.name === "NotAllowedError";
@@ -39,7 +67,7 @@ async function begin(): Promise<boolean> {
   const sysError = await openSystemSound();
 
   const ctx = new AudioContext({ sampleRate: 16000 });
-  page.ctx = ctx;
+  capture.ctx = ctx;
   await ctx.resume();
   await ctx.audioWorklet.addModule(mixerModule());
   const node = new AudioWorkletNode(ctx, "pcm", {
@@ -49,34 +77,53 @@ async function begin(): Promise<boolean> {
     channelCount: 1,
     channelCountMode: "explicit",
   });
-  page.node = node;
-  const microphone = ctx.createMediaStreamSource(page.mic);
+  capture.node = node;
+  const microphone = ctx.createMediaStreamSource(capture.mic);
   microphone.connect(node, 0, 0);
-  const system = page.sys && ctx.createMediaStreamSource(new MediaStream(page.sys.getAudioTracks()));
+  const system = capture.sys && ctx.createMediaStreamSource(new MediaStream(capture.sys.getAudioTracks()));
   system?.connect(node, 0, 1);
   // The graph runs only towards the speakers; nothing of it may be heard there.
   const silent = new GainNode(ctx, { gain: 0 });
   node.connect(silent).connect(ctx.destination);
-  page.graph = system ? [microphone, system, silent] : [microphone, silent];
+  capture.graph = system ? [microphone, system, silent] : [microphone, silent];
 
-  page.seg = new Segmenter({
+  capture.seg = new Segmenter({
     sr: ctx.sampleRate,
     minLen: 3,
     softLen: 6,
     maxLen: 12,
     onSegment: ({ pcm, t0, last }) =>
-      api.meetingSegment(page.idx++, pcm && new Uint8Array(pcm.buffer), t0, last, elapsedSeconds()),
+      api.meetingSegment(capture.idx++, pcm && new Uint8Array(pcm.buffer), t0, last, elapsedSeconds()),
   });
-  node.port.onmessage = ({ data }: MessageEvent<Float32Array>) => page.seg?.push(data);
+  node.port.onmessage = ({ data }: MessageEvent<Float32Array>) => {
+    room.push(levelOf(data));
+    endWindow.take(data);
+  };
 
-  page.started = performance.now();
-  page.live = true;
+  capture.started = performance.now();
+  capture.live = true;
   $("pill").classList.remove("quiet");
-  $("tag").textContent = whatIsHeard();
+  drawTag();
   $("tag").title = sysError;
-  api.meetingCapture({ sys: page.sys !== undefined, sysError });
-  page.timer = window.setInterval(tick, 1000);
+  api.meetingCapture({ sys: capture.sys !== undefined, sysError });
+  timer = window.setInterval(tick, 1000);
   wave();
+  return true;
+}
+
+function levelOf(block: Float32Array): number {
+  let squares = 0;
+  for (const sample of block) squares += sample * sample;
+  return Math.sqrt(squares / block.length);
+}
+
+/** Begins to record where a meeting stopped: its seconds and its pieces go on from there. */
+async function goOn({ elapsed, nextIndex }: { elapsed: number; nextIndex: number }): Promise<boolean> {
+  if (!(await begin()) || !capture.seg) return false;
+  capture.started -= elapsed * 1000;
+  capture.idx = nextIndex;
+  capture.seg.clock += elapsed;
+  capture.seg.t0 += elapsed;
   return true;
 }
 
@@ -88,7 +135,7 @@ async function openSystemSound(): Promise<string> {
     // Where the system's sound is refused, macOS may leave a track that has already ended.
     if (!stream.getAudioTracks().some(({ readyState }) => readyState === "live"))
       return "no audio track from the system";
-    page.sys = stream;
+    capture.sys = stream;
     return "";
   } catch (refusal) {
     return messageOf(refusal) || "refused";
@@ -96,7 +143,7 @@ async function openSystemSound(): Promise<string> {
 }
 
 /** While a meeting is paused its context stands still, and so do clock and wave. */
-const isPaused = () => page.ctx?.state === "suspended";
+const isPaused = () => capture.ctx?.state === "suspended";
 
 /** A gap this long between two ticks is no hiccup. */
 const SLEPT_MS = 10_000;
@@ -106,44 +153,63 @@ let ahead = Number.POSITIVE_INFINITY;
 /** On some systems the page's clock goes on while the computer sleeps. Nothing was recorded in that time. */
 function leaveOutSleep(): void {
   const before = ahead;
-  ahead = performance.now() - (page.ctx?.currentTime ?? 0) * 1000;
-  if (!isPaused() && ahead - before > SLEPT_MS) page.started += ahead - before;
+  ahead = performance.now() - (capture.ctx?.currentTime ?? 0) * 1000;
+  if (!isPaused() && ahead - before > SLEPT_MS) capture.started += ahead - before;
 }
 
-const whatIsHeard = () => (isPaused() ? "paused" : page.sys ? "mic + system audio" : "mic only");
+/** The title shown while the microphone is lost. */
+let stoppedTitle: string | undefined;
+
+function drawTag(): void {
+  const heard = isPaused() ? "paused" : capture.sys ? "mic + system audio" : "mic only";
+  $("tag").textContent = stoppedTitle ?? heard;
+  $("tag").classList.toggle("stopped", stoppedTitle !== undefined);
+}
 
 function tick(): void {
   leaveOutSleep();
   $("pill").classList.toggle("quiet", isPaused());
-  $("tag").textContent = whatIsHeard();
+  drawTag();
   if (!isPaused()) $("t").textContent = timeOf(elapsedSeconds());
   api.meetingTick(elapsedSeconds());
 }
 
 function wave(): void {
-  if (!page.live) return;
-  page.bars = [...page.bars.slice(1), isPaused() ? 0 : Math.min(1, 6 * (page.seg?.level ?? 0))];
-  drawBars($("w") as HTMLCanvasElement, page.bars);
+  if (!capture.live) return;
+  bars = [...bars.slice(1), isPaused() ? 0 : Math.min(1, 6 * (capture.seg?.level ?? 0))];
+  drawBars($("w") as HTMLCanvasElement, bars);
   requestAnimationFrame(wave);
 }
 
 function finish(): void {
-  if (!page.live) {
+  if (!capture.live) {
     // The main process closes the meeting with its last piece, so there must be one.
-    api.meetingSegment(page.idx++, null, 0, true, 0);
+    api.meetingSegment(capture.idx++, null, 0, true, 0);
     return;
   }
-  page.live = false;
-  clearInterval(page.timer);
+  capture.live = false;
+  clearInterval(timer);
   $("pill").classList.add("quiet");
   $("tag").textContent = "ending…";
   ($("stop") as HTMLButtonElement).disabled = true;
   drawBars($("w") as HTMLCanvasElement, NO_BARS);
-  page.seg?.flush();
-  for (const stream of [page.mic, page.sys]) for (const track of stream?.getTracks() ?? []) track.stop();
-  page.ctx?.close().catch(() => {});
+  capture.seg?.flush();
+  release(capture.mic);
+  release(capture.sys);
+  capture.ctx?.close().catch(() => {});
 }
 
 function setSource(label: string): void {
   $("src").textContent = label;
+}
+
+/** In red in place of what is heard: nothing is. */
+function showStopped(title: string): void {
+  stoppedTitle = title;
+  drawTag();
+}
+
+function clearStopped(): void {
+  stoppedTitle = undefined;
+  drawTag();
 }

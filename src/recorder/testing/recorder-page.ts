@@ -5,7 +5,6 @@ import { pages, testDesktop } from "../../desktop/testing/test-desktop.ts";
 import { pageFilesIn } from "../../shell/page-files.ts";
 import { createRecorderWindow } from "../../shell/recorder-window.ts";
 import { createPauser } from "../pause.ts";
-import { pillRecorder } from "../pause-page.ts";
 import { recordingStore } from "./recording-store.ts";
 
 /**
@@ -35,7 +34,7 @@ export async function recorderPage(t: { after(run: () => unknown): void }) {
   });
   const pauser = createPauser({
     meetings: store,
-    recorder: pillRecorder(window.run),
+    recorder: window.page,
     notify() {},
     endMeeting() {},
     onChange() {},
@@ -44,8 +43,9 @@ export async function recorderPage(t: { after(run: () => unknown): void }) {
     clock,
   });
   await window.open();
-  const run = <Answer>(script: string) => window.run(script) as Promise<Answer>;
-  return { desktop, store, clock, meeting, window, pauser, run };
+  /** Looks into the page. */
+  const run = <Answer>(script: string) => window.current()!.page.run(script) as Promise<Answer>;
+  return { desktop, store, clock, meeting, window, page: window.page, pauser, run };
 }
 
 export const forSeconds = (seconds: number) => new Promise((done) => setTimeout(done, seconds * 1000));

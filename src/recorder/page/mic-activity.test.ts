@@ -1,13 +1,13 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { createMicActivity, MIC } from "./mic-activity.ts";
-import { micOf } from "./mic-tap.ts";
+import { micOf } from "../room-level.ts";
+import { BLOCKS_PER_SECOND, createMicActivity } from "./mic-activity.ts";
 
 /** Seconds of the room, each at one level in decibels; null is no sound at all. */
 function room(...levels: (number | null)[]) {
-  const tracker = createMicActivity(MIC);
+  const tracker = createMicActivity();
   for (const db of levels)
-    for (let block = 0; block < MIC.blocksPerSecond; block++) tracker.push(db === null ? 0 : 10 ** (db / 20));
+    for (let block = 0; block < BLOCKS_PER_SECOND; block++) tracker.push(db === null ? 0 : 10 ** (db / 20));
   return tracker.evidence();
 }
 const steady = (seconds: number, db: number) => Array<number>(seconds).fill(db);
@@ -34,7 +34,7 @@ test("a second is active when it stands out from the room", () => {
 });
 
 test("broken levels are silence, and a second closes with its last block only", () => {
-  const tracker = createMicActivity(MIC);
+  const tracker = createMicActivity();
   for (const level of [Number.NaN, -1, Infinity, ...Array(121).fill(0)]) tracker.push(level);
   assert.equal(tracker.evidence().seconds, 0);
   tracker.push(0);

@@ -1,0 +1,163 @@
+import type { LossReason, ReopenCode } from "../audio-route.ts";
+import type { Capture } from "./capture.ts";
+
+export type MicrophoneCheck = { lost: boolean; reason?: LossReason; paused: boolean };
+export type Reopened = { ok: true } | { ok: false; code: ReopenCode | "paused" | "busy" };
+
+export const MICROPHONE: MediaStreamConstraints = {
+  audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
+};
+
+const REFUSALS: Record<string, ReopenCode> = {
+  NotAllowedError: "denied",
+  SecurityError: "denied",
+  NotFoundError: "no_input",
+  OverconstrainedError: "no_input",
+  NotReadableError: "engine",
+  AbortError: "engine",
+};
+
+export function release(stream: MediaStream | undefined): void {
+  for (const track of stream?.getTracks() ?? []) track.stop();
+}
+
+/** Notices that the microphone is lost, and opens it again. Nothing about a device leaves the page. */
+export function createMicrophoneWatch(capture: Capture) {
+  const devices = navigator.mediaDevices;
+  /** Device changes heard of, and how many of them were looked into. */
+  let [changes, examined] = [0, 0];
+  let isListening = false;
+  let changedAt = Number.NEGATIVE_INFINITY;
+  /** The track that is listened to, and what became of it; times are on the page's own clock. */
+  let bound: MediaStreamTrack | undefined;
+  let hasEnded = false;
+  let mutedAt: number | undefined;
+  /** The system's default input is another device now. */
+  let hasMoved = false;
+  /** Since when the audio context has stood still without a pause. */
+  let stillSince: number | undefined;
+  let source: AudioNode | undefined;
+  let isReopening = false;
+
+  const isPaused = () => capture.pausedAt !== undefined;
+
+  function listen(): void {
+    if (isListening) return;
+    isListening = true;
+    devices.addEventListener("devicechange", () => {
+      changes++;
+      changedAt = performance.now();
+    });
+  }
+
+  function bind(track: MediaStreamTrack): void {
+    bound = track;
+    hasEnded = track.readyState === "ended";
+    mutedAt = track.muted ? performance.now() : undefined;
+    const onBound = (event: string, run: () => void) =>
+      track.addEventListener(event, () => {
+        if (bound === track) run();
+      });
+    onBound("ended", () => {
+      hasEnded = true;
+    });
+    onBound("mute", () => {
+      mutedAt = performance.now();
+    });
+    onBound("unmute", () => {
+      mutedAt = undefined;
+    });
+  }
+
+  /** Whether the system's default input is no longer the device of this track. */
+  async function isAnotherDevice(track: MediaStreamTrack): Promise<boolean> {
+    const inputs = (await devices.enumerateDevices()).filter(({ kind }) => kind === "audioinput");
+    const group = track.getSettings().groupId;
+    const chosen = inputs.find(({ deviceId }) => deviceId === "default");
+    const isGone = !inputs.some(({ groupId }) => groupId === group);
+    return Boolean(group) && (isGone || (chosen !== undefined && chosen.groupId !== group));
+  }
+
+  function whyLost(track: MediaStreamTrack | undefined): LossReason | undefined {
+    const now = performance.now();
+    const since = (moment: number | undefined) => (moment === undefined ? 0 : now - moment);
+    if (!track || track.readyState === "ended" || hasEnded)
+      return now - changedAt < 5000 ? "route_change" : "media_reset";
+    if (hasMoved) return "route_change";
+    if (since(mutedAt) >= 3000) return "interruption";
+    // A Resume restarts the context, which takes its time.
+    return since(stillSince) >= 2000 ? "config_change" : undefined;
+  }
+
+  /** Answers why it can't be heard. */
+  async function connect(
+    stream: MediaStream,
+    ctx: AudioContext,
+    node: AudioWorkletNode,
+  ): Promise<ReopenCode | "paused" | undefined> {
+    if (stream.getAudioTracks()[0]?.readyState !== "live") return "no_input";
+    // Without a working output the promise of `resume` stays open for ever.
+    if (ctx.state !== "running")
+      await Promise.race([ctx.resume(), new Promise((done) => setTimeout(done, 2000))]);
+    if (!capture.live || isPaused()) return "paused";
+    if ((ctx.state as string) !== "running") return "engine";
+    const opened = ctx.createMediaStreamSource(stream);
+    opened.connect(node, 0, 0);
+    source?.disconnect();
+    source = opened;
+    return undefined;
+  }
+
+  async function reopen(ctx: AudioContext, node: AudioWorkletNode): Promise<Reopened> {
+    const listed = await devices.enumerateDevices().catch(() => undefined);
+    if (listed && !listed.some(({ kind }) => kind === "audioinput")) return { ok: false, code: "no_input" };
+    const stream = await devices.getUserMedia(MICROPHONE);
+    const upTo = changes;
+    const code = await connect(stream, ctx, node).catch(() => "error" as const);
+    if (code) {
+      release(stream);
+      return { ok: false, code };
+    }
+    release(capture.mic);
+    // Pause, resume and `finish` act on whatever `mic` is.
+    capture.mic = stream;
+    bound = undefined;
+    hasMoved = false;
+    examined = upTo;
+    return { ok: true };
+  }
+
+  return {
+    async checkMicrophone(): Promise<MicrophoneCheck | undefined> {
+      const { ctx, mic } = capture;
+      if (!ctx || !capture.live || !mic) return undefined;
+      listen();
+      const track = mic.getAudioTracks()[0];
+      if (track && track !== bound) bind(track);
+      if (changes > examined && track?.readyState === "live") {
+        const upTo = changes;
+        hasMoved = await isAnotherDevice(track);
+        examined = upTo;
+      }
+      const stands = !isPaused() && ctx.state !== "running";
+      stillSince = stands ? (stillSince ?? performance.now()) : undefined;
+      const reason = whyLost(track);
+      return { lost: reason !== undefined, ...(reason && { reason }), paused: isPaused() };
+    },
+    /** Opens the default input into the same mixer: the meeting, the cutter and their clocks go on. */
+    async reopenMicrophone(): Promise<Reopened> {
+      const { ctx, node } = capture;
+      if (!ctx || !capture.live || !node) return { ok: false, code: "engine" };
+      if (isPaused()) return { ok: false, code: "paused" };
+      if (isReopening) return { ok: false, code: "busy" };
+      isReopening = true;
+      try {
+        return await reopen(ctx, node);
+      } catch (error) {
+        return { ok: false, code: REFUSALS[(error as Error)?.name] ?? "error" };
+      } finally {
+        isReopening = false;
+      }
+    },
+  };
+}
