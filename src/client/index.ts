@@ -14,10 +14,11 @@ export { DOWNLOAD_HOSTS, HOST_PAIRS, WIN_PUBLISHER } from "./hosts/build-setting
 export { createHostSwitch, type HostSwitch } from "./hosts/host-switch.ts";
 export { DEFAULT_BASE, sameServer } from "./hosts/hosts.ts";
 export { localIdFor, orgNameOf, type SharedInfo, sharedOf } from "./mapping/account-meeting.ts";
-export { meetingGate, orgGate } from "./mapping/consent-gates.ts";
+export { orgGate } from "./mapping/consent-gates.ts";
 export { guestLeft, isGuest } from "./mapping/guest-quota.ts";
 export { applyLive } from "./mapping/live-state.ts";
 export type { MinutesMapping } from "./mapping/minutes.ts";
+export { recordGate } from "./mapping/record-gate.ts";
 export { filing } from "./mapping/to-server.ts";
 export { createOAuth } from "./oauth/browser-sign-in.ts";
 export { loadGoogleSecret } from "./oauth/google-secret.ts";

@@ -1,6 +1,6 @@
 import { isRecord } from "../base/is-record.ts";
 import { oneOf } from "../base/one-of.ts";
-import { isGuest, type Me, meetingGate } from "../client/index.ts";
+import { isGuest, type Me, recordGate } from "../client/index.ts";
 import { kindOf } from "../meetings/index.ts";
 import { isAtWork, type MeetingRecord } from "../record/index.ts";
 import type { FeedItem, LiveScreenView, NeedsAction, PausedView, ViewAs } from "../ui/index.ts";
@@ -55,7 +55,7 @@ export function liveViewOf(
 
 function offReason(meeting: MeetingRecord, me: Me | null): LiveScreenView["offReason"] {
   if (meeting.status !== "recording") return "ended";
-  const { gate } = meetingGate(meeting, me);
+  const { gate } = recordGate(meeting, me);
   if (gate === "cloud") return "consent";
   return gate === "unsorted" ? "unsorted" : "local";
 }

@@ -1,6 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
-import { isGuest, meetingGate, orgNameOf, type SharedInfo } from "../client/index.ts";
+import { isGuest, orgNameOf, recordGate, type SharedInfo } from "../client/index.ts";
 import { canFinish } from "../meetings/index.ts";
 import { KINDS, type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { ActionItemView, FeedItem, MeetingView } from "../ui/index.ts";
@@ -92,10 +92,13 @@ function outcomeOf(
   const isOwn = remote === null;
   const isInterrupted = isOwn && status === "interrupted" && canFinish(store, meeting);
   const isFaulty = isOwn && status === "done" && Boolean(error) && !pending && piecesOf(meeting).length > 0;
-  const held = !isOwn && pending === "context" ? "unsorted" : (pending ?? null);
+  const { gate, overridable } = recordGate(meeting, me());
+  // The question has been answered since, here or on another device.
+  const isAnswered = pending === "cloud" && gate === "local";
+  const held = !isOwn && pending === "context" ? "unsorted" : isAnswered ? "local" : (pending ?? null);
   return {
     pending: remote?.shared ? null : held,
-    overridable: meetingGate(meeting, me()).overridable,
+    overridable,
     error: error || (isInterrupted ? INTERRUPTED : ""),
     errorCode: errorCode ?? null,
     canRegenerate: isInterrupted || isFaulty,
@@ -147,7 +150,7 @@ function placeOf({ me }: WindowContext, meeting: MeetingRecord, remote: RemoteMe
   if (remote) return { orgName: remote.orgNameRemote || UNSORTED, orgId: remote.orgIdRemote };
   const { context } = meeting;
   const name = context && context.state !== "unsorted" ? orgNameOf(me(), context.org) : "";
-  return { orgName: name || UNSORTED, orgId: meetingGate(meeting, me()).orgId };
+  return { orgName: name || UNSORTED, orgId: recordGate(meeting, me()).orgId };
 }
 
 /** While the minutes are being written, here or on another device. */

@@ -3,9 +3,9 @@ import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import type { GateVerdict, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
-import { combine, type MeetingGate, meetingGate } from "../mapping/consent-gates.ts";
+import { combine } from "../mapping/consent-gates.ts";
 import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
-import { filing } from "../mapping/to-server.ts";
+import { recordGate } from "../mapping/record-gate.ts";
 import { byServerId } from "./find-meeting.ts";
 
 type RulesDeps = {
@@ -34,14 +34,6 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     return me !== null && server?.user !== undefined && server.user !== me.user.id;
   }
 
-  /** Judged as the server will file it. */
-  function serverGate(record: MeetingRecord): MeetingGate {
-    const me = getMe();
-    const { context } = record;
-    const isFiled = Boolean(context?.org) && context?.state !== "unsorted";
-    return meetingGate(isFiled ? { context } : filing(record, me), me);
-  }
-
   /**
    * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may
    * have opened it for this one meeting, except where its company keeps it closed for everyone.
@@ -51,7 +43,7 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     record: MeetingRecord,
     local = store.localGate(record),
   ): GateVerdict | undefined {
-    const server = serverGate(record);
+    const server = recordGate(record, getMe());
     const verdict = combine(local, server);
     return record.server?.override && (server.gate === "open" || server.overridable) ? undefined : verdict;
   }
