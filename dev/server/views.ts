@@ -144,7 +144,7 @@ function cardItem({ id, kind, text, at, earlier }: Item) {
 
 function streamItem({ id, kind, text, at, tap, earlier }: Item) {
   return {
-    ...{ id, text, at, kind, label: KIND_LABEL[kind as FollowupKind], tag: "everyone" },
+    ...{ id, text, at, kind, label: KIND_LABEL[kind as FollowupKind].en, tag: "everyone" },
     ...(earlier?.[0] && { ref: earlier[0] }),
     asked: tap.asked === true,
     collapsed: tap.expanded === undefined ? Boolean(tap.asked || tap.feedback) : !tap.expanded,

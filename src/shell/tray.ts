@@ -11,6 +11,7 @@ import type { MeetingRecord } from "../record/index.ts";
 import { capsuleWords } from "../words/capsule.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
+import { RECORDING } from "../words/recording.ts";
 import { labels, type TrayWords } from "../words/tray.ts";
 import { layout, meetingGroups } from "./tray-layout.ts";
 
@@ -128,7 +129,7 @@ export function createTray(deps: TrayDeps) {
     const { state, text } = deps.engineStatus();
     if (state === "ready" || state === "idle") return [];
     return [
-      { label: deps.say(text || "Preparing the speech package…"), enabled: false },
+      { label: text ? deps.say(text) : RECORDING.packagePreparing[deps.lang()], enabled: false },
       { type: "separator" },
     ];
   }

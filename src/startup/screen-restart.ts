@@ -1,10 +1,11 @@
 import { createScreenRestart, isOnScreen } from "../shell/index.ts";
+import { PERMISSION } from "../words/permissions.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
 /** macOS lets an application hear the computer's sound only after a restart: the window or the tray offers it. */
 export function addScreenRestart(run: Run, { store }: Parts) {
-  const { permissions, say, account } = run;
+  const { permissions, lang, account } = run;
   const restart = createScreenRestart({
     app: run.desktop.app,
     permissions,
@@ -18,7 +19,7 @@ export function addScreenRestart(run: Run, { store }: Parts) {
     tray: {
       top: () =>
         permissions.restartNeeded() && !isOnScreen(account.window())
-          ? [{ label: say("Restart now"), enabled: !store.busy(), click: () => void restart() }]
+          ? [{ label: PERMISSION.restart[lang()], enabled: !store.busy(), click: () => void restart() }]
           : [],
     },
   };

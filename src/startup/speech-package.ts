@@ -1,9 +1,10 @@
 import { isOnScreen } from "../shell/index.ts";
+import { PERMISSION } from "../words/permissions.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
 /** Brings the speech package on the first run; the meetings that waited for it then go on. */
-export function addSpeechPackage({ env, log, say, account }: Run, { engine, store }: Parts) {
+export function addSpeechPackage({ env, log, lang, account }: Run, { engine, store }: Parts) {
   return {
     start() {
       if (env.KELOAPP_NOHELPER) return undefined;
@@ -17,7 +18,7 @@ export function addSpeechPackage({ env, log, say, account }: Run, { engine, stor
       // It looks again by itself, but whoever has just made room need not wait for that. The window offers it, too.
       top: () =>
         engine.status().state === "no-space" && !isOnScreen(account.window())
-          ? [{ label: say("Download now"), click: () => void engine.start() }]
+          ? [{ label: PERMISSION.download[lang()], click: () => void engine.start() }]
           : [],
     },
   };

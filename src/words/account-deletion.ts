@@ -25,10 +25,40 @@ export const DELETE_REASON_COPY = {
   reason: (code: keyof typeof REASONS, lang: Language): string => REASONS[code][lang],
 };
 
-/** What goes from the server, as the confirmation lists it. In English: the common table has the Arabic. */
+/** What goes from the server, as the confirmation lists it. */
 export const DELETED_WITH_ACCOUNT = [
-  "Your account and its Apple or Google sign-in",
-  "Your meetings, transcripts, minutes and follow-ups on the server",
-  "Your writing style and rewrite settings",
-  "Every device signed in to this account, including the iPhone keyboard",
+  {
+    en: "Your account and its Apple or Google sign-in",
+    ar: "حسابك وربطه بتسجيل الدخول باستخدام Apple أو Google",
+  },
+  {
+    en: "Your meetings, transcripts, minutes and follow-ups on the server",
+    ar: "اجتماعاتك ونصوص الاجتماعات ومحاضرها ومتابعاتها على الخادم",
+  },
+  { en: "Your writing style and rewrite settings", ar: "أسلوبك في الكتابة وإعدادات إعادة الصياغة" },
+  {
+    en: "Every device signed in to this account, including the iPhone keyboard",
+    ar: "كل جهاز مسجّل الدخول إلى هذا الحساب، بما في ذلك لوحة مفاتيح iPhone",
+  },
 ] as const;
+
+export const DELETE_ACCOUNT = {
+  title: { en: "Delete your account?", ar: "هل تريد حذف حسابك؟" },
+  deletes: {
+    en: "This deletes, at once and from our servers:",
+    ar: "سيؤدي ذلك إلى حذف ما يلي فورًا من خوادمنا:",
+  },
+  organisations: {
+    en: "An organisation you belong to stays for its other members; only your membership is removed.",
+    ar: "تبقى الجهة التي تنتمي إليها متاحة لأعضائها الآخرين؛ وتُزال عضويتك فقط.",
+  },
+  localStays: {
+    en: "Recordings and minutes on this computer are not deleted.",
+    ar: "لا تُحذف التسجيلات والمحاضر الموجودة على هذا الحاسب.",
+  },
+  forGood: { en: "This cannot be undone.", ar: "لا يمكن التراجع عن هذا الإجراء." },
+  typeWord: { en: "Type DELETE to confirm", ar: "اكتب DELETE للتأكيد" },
+  word: { en: "DELETE", ar: "حذف" },
+  deleting: { en: "Deleting…", ar: "جارٍ الحذف…" },
+  remove: { en: "Delete my account", ar: "حذف حسابي" },
+};

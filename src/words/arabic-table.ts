@@ -1,348 +1,12 @@
 /**
- * The Arabic of every fixed English text that a person can read in the application's window, and of the status
- * lines and notices that other parts write in English. The English is the key, to the character: a text that
- * differs by a straight apostrophe or a trailing space is another text.
+ * The Arabic of the texts that the server, and parts of the application without a language of their own, hand over in
+ * English: notices, failures, status lines. The English is the key, to the character. Words that a screen chooses
+ * itself stand beside their English in the table of that screen.
  *
  * One register throughout: buttons are verbal nouns, failures begin with "تعذّر", running states with "جارٍ".
  */
 export const AR: Readonly<Record<string, string>> = {
-  // Sign-in and account notices.
-  "Finish signing in in your browser…": "يُرجى إكمال تسجيل الدخول في المتصفح…",
-  Cancel: "إلغاء",
-  "Sign-in is not available right now.": "تسجيل الدخول غير متاح حاليًا.",
-  "Sign in to keep recording": "سجّل الدخول لمواصلة التسجيل",
-  "Sign in to Kavo": "تسجيل الدخول إلى «كافو»",
-  "Your free meeting is used. Sign in to keep recording: this meeting and the one before it move into your account.":
-    "تم استخدام اجتماعك المجاني. يُرجى تسجيل الدخول لمواصلة التسجيل؛ سينتقل هذا الاجتماع والاجتماع السابق إلى حسابك.",
-  "Kavo could not reach its server. Sign in, or try again in a moment.":
-    "تعذّر الاتصال بخادم «كافو». يُرجى تسجيل الدخول أو المحاولة مرة أخرى بعد قليل.",
-  "Too many new sign-ups from this network. Please try again later, or sign in.":
-    "تم بلوغ الحد المسموح للتسجيلات الجديدة من هذه الشبكة. يُرجى المحاولة لاحقًا أو تسجيل الدخول.",
-  "Your sign-in on this computer has ended. Sign in again to continue.":
-    "انتهت جلسة تسجيل الدخول على هذا الحاسب. يُرجى تسجيل الدخول مرة أخرى للمتابعة.",
-  "This computer has used Kavo before, so it needs an account now. Sign in to continue.":
-    "سبق استخدام «كافو» على هذا الحاسب، لذا يلزم حساب الآن. يُرجى تسجيل الدخول للمتابعة.",
-  "Sign in with Apple or Google to start using Kavo.":
-    "يُرجى تسجيل الدخول باستخدام Apple أو Google لبدء استخدام «كافو».",
-  "Sign in to keep your meetings in one account, on this computer and on your iPhone.":
-    "يُرجى تسجيل الدخول للاحتفاظ باجتماعاتك في حساب واحد على هذا الحاسب وعلى iPhone.",
-  "Not now": "ليس الآن",
-  "No password to remember. Kavo never sees your Apple or Google password.":
-    "لا حاجة إلى تذكّر كلمة مرور. لا يطّلع «كافو» مطلقًا على كلمة مرور حسابك في Apple أو Google.",
-  "This reminder no longer exists.": "لم يعد هذا التذكير موجودًا.",
-  // Navigation, sidebar and organisation menu.
-  Main: "القائمة الرئيسية",
-  Meeting: "الاجتماع",
-  "Meeting deleted.": "تم حذف الاجتماع.",
-  "The meeting could not be deleted. Try again when you are online.":
-    "تعذّر حذف الاجتماع. يُرجى المحاولة مرة أخرى عند الاتصال بالإنترنت.",
-  "New recording": "تسجيل جديد",
-  Home: "الرئيسية",
-  "Search meetings": "البحث في الاجتماعات",
-  RECENT: "الأحدث",
-  "Untitled meeting": "اجتماع بلا عنوان",
-  "Hidden from screen sharing.": "لا تظهر النافذة عند مشاركة الشاشة.",
-  "Not signed in": "لم يتم تسجيل الدخول",
-  "Sign in": "تسجيل الدخول",
-  "Sign out": "تسجيل الخروج",
-  Settings: "الإعدادات",
-  Account: "الحساب",
-  Unsorted: "بدون جهة",
-  "Open sidebar": "فتح الشريط الجانبي",
-  "Close sidebar": "إغلاق الشريط الجانبي",
-  "All meetings": "جميع الاجتماعات",
-  Personal: "شخصي",
-  "Choose an organisation": "اختيار جهة",
-  "New meetings go to the one you choose.": "تُضاف الاجتماعات الجديدة إلى الجهة التي تختارها.",
-  // Live meeting, follow-up cards and the recap.
-  "No meeting is running.": "لا يوجد اجتماع جارٍ.",
-  "mic + system audio": "الميكروفون وصوت النظام",
-  "mic only": "الميكروفون فقط",
-  "system audio only": "صوت النظام فقط",
-  "no audio": "من دون صوت",
-  "Follow-ups are off.": "المتابعات متوقفة.",
-  "Follow-ups are off: this organisation has not allowed meeting text to be sent yet.":
-    "المتابعات متوقفة: لم تسمح هذه الجهة بعد بإرسال نص الاجتماع.",
-  "Follow-ups are off: this organisation keeps meeting text on this computer.":
-    "المتابعات متوقفة: تحتفظ هذه الجهة بنص الاجتماع على هذا الحاسب.",
-  "Follow-ups are off until this meeting is filed under an organisation.":
-    "المتابعات متوقفة حتى يُصنّف هذا الاجتماع ضمن جهة.",
-  "The meeting has ended, so there are no more live follow-ups.":
-    "انتهى الاجتماع، لذلك لن تظهر متابعات مباشرة أخرى.",
-  "Follow-ups are off: the token budget is used up.": "المتابعات متوقفة: استُنفد الحد المتاح.",
-  "Follow-ups are switched off on this server.": "المتابعات متوقفة على هذا الخادم.",
-  "Follow-ups are off here because a newer meeting of yours is recording.":
-    "المتابعات متوقفة هنا لأن اجتماعًا أحدث لك قيد التسجيل.",
-  Live: "مباشر",
-  "End meeting": "إنهاء الاجتماع",
-  "Meeting ended": "انتهى الاجتماع",
-  "Ending meeting": "جارٍ إنهاء الاجتماع",
-  Listening: "جارٍ الاستماع",
-  "For {name}": "إلى {name}",
-  "Now discussing": "قيد النقاش الآن",
-  "Decisions heard": "القرارات المرصودة",
-  "Guest meetings end after 5 minutes": "تنتهي اجتماعات الضيوف بعد 5 دقائق",
-  "Your minutes are being prepared. Sign in to keep them.": "جارٍ إعداد محضرك. سجّل الدخول للاحتفاظ به.",
-  "Your minutes are ready": "محضرك جاهز",
-  "Sign in to keep this meeting and record without a time limit.":
-    "سجّل الدخول للاحتفاظ بهذا الاجتماع والتسجيل دون حد زمني.",
-  "Open questions": "الأسئلة المفتوحة",
-  "Writing the minutes…": "جارٍ إعداد المحضر…",
-  "Listening. The first topic appears after a minute or two.":
-    "جارٍ الاستماع. يظهر الموضوع الأول بعد دقيقة أو دقيقتين.",
-  "Earlier topics": "المواضيع السابقة",
-  New: "جديد",
-  "Follow-up": "للمتابعة",
-  earlier: "سابقة",
-  "Needs action": "يتطلب إجراءً",
-  "Decisions, tasks and links show up here when you need to confirm them. Nothing to do yet.":
-    "تظهر هنا القرارات والمهام والروابط التي تتطلب تأكيدك. لا يوجد ما يتطلب إجراءً حاليًا.",
-  "Not useful": "غير مفيد",
-  Asked: "طُرح",
-  Undo: "تراجع",
-  "What was wrong with it?": "ما المشكلة في هذا الاقتراح؟",
-  "Rests on": "يستند إلى",
-  Collapse: "طي",
-  "✓ Asked": "✓ طُرح",
-  "Mark asked": "وضع علامة «طُرح»",
-  Useful: "مفيد",
-  "Not relevant": "غير ذي صلة",
-  "Already covered": "تمت مناقشته سابقًا",
-  "Wrong facts": "معلومات غير صحيحة",
-  "Too obvious": "بديهي جدًا",
-  "Looks connected": "يبدو مرتبطًا",
-  waiting: "قيد الانتظار",
-  "Link them": "الربط بينهما",
-  "It was planned": "كان مخططًا له",
-  No: "لا",
-  "None of these": "لا شيء مما سبق",
-  "Decision heard": "رُصد قرار",
-  Confirm: "تأكيد",
-  "Not decided": "لم يُتخذ قرار",
-  "Task heard": "رُصدت مهمة",
-  "Change owner or date": "تغيير المسؤول أو التاريخ",
-  Owner: "المسؤول",
-  Due: "تاريخ الاستحقاق",
-  "YYYY-MM-DD": "YYYY-MM-DD",
-  "Add to minutes": "إضافة إلى المحضر",
-  Ignore: "تجاهل",
-  "Ready when you are": "جاهز متى شئت",
-  "Recap ready for the team": "ملخص الاجتماع جاهز للفريق",
-  "Draft recap": "إعداد الملخص",
-  "Draft email": "إعداد بريد",
-  Arabic: "العربية",
-  English: "الإنجليزية",
-  "Regenerate recap": "إعادة إنشاء الملخص",
-  Recap: "ملخص الاجتماع",
-  "Recap language": "لغة الملخص",
-  "Drafting the recap…": "جارٍ إعداد الملخص…",
-  "Based on the meeting minutes.": "استنادًا إلى محضر الاجتماع.",
-  "The recap can be drafted once the minutes are ready.": "يمكن إعداد الملخص بعد اكتمال إعداد المحضر.",
-  "Couldn't draft the recap.": "تعذّر إعداد الملخص.",
-  "You're offline. Connect to draft the recap.": "لا يوجد اتصال بالإنترنت. يُرجى الاتصال لإعداد الملخص.",
-  "A recap isn't available for this meeting.": "الملخص غير متاح لهذا الاجتماع.",
-  Copied: "تم النسخ",
-  Copy: "نسخ",
-  Later: "لاحقًا",
-  QUESTION: "سؤال",
-  CHECK: "تحقّق",
-  ADVICE: "نصيحة",
-  SHARPEN: "توضيح",
-  EARLIER: "سابقًا",
-  Ask: "سؤال",
-  Check: "تحقّق",
-  Advice: "نصيحة",
-  Sharpen: "توضيح",
-  "From earlier meeting": "من اجتماع سابق",
-  // Search.
-  "Meetings that mention": "الاجتماعات التي ورد فيها",
-  "Search did not work. Check the connection and try again.":
-    "تعذّر البحث. يُرجى التحقق من الاتصال والمحاولة مرة أخرى.",
-  "Searching…": "جارٍ البحث…",
-  "No meetings mention": "لا توجد اجتماعات ورد فيها",
-  // Home and the Meetings page.
-  Meetings: "الاجتماعات",
-  Today: "اليوم",
-  "This week": "هذا الأسبوع",
-  Yesterday: "أمس",
-  "Show the meetings": "إظهار الاجتماعات",
-  "Hide the meetings": "إخفاء الاجتماعات",
-  "Earlier this month": "في وقت سابق من هذا الشهر",
-  Earlier: "سابقًا",
-  "Open tasks for me": "مهامي المفتوحة",
-  Workspace: "الجهة",
-  "All workspaces": "جميع الجهات",
-  Person: "الشخص",
-  Anyone: "أي شخص",
-  Date: "التاريخ",
-  "Any time": "أي وقت",
-  "Last 7 days": "آخر 7 أيام",
-  "Last 30 days": "آخر 30 يومًا",
-  "Last 3 months": "آخر 3 أشهر",
-  "This year": "هذا العام",
-  "Back to latest": "العودة إلى الأحدث",
-  Filters: "عوامل التصفية",
-  Months: "الأشهر",
-  "Loading meetings…": "جارٍ تحميل الاجتماعات…",
-  "Updating…": "جارٍ التحديث…",
-  "Try again": "إعادة المحاولة",
-  "Your meetings could not be loaded. Check the connection and try again.":
-    "تعذّر تحميل اجتماعاتك. يُرجى التحقق من الاتصال والمحاولة مرة أخرى.",
-  "No meetings match these filters.": "لا توجد اجتماعات تطابق عوامل التصفية هذه.",
-  "Clear filters": "مسح عوامل التصفية",
-  "Show more": "عرض المزيد",
-  "Could not load more.": "تعذّر تحميل المزيد.",
-  "Showing saved meetings. They will refresh when the connection is restored.":
-    "تُعرض الاجتماعات المحفوظة، وستُحدّث عند عودة الاتصال.",
-  "Show the meetings in this series": "إظهار اجتماعات هذه السلسلة",
-  "Hide the meetings in this series": "إخفاء اجتماعات هذه السلسلة",
-  "Ask about any meeting, or what was decided…": "اسأل عن أي اجتماع أو عمّا تقرر…",
-  Search: "بحث",
-  "Stop recording": "إيقاف التسجيل",
-  "Start recording": "بدء التسجيل",
-  "◎ Record a meeting": "◎ تسجيل اجتماع",
-  "✓ Open action items": "✓ المهام المفتوحة",
-  "Your tasks": "مهامك",
-  "Follow-ups are paused: the service could not be reached. Trying again shortly.":
-    "توقفت اقتراحات المتابعة مؤقتًا: تعذّر الاتصال بالخدمة. ستتم إعادة المحاولة بعد قليل.",
-  "The last follow-up pass failed. Trying again shortly.":
-    "تعذّر إعداد آخر المتابعات. ستتم إعادة المحاولة بعد قليل.",
-  "No tasks right now.": "لا توجد مهام حاليًا.",
-  "Recent meetings": "أحدث الاجتماعات",
-  "Needs filing": "يتطلب التصنيف",
-  "Minutes held": "المحضر معلّق",
-  "No meetings yet.": "لا توجد اجتماعات بعد.",
-  "My tasks": "مهامي",
-  "My last 5 meetings": "آخر 5 اجتماعات لي",
-  "Show all": "عرض الكل",
-  Shortcuts: "الاختصارات",
-  Close: "إغلاق",
-  "Decisions, people, topics": "القرارات والأشخاص والمواضيع",
-  All: "الكل",
-  // Minutes.
-  "Choose a meeting from Today.": "اختر اجتماعًا من اجتماعات اليوم.",
-  "These minutes are waiting for your answer: may this organisation's meeting text be processed to write them? Settings › Privacy says how your data is handled.":
-    "هذا المحضر بانتظار إجابتك: هل يجوز معالجة نص اجتماعات هذه الجهة لإعداده؟ توضّح الإعدادات › الخصوصية كيفية التعامل مع بياناتك.",
-  "This organisation keeps meeting text on this computer, so minutes were not generated on the server.":
-    "تحتفظ هذه الجهة بنص الاجتماع على هذا الحاسب، لذلك لم يُعَدّ المحضر على الخادم.",
-  "File this meeting under an organisation to get minutes": "تصنيف الاجتماع ضمن جهة لإعداد المحضر",
-  Organisation: "الجهة",
-  Allow: "السماح",
-  "Keep on this computer": "الاحتفاظ به على هذا الحاسب",
-  "Generate anyway": "الإنشاء على أي حال",
-  "Company policy does not allow it to be sent.": "لا تسمح سياسة الشركة بإرساله.",
-  "Open transcript": "فتح نص الاجتماع",
-  "Copy minutes": "نسخ المحضر",
-  Export: "تصدير",
-  "Finish and write minutes": "إكمال الاجتماع وإعداد المحضر",
-  Regenerate: "إعادة الإنشاء",
-  Decisions: "القرارات",
-  DECISIONS: "القرارات",
-  DECISION: "قرار",
-  Summary: "الملخص",
-  "Who does what": "المهام والمسؤولون عنها",
-  "all done": "اكتملت جميعها",
-  Attendees: "الحضور",
-  "Topics discussed": "المواضيع التي نوقشت",
-  "Risks & open questions": "المخاطر والأسئلة المفتوحة",
-  "Follow up": "للمتابعة",
-  Decision: "قرار",
-  Tags: "الوسوم",
-  HIGH: "مرتفعة",
-  "No due date": "دون تاريخ استحقاق",
-  "Who spoke": "المتحدثون",
-  Outcome: "النتيجة",
-  "Nothing more was noted on this topic.": "لم يُدوَّن شيء آخر حول هذا الموضوع.",
-  "Not enough speech for minutes": "لا يتوفر كلام كافٍ لإعداد المحضر",
-  "No speech was detected in this recording.": "لم يُرصد أي كلام في هذا التسجيل.",
-  "Kavo was closed while this meeting was being recorded. The recording is saved on this computer.":
-    "أُغلق «كافو» أثناء تسجيل هذا الاجتماع. التسجيل محفوظ على هذا الحاسب.",
-  "Sign in to Kavo to create minutes.": "تسجيل الدخول إلى خادم «كافو» للحصول على المحضر.",
-  "Minutes are still being written. They will appear here.": "لا يزال المحضر قيد الإعداد، وسيظهر هنا.",
-  "This organisation keeps its meetings on this device, so minutes cannot be written on the server.":
-    "تحتفظ هذه الجهة باجتماعاتها على هذا الجهاز، لذلك لا يمكن إعداد المحضر على الخادم.",
-  "Sign in to get the minutes of this meeting. Your first meeting works without an account; this one needs one. The recording is kept on this computer.":
-    "سجّل الدخول للحصول على محضر هذا الاجتماع. لا يتطلب اجتماعك الأول حسابًا، أما هذا الاجتماع فيتطلبه. التسجيل محفوظ على هذا الحاسب.",
-  "Daily AI limit reached — the transcript is saved; minutes will be written when you press Regenerate tomorrow.":
-    "تم بلوغ الحد اليومي لاستخدام الذكاء الاصطناعي — نص الاجتماع محفوظ؛ وسيُعَدّ المحضر عند الضغط على «إعادة الإنشاء» غدًا.",
-  "Too many meetings were finished in the last hour — the transcript is saved; press Regenerate again in a little while.":
-    "انتهى عدد كبير من الاجتماعات خلال الساعة الماضية — نص الاجتماع محفوظ؛ اضغط على «إعادة الإنشاء» مرة أخرى بعد قليل.",
-  // Speech package.
-  "Preparing the speech package…": "جارٍ تجهيز حزمة تحويل الكلام إلى نص…",
-  "Speech package download": "تحميل حزمة تحويل الكلام إلى نص",
-  "Speech package ready": "حزمة تحويل الكلام إلى نص جاهزة",
-  "Checking the speech package…": "جارٍ التحقق من حزمة تحويل الكلام إلى نص…",
-  "Speech package still downloading. The recording is kept and transcribed when it finishes.":
-    "لا تزال حزمة تحويل الكلام إلى نص قيد التحميل. يُحفظ التسجيل ويُحوّل الكلام إلى نص عند اكتمال التحميل.",
-  "The speech engine is missing from this copy of Kavo. Reinstall the app to get it back.":
-    "محرّك التعرّف على الكلام غير موجود في هذه النسخة من «كافو». أعد تثبيت التطبيق لاستعادته.",
-  "The speech engine could not start on this computer. The recording is kept and transcribed as soon as it starts.":
-    "تعذّر تشغيل محرّك التعرّف على الكلام على هذا الحاسب. يُحفظ التسجيل ويُحوّل الكلام إلى نص فور تشغيل المحرّك.",
-  // Settings: writing style and deleting the account.
-  "Sign in to set your writing style.": "سجّل الدخول لتحديد أسلوبك في الكتابة.",
-  "Saving…": "جارٍ الحفظ…",
-  "Saved. Your next rewrite uses it.": "تم الحفظ. سيُستخدم في إعادة الصياغة التالية.",
-  "Loading…": "جارٍ التحميل…",
-  "Your writing style": "أسلوبك في الكتابة",
-  "Describe how you write. Rewritten text will follow this style.":
-    "صِف أسلوبك في الكتابة، وستُعاد صياغة النصوص وفق هذا الأسلوب.",
-  "e.g. Concise and courteous; formal Arabic with clients, clear English with colleagues.":
-    "مثال: موجز ولبق؛ العربية الفصحى الرسمية مع العملاء، والإنجليزية الواضحة مع الزملاء.",
-  "Default: a clear, professional tone": "الافتراضي: أسلوب واضح ومهني",
-  Save: "حفظ",
-  "Reset to default": "إعادة الضبط",
-  "Example: a rough message and its rewrite": "مثال: رسالة أولية وصياغتها الجديدة",
-  "✦ Rewrite": "✦ إعادة الصياغة",
-  "Rewriting…": "جارٍ إعادة الصياغة…",
-  Replaced: "تم الاستبدال",
-  "this device": "هذا الجهاز",
-  "Delete your account?": "هل تريد حذف حسابك؟",
-  "This deletes, at once and from our servers:": "سيؤدي ذلك إلى حذف ما يلي فورًا من خوادمنا:",
-  "Your account and its Apple or Google sign-in": "حسابك وربطه بتسجيل الدخول باستخدام Apple أو Google",
-  "Your meetings, transcripts, minutes and follow-ups on the server":
-    "اجتماعاتك ونصوص الاجتماعات ومحاضرها ومتابعاتها على الخادم",
-  "Your writing style and rewrite settings": "أسلوبك في الكتابة وإعدادات إعادة الصياغة",
-  "Every device signed in to this account, including the iPhone keyboard":
-    "كل جهاز مسجّل الدخول إلى هذا الحساب، بما في ذلك لوحة مفاتيح iPhone",
-  "An organisation you belong to stays for its other members; only your membership is removed.":
-    "تبقى الجهة التي تنتمي إليها متاحة لأعضائها الآخرين؛ وتُزال عضويتك فقط.",
-  "Recordings and minutes on this computer are not deleted.":
-    "لا تُحذف التسجيلات والمحاضر الموجودة على هذا الحاسب.",
-  "They stay in": "تبقى في",
-  and: "و",
-  ", where you can delete them yourself.": "، ويمكنك حذفها بنفسك.",
-  "This cannot be undone.": "لا يمكن التراجع عن هذا الإجراء.",
-  "Type DELETE to confirm": "اكتب DELETE للتأكيد",
-  DELETE: "حذف",
-  "Deleting…": "جارٍ الحذف…",
-  "Delete my account": "حذف حسابي",
-  "Type DELETE to confirm.": "اكتب DELETE للتأكيد.",
-  "This computer was already signed out, so the account could not be deleted from here. Sign in and try again.":
-    "سبق تسجيل الخروج على هذا الحاسب، لذلك تعذّر حذف الحساب من هنا. يُرجى تسجيل الدخول والمحاولة مرة أخرى.",
-  "The server could not be reached. Your account was not deleted.": "تعذّر الوصول إلى الخادم. لم يُحذف حسابك.",
-  "The server did not answer in time. Your account was not deleted.":
-    "تعذّر تلقي استجابة من الخادم في الوقت المحدد. لم يُحذف حسابك.",
-  "Too many attempts. Wait a few minutes, then try again.":
-    "عدد المحاولات كبير جدًا. يُرجى الانتظار بضع دقائق ثم المحاولة مرة أخرى.",
-  "Your account could not be deleted. Try again, or contact us from the privacy policy page.":
-    "تعذّر حذف حسابك. يُرجى المحاولة مرة أخرى أو التواصل معنا من صفحة سياسة الخصوصية.",
-  // Notices.
-  "The server could not be reached.": "تعذّر الوصول إلى الخادم.",
-  "The server did not answer in time.": "تعذّر تلقي استجابة من الخادم في الوقت المحدد.",
-  "You are signed out. Sign in again.": "تم تسجيل خروجك. يُرجى تسجيل الدخول مرة أخرى.",
-  "Too many attempts. Wait a moment and try again.":
-    "عدد المحاولات كبير جدًا. يُرجى الانتظار قليلًا ثم المحاولة مرة أخرى.",
-  "The server refused this.": "رفض الخادم هذا الطلب.",
-  "This organisation does not allow it.": "لا تسمح هذه الجهة بذلك.",
-  "This organisation keeps its meetings on this device.": "تحتفظ هذه الجهة باجتماعاتها على هذا الجهاز.",
-  "That was not accepted.": "لم يُقبل هذا الطلب.",
-  "Only https servers are accepted.": "لا تُقبل سوى خوادم https.",
-  "That is not a server address.": "هذا ليس عنوان خادم.",
-  "This app is too old for the server. Update it.": "إصدار التطبيق قديم جدًا بالنسبة إلى الخادم. يُرجى تحديثه.",
-  "That no longer exists.": "لم يعد هذا العنصر موجودًا.",
-  "That cannot be done right now.": "لا يمكن تنفيذ ذلك حاليًا.",
-  "This service is not available right now.": "هذه الخدمة غير متاحة حاليًا.",
-  "The server is starting. Try again in a minute.": "جارٍ بدء تشغيل الخادم. يُرجى المحاولة بعد دقيقة.",
+  // Signing in, and what it brings along.
   "Sign in to keep recording meetings.": "سجّل الدخول لمواصلة تسجيل الاجتماعات.",
   "This short recording didn't use your free meeting. You can still record a meeting.":
     "لم يُحتسب هذا التسجيل القصير من اجتماعك المجاني. لا يزال بإمكانك تسجيل اجتماع.",
@@ -364,82 +28,75 @@ export const AR: Readonly<Record<string, string>> = {
     "لم يقبل الخادم تسجيل الدخول هذا. يُرجى المحاولة مرة أخرى.",
   "This sign-in is not available right now. Try the other one, or try again later.":
     "طريقة تسجيل الدخول هذه غير متاحة حاليًا. يُرجى استخدام الطريقة الأخرى أو المحاولة لاحقًا.",
-  "Something went wrong.": "حدث خطأ ما.",
-  "Unknown action.": "إجراء غير معروف.",
-  "Saved.": "تم الحفظ.",
   "Signed in. Your meeting is now in your account.": "تم تسجيل الدخول، وأصبح اجتماعك في حسابك.",
   "Recording stopped. Nothing was kept. Sign in to record your next meeting.":
     "توقف التسجيل ولم يُحفظ شيء. سجّل الدخول لتسجيل اجتماعك التالي.",
+  // What the server could not do, and what was done.
+  "The server could not be reached.": "تعذّر الوصول إلى الخادم.",
+  "The server did not answer in time.": "تعذّر تلقي استجابة من الخادم في الوقت المحدد.",
+  "You are signed out. Sign in again.": "تم تسجيل خروجك. يُرجى تسجيل الدخول مرة أخرى.",
+  "Too many attempts. Wait a moment and try again.":
+    "عدد المحاولات كبير جدًا. يُرجى الانتظار قليلًا ثم المحاولة مرة أخرى.",
+  "The server refused this.": "رفض الخادم هذا الطلب.",
+  "This organisation does not allow it.": "لا تسمح هذه الجهة بذلك.",
+  "This organisation keeps its meetings on this device.": "تحتفظ هذه الجهة باجتماعاتها على هذا الجهاز.",
+  "That was not accepted.": "لم يُقبل هذا الطلب.",
+  "Only https servers are accepted.": "لا تُقبل سوى خوادم https.",
+  "That is not a server address.": "هذا ليس عنوان خادم.",
+  "This app is too old for the server. Update it.": "إصدار التطبيق قديم جدًا بالنسبة إلى الخادم. يُرجى تحديثه.",
+  "That no longer exists.": "لم يعد هذا العنصر موجودًا.",
+  "That cannot be done right now.": "لا يمكن تنفيذ ذلك حاليًا.",
+  "This service is not available right now.": "هذه الخدمة غير متاحة حاليًا.",
+  "The server is starting. Try again in a minute.": "جارٍ بدء تشغيل الخادم. يُرجى المحاولة بعد دقيقة.",
+  "Something went wrong.": "حدث خطأ ما.",
+  "Unknown action.": "إجراء غير معروف.",
+  "Saved.": "تم الحفظ.",
+  "Meeting deleted.": "تم حذف الاجتماع.",
+  "The meeting could not be deleted. Try again when you are online.":
+    "تعذّر حذف الاجتماع. يُرجى المحاولة مرة أخرى عند الاتصال بالإنترنت.",
+  "This reminder no longer exists.": "لم يعد هذا التذكير موجودًا.",
   "Too short — not saved": "قصير جدًا — لم يُحفظ",
-  // Onboarding.
-  Skip: "تخطٍّ",
-  Back: "رجوع",
-  Continue: "متابعة",
-  Recording: "جارٍ التسجيل",
-  Thu: "الخميس",
-  "Already set up on your iPhone?": "هل أعددته من قبل على iPhone؟",
-  "Not your account?": "أليس هذا حسابك؟",
-  "In the room": "حضوري",
-  "Put the laptop on the table and record.": "ضع الحاسب المحمول على الطاولة وابدأ التسجيل.",
-  "Teams or Meet on this computer": "Teams أو Google Meet على هذا الحاسب",
-  "Kavo records both sides of the call by itself.": "يُسجّل «كافو» صوت طرفي المكالمة تلقائيًا.",
-  "Start a recording when the call begins; Kavo records both sides.":
-    "ابدأ التسجيل عند بدء المكالمة؛ يُسجّل «كافو» صوت الطرفين.",
-  "Recordings I upload": "التسجيلات التي أرفعها",
-  "Voice memos, files from another device.": "مذكرات صوتية أو ملفات من جهاز آخر.",
-  Microphone: "الميكروفون",
-  "Your side of every meeting. Click Allow and macOS asks you once.":
-    "صوتك في كل اجتماع. اضغط «السماح»، وسيطلب macOS الإذن مرة واحدة.",
-  "Your side of every meeting. If Windows blocks it, turn on Settings › Privacy & security › Microphone › Let desktop apps access your microphone.":
-    "صوتك في كل اجتماع. إذا حظر Windows الوصول إليه، فانتقل إلى الإعدادات › الخصوصية والأمان › الميكروفون، ثم فعّل «السماح لتطبيقات سطح المكتب بالوصول إلى الميكروفون».",
-  "Screen & System Audio Recording": "تسجيل الشاشة وصوت النظام",
-  "System audio": "صوت النظام",
-  "The other side of the call. Sound only; the screen is never recorded.":
-    "صوت الطرف الآخر في المكالمة. يُسجّل الصوت فقط، ولا تُسجّل الشاشة مطلقًا.",
-  "The other side of the call. Windows needs no extra switch for it.":
-    "صوت الطرف الآخر في المكالمة. لا يتطلب Windows إعدادًا إضافيًا.",
-  "System Settings": "إعدادات النظام",
-  "Windows Settings": "إعدادات Windows",
-  "Speech package": "حزمة تحويل الكلام إلى نص",
-  "Turns speech into text on this computer. Downloads once (about 1.6 GB) in the background; you can record before it finishes.":
-    "يحوّل الكلام إلى نص على هذا الحاسب. يُحمّل مرة واحدة في الخلفية (نحو 1.6 جيجابايت)، ويمكنك التسجيل قبل اكتمال التحميل.",
-  // Permission rows, recording etiquette and the rewrite shortcut.
-  "Open Settings": "فتح الإعدادات",
-  "Restart now": "إعادة التشغيل الآن",
-  "Download now": "تحميل الآن",
-  "Asking…": "جارٍ طلب الإذن…",
-  "Allowed ✓": "تم السماح ✓",
-  "Not allowed": "غير مسموح",
-  "Not allowed yet": "لم يُسمح بعد",
-  "Allowed ✓ — restart Kavo to use it": "مسموح ✓ — أعد تشغيل «كافو» لاستخدامه",
-  "No permission needed ✓": "لا يلزم إذن ✓",
-  "Ready ✓": "جاهز ✓",
-  "Not started": "لم يبدأ",
-  Permissions: "الأذونات",
-  "What Kavo needs to record a meeting. You can fix anything here, any time.":
-    "متطلبات تسجيل الاجتماعات في «كافو». يمكنك معالجة أي منها هنا في أي وقت.",
-  "Finish the meeting first, then restart Kavo.": "أنه الاجتماع أولًا، ثم أعد تشغيل «كافو».",
-  "Needs disk space": "يتطلب مساحة تخزين",
-  Reinstall: "إعادة التثبيت",
-  "Not starting": "تعذّر بدء التشغيل",
-  Paused: "متوقف مؤقتًا",
-  Checking: "جارٍ التحقق",
-  Ready: "جاهز",
-  "BEFORE YOU RECORD OTHERS": "قبل تسجيل الآخرين",
-  "“This meeting is being recorded for minutes.”": "«يُسجَّل هذا الاجتماع لإعداد المحضر.»",
-  "A 10-second ring appears when a call starts. Cancel it and nothing is kept. Kavo's windows never show when you share your screen.":
-    "تظهر حلقة لمدة 10 ثوانٍ عند بدء المكالمة. يمكنك إلغاء التسجيل، ولن يُحفظ شيء. لا تظهر نوافذ «كافو» مطلقًا عند مشاركة شاشتك.",
-  "Start the recording yourself when the call begins. Kavo's windows never show when you share your screen.":
-    "ابدأ التسجيل بنفسك عند بدء المكالمة. لا تظهر نوافذ «كافو» مطلقًا عند مشاركة شاشتك.",
-  "REWRITE IN YOUR TONE": "إعادة الصياغة بأسلوبك",
-  "Double-tap Right Shift in any app": "اضغط مرتين على Right Shift في أي تطبيق",
-  "Copy the text, then choose Rewrite clipboard text in the tray menu":
-    "انسخ النص، ثم اختر «إعادة صياغة نص الحافظة» من قائمة شريط النظام",
-  "⇧⇧ Rewrite text": "⇧⇧ إعادة صياغة النص",
-  "⧉ Rewrite copied text": "⧉ إعادة صياغة النص المنسوخ",
-  "Writing ⇧⇧": "الكتابة ⇧⇧",
-  "Writing ⧉": "الكتابة ⧉",
+  // Deleting the account.
+  "Type DELETE to confirm.": "اكتب DELETE للتأكيد.",
+  "This computer was already signed out, so the account could not be deleted from here. Sign in and try again.":
+    "سبق تسجيل الخروج على هذا الحاسب، لذلك تعذّر حذف الحساب من هنا. يُرجى تسجيل الدخول والمحاولة مرة أخرى.",
+  "The server could not be reached. Your account was not deleted.": "تعذّر الوصول إلى الخادم. لم يُحذف حسابك.",
+  "The server did not answer in time. Your account was not deleted.":
+    "تعذّر تلقي استجابة من الخادم في الوقت المحدد. لم يُحذف حسابك.",
+  "Too many attempts. Wait a few minutes, then try again.":
+    "عدد المحاولات كبير جدًا. يُرجى الانتظار بضع دقائق ثم المحاولة مرة أخرى.",
+  "Your account could not be deleted. Try again, or contact us from the privacy policy page.":
+    "تعذّر حذف حسابك. يُرجى المحاولة مرة أخرى أو التواصل معنا من صفحة سياسة الخصوصية.",
+  // Why a meeting has no minutes yet, or no follow-ups.
+  "Not enough speech for minutes": "لا يتوفر كلام كافٍ لإعداد المحضر",
+  "No speech was detected in this recording.": "لم يُرصد أي كلام في هذا التسجيل.",
+  "Kavo was closed while this meeting was being recorded. The recording is saved on this computer.":
+    "أُغلق «كافو» أثناء تسجيل هذا الاجتماع. التسجيل محفوظ على هذا الحاسب.",
+  "Sign in to Kavo to create minutes.": "تسجيل الدخول إلى خادم «كافو» للحصول على المحضر.",
+  "Minutes are still being written. They will appear here.": "لا يزال المحضر قيد الإعداد، وسيظهر هنا.",
+  "This organisation keeps its meetings on this device, so minutes cannot be written on the server.":
+    "تحتفظ هذه الجهة باجتماعاتها على هذا الجهاز، لذلك لا يمكن إعداد المحضر على الخادم.",
+  "Sign in to get the minutes of this meeting. Your first meeting works without an account; this one needs one. The recording is kept on this computer.":
+    "سجّل الدخول للحصول على محضر هذا الاجتماع. لا يتطلب اجتماعك الأول حسابًا، أما هذا الاجتماع فيتطلبه. التسجيل محفوظ على هذا الحاسب.",
+  "Daily AI limit reached — the transcript is saved; minutes will be written when you press Regenerate tomorrow.":
+    "تم بلوغ الحد اليومي لاستخدام الذكاء الاصطناعي — نص الاجتماع محفوظ؛ وسيُعَدّ المحضر عند الضغط على «إعادة الإنشاء» غدًا.",
+  "Too many meetings were finished in the last hour — the transcript is saved; press Regenerate again in a little while.":
+    "انتهى عدد كبير من الاجتماعات خلال الساعة الماضية — نص الاجتماع محفوظ؛ اضغط على «إعادة الإنشاء» مرة أخرى بعد قليل.",
+  "Follow-ups are paused: the service could not be reached. Trying again shortly.":
+    "توقفت اقتراحات المتابعة مؤقتًا: تعذّر الاتصال بالخدمة. ستتم إعادة المحاولة بعد قليل.",
+  "The last follow-up pass failed. Trying again shortly.":
+    "تعذّر إعداد آخر المتابعات. ستتم إعادة المحاولة بعد قليل.",
+  // The speech package.
+  "Speech package ready": "حزمة تحويل الكلام إلى نص جاهزة",
+  "Checking the speech package…": "جارٍ التحقق من حزمة تحويل الكلام إلى نص…",
+  "Speech package still downloading. The recording is kept and transcribed when it finishes.":
+    "لا تزال حزمة تحويل الكلام إلى نص قيد التحميل. يُحفظ التسجيل ويُحوّل الكلام إلى نص عند اكتمال التحميل.",
+  "The speech engine is missing from this copy of Kavo. Reinstall the app to get it back.":
+    "محرّك التعرّف على الكلام غير موجود في هذه النسخة من «كافو». أعد تثبيت التطبيق لاستعادته.",
+  "The speech engine could not start on this computer. The recording is kept and transcribed as soon as it starts.":
+    "تعذّر تشغيل محرّك التعرّف على الكلام على هذا الحاسب. يُحفظ التسجيل ويُحوّل الكلام إلى نص فور تشغيل المحرّك.",
   // What is said of a rewrite at the top of the screen.
+  "Rewriting…": "جارٍ إعادة الصياغة…",
   "Already good": "النص مناسب بالفعل",
   "Replaced. ⌘Z to undo": "تم الاستبدال. للتراجع اضغط \u2066⌘Z\u2069",
   "Replaced. Your style file is too long: its end was not used":

@@ -1,29 +1,36 @@
 import assert from "node:assert/strict";
+import { readdirSync } from "node:fs";
 import { test } from "node:test";
 import { tr } from "./arabic.ts";
 import { AR } from "./arabic-table.ts";
-import { DM, dm } from "./decision-memory.ts";
+import { dm } from "./decision-memory.ts";
 import { copy } from "./desktop.ts";
-import { PAUSE_COPY, RECORDING_TEXT, SILENCE_COPY } from "./safeguards.ts";
 
-const found = (text: string, what: RegExp) => (text.match(what) ?? []).sort();
+/** All texts that stand side by side in a table: its own, and what it holds further down. */
+function* phrasesOf(value: unknown): Generator<{ en: string; ar: string }> {
+  if (typeof value !== "object" || value === null) return;
+  const { en, ar } = value as { en?: unknown; ar?: unknown };
+  if (typeof en === "string" && typeof ar === "string") yield { en, ar };
+  else for (const inner of Object.values(value)) yield* phrasesOf(inner);
+}
 
-test("every text has its Arabic, with its places, numbers and the application's name", () => {
-  for (const [en, ar] of Object.entries(AR)) {
-    if (en !== "YYYY-MM-DD") assert.match(ar, /[\u0621-\u064a]/, en);
-    assert.deepEqual(found(ar, /\{\w+\}|[0-9.]*[0-9]/g), found(en, /\{\w+\}|[0-9.]*[0-9]/g), en);
-    assert.equal(ar.includes("«كافو»"), en.includes("Kavo"), en);
-    assert.doesNotMatch(ar, /[\u0660-\u0669,;?"“”]/, `${en}: Western digits, Arabic punctuation`);
-    assert.equal(ar.trim(), ar, en);
-  }
-});
-
-test("the places of a text are the same in both languages", () => {
+test("every text has its Arabic, with its places and numbers", async () => {
+  const phrases = Object.entries(AR).map(([en, ar]) => ({ en, ar }));
+  const tables = readdirSync(import.meta.dirname).filter((name) => !name.endsWith(".test.ts"));
+  for (const file of tables) phrases.push(...phrasesOf(await import(`./${file}`)));
   const [en, ar] = [copy("en").cd, copy("ar").cd];
-  const countdown = Object.entries(en).map(([key, text]) => ({ en: text, ar: ar[key as keyof typeof ar] }));
-  const tables = [DM, PAUSE_COPY, SILENCE_COPY, RECORDING_TEXT].flatMap((table) => Object.values(table));
-  for (const text of [...countdown, ...tables])
-    assert.deepEqual(found(text.ar, /\{\w+\}/g), found(text.en, /\{\w+\}/g), text.en);
+  for (const key of Object.keys(en) as (keyof typeof en)[]) phrases.push({ en: en[key], ar: ar[key] });
+  assert.ok(phrases.length > 600);
+
+  // "1 minute" may be «دقيقة واحدة».
+  const fixed = (text: string) =>
+    (text.match(/\{\w+\}|[0-9.]*[0-9]/g) ?? []).filter((part) => part !== "1").sort();
+  for (const { en, ar } of phrases) {
+    if (/[a-z]/i.test(en.replace(/\{\w+\}|YYYY-MM-DD/g, ""))) assert.match(ar, /[\u0621-\u064a]/, en);
+    assert.deepEqual(fixed(ar), fixed(en), en);
+    assert.doesNotMatch(ar, /[\u0660-\u0669,;?"“”]|Kavo/, `${en}: Western digits, Arabic punctuation`);
+    if (en.trim() === en) assert.equal(ar.trim(), ar, en);
+  }
 });
 
 test("sentences that carry a number, a name or a reason become Arabic whole", () => {
@@ -31,8 +38,6 @@ test("sentences that carry a number, a name or a reason become Arabic whole", ()
   const engine = (why: string) =>
     `The speech engine could not start on this computer: ${why}. The recording is kept and transcribed as soon as it starts.`;
   const cases: [english: string, arabic: string][] = [
-    ["Continue with Apple", "المتابعة باستخدام Apple"],
-    ["Continue with Email", "Continue with Email"],
     [
       "Signed in. Your 3 meetings are now in your account.",
       "تم تسجيل الدخول، وأصبحت اجتماعاتك (3) في حسابك.",
@@ -95,10 +100,10 @@ test("all that went wrong with a meeting becomes Arabic, not only a line that st
 });
 
 test("what is not a text of the application comes back as it was written", () => {
-  for (const text of ["", "Cancel ", "Saving...", "constructor", "__proto__", "اجتماع الميزانية"])
+  for (const text of ["", "Saved. ", "Saved", "constructor", "__proto__", "اجتماع الميزانية"])
     assert.equal(tr(text, "ar"), text);
-  assert.equal(tr("Cancel", "en"), "Cancel");
-  assert.equal(tr("Cancel", undefined), "Cancel");
+  assert.equal(tr("Saved.", "en"), "Saved.");
+  assert.equal(tr("Saved.", undefined), "Saved.");
 });
 
 test("a value that looks like a place is not filled in turn", () => {

@@ -34,11 +34,6 @@ type Pattern = [english: RegExp, arabic: (...parts: string[]) => string];
 /** Sentences that carry a number, a name or a reason. The first that matches the whole text counts. */
 const PATTERNS: readonly Pattern[] = [
   [
-    /^An? (Apple|Google) page opened in your browser\. Come back here when it says you are signed in\.$/,
-    (provider) => `فُتحت صفحة ${provider} في المتصفح. ارجع إلى هنا بعد تأكيد تسجيل الدخول في الصفحة.`,
-  ],
-  [/^Continue with (Apple|Google)$/, (provider) => `المتابعة باستخدام ${provider}`],
-  [
     /^Signed in\. Your ([0-9]+) meetings are now in your account\.$/,
     (count) => `تم تسجيل الدخول، وأصبحت اجتماعاتك (${count}) في حسابك.`,
   ],

@@ -21,3 +21,12 @@ export const TALLY = {
   flagged: { en: "flagged", ar: "مميّزة بعلامة" },
   toConfirm: { en: "to confirm", ar: "للتأكيد" },
 };
+
+export const FOLLOW_UP = {
+  asked: { en: "Asked", ar: "طُرح" },
+  markAsked: { en: "Mark asked", ar: "وضع علامة «طُرح»" },
+  useful: { en: "Useful", ar: "مفيد" },
+  notUseful: { en: "Not useful", ar: "غير مفيد" },
+  restsOn: { en: "Rests on", ar: "يستند إلى" },
+  whatWasWrong: { en: "What was wrong with it?", ar: "ما المشكلة في هذا الاقتراح؟" },
+};

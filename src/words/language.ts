@@ -1,6 +1,9 @@
 /** The two languages of the interface. */
 export type Language = "en" | "ar";
 
+/** A fixed text, once in each language. */
+export type Phrase = Readonly<Record<Language, string>>;
+
 /** Words side by side, so that nobody changes one language and forgets the other. */
 type Table = Readonly<Record<string, { en: unknown; ar: unknown }>>;
 

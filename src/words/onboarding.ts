@@ -148,3 +148,13 @@ export const INTRO = {
   },
   due: { en: "Thu", ar: "الخميس" },
 } as const;
+
+export const WELCOME = {
+  back: { en: "Back", ar: "رجوع" },
+  skip: { en: "Skip", ar: "تخطٍّ" },
+  otherDevice: { en: "Already set up on your iPhone?", ar: "هل أعددته من قبل على iPhone؟" },
+  otherAccount: { en: "Not your account?", ar: "أليس هذا حسابك؟" },
+  beforeRecording: { en: "BEFORE YOU RECORD OTHERS", ar: "قبل تسجيل الآخرين" },
+  sayIt: { en: "“This meeting is being recorded for minutes.”", ar: "«يُسجَّل هذا الاجتماع لإعداد المحضر.»" },
+  rewrite: { en: "REWRITE IN YOUR TONE", ar: "إعادة الصياغة بأسلوبك" },
+};

@@ -26,29 +26,34 @@ const DIALOG_TEXT = {
 /** The words of the dialogs that ask for the microphone and the system's sound. */
 export const dialogText = (lang?: Language) => inLanguage(DIALOG_TEXT, lang);
 
-/** Where each permission stands, and what can be done about it. In English: the common table has the Arabic. */
+/** Where each permission stands, and what can be done about it. */
 export const PERMISSION = {
-  mic: "Microphone",
-  model: "Speech package",
-  modelDesc:
-    "Turns speech into text on this computer. Downloads once (about 1.6 GB) in the background; you can record before it finishes.",
-  allow: "Allow",
-  open: "Open Settings",
-  restart: "Restart now",
-  download: "Download now",
-  asking: "Asking…",
-  allowed: "Allowed ✓",
-  off: "Not allowed",
-  notYet: "Not allowed yet",
-  restartLine: "Allowed ✓ — restart Kavo to use it",
-  noNeed: "No permission needed ✓",
-  ready: "Ready ✓",
-  notStarted: "Not started",
-  paused: "Paused",
-  noSpace: "Needs disk space",
-  reinstall: "Reinstall",
-  broken: "Not starting",
-  checking: "Checking",
-  title: "Permissions",
-  sub: "What Kavo needs to record a meeting. You can fix anything here, any time.",
+  mic: { en: "Microphone", ar: "الميكروفون" },
+  model: { en: "Speech package", ar: "حزمة تحويل الكلام إلى نص" },
+  modelDesc: {
+    en: "Turns speech into text on this computer. Downloads once (about 1.6 GB) in the background; you can record before it finishes.",
+    ar: "يحوّل الكلام إلى نص على هذا الحاسب. يُحمّل مرة واحدة في الخلفية (نحو 1.6 جيجابايت)، ويمكنك التسجيل قبل اكتمال التحميل.",
+  },
+  allow: { en: "Allow", ar: "السماح" },
+  open: { en: "Open Settings", ar: "فتح الإعدادات" },
+  restart: { en: "Restart now", ar: "إعادة التشغيل الآن" },
+  download: { en: "Download now", ar: "تحميل الآن" },
+  asking: { en: "Asking…", ar: "جارٍ طلب الإذن…" },
+  allowed: { en: "Allowed ✓", ar: "تم السماح ✓" },
+  off: { en: "Not allowed", ar: "غير مسموح" },
+  notYet: { en: "Not allowed yet", ar: "لم يُسمح بعد" },
+  restartLine: { en: "Allowed ✓ — restart Kavo to use it", ar: "مسموح ✓ — أعد تشغيل «كافو» لاستخدامه" },
+  noNeed: { en: "No permission needed ✓", ar: "لا يلزم إذن ✓" },
+  ready: { en: "Ready ✓", ar: "جاهز ✓" },
+  notStarted: { en: "Not started", ar: "لم يبدأ" },
+  paused: { en: "Paused", ar: "متوقف مؤقتًا" },
+  noSpace: { en: "Needs disk space", ar: "يتطلب مساحة تخزين" },
+  reinstall: { en: "Reinstall", ar: "إعادة التثبيت" },
+  broken: { en: "Not starting", ar: "تعذّر بدء التشغيل" },
+  checking: { en: "Checking", ar: "جارٍ التحقق" },
+  title: { en: "Permissions", ar: "الأذونات" },
+  sub: {
+    en: "What Kavo needs to record a meeting. You can fix anything here, any time.",
+    ar: "متطلبات تسجيل الاجتماعات في «كافو». يمكنك معالجة أي منها هنا في أي وقت.",
+  },
 } as const;

@@ -47,6 +47,9 @@ export type RosterEntry = {
   hue: number;
 };
 
+/** The heading above the speakers. */
+export const SPEAKERS = COPY.speakers;
+
 export const text = (key: keyof typeof COPY, lang?: Language): string => inLanguage(COPY, lang)[key];
 
 export const isKey = (value: unknown): value is string =>

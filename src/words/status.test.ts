@@ -1,20 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { tr } from "./arabic.ts";
-import {
-  ENGINE_WAIT,
-  FU_PAUSED,
-  itemText,
-  KIND,
-  kindOf,
-  MEET,
-  neutralNote,
-  noticeText,
-  OFF,
-  PENDING,
-  REASONS,
-} from "./status.ts";
-import { OS_DIFF } from "./system.ts";
+import { FU_PAUSED, itemText, kindLabel, kindOf, neutralNote, noticeText } from "./status.ts";
 
 test("a notice with words of its own shows them, any other its text in the window's language", () => {
   const cases: [notice: Parameters<typeof noticeText>[0], ar: string, en: string][] = [
@@ -49,18 +36,10 @@ test("a follow-up's kind comes from its kind, else from its label", () => {
   assert.equal(itemText({ text: "", q: "Who pays?" }), "Who pays?");
 });
 
-test("every sentence that is kept in English alone has its Arabic", () => {
-  const { micOff: _mac, micOffAr: _macAr, meetIcon: _icon, ...mac } = OS_DIFF.mac;
-  const { micOff: _win, micOffAr: _winAr, meetIcon: _sign, ...win } = OS_DIFF.win;
-  const texts = [
-    ENGINE_WAIT,
-    FU_PAUSED,
-    ...[OFF, PENDING, KIND, mac, win].flatMap((table) => Object.values(table)),
-    ...REASONS.map(([, label]) => label),
-    ...MEET.flatMap(({ name, line }) => [name, line]),
-  ];
+test("a label of ours is said in the window's language, one that the server made up stays as sent", () => {
+  const labels = [{ kind: "check" }, { label: "Ask" }, { kind: "ask", label: "Idea" }];
   assert.deepEqual(
-    texts.filter((text) => tr(text, "ar") === text),
-    [],
+    labels.map((item) => kindLabel(item, "ar")),
+    ["تحقّق", "سؤال", "Idea"],
   );
 });

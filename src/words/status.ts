@@ -1,12 +1,9 @@
 import { tr } from "./arabic.ts";
 import { DM } from "./decision-memory.ts";
-import type { Language } from "./language.ts";
+import type { Language, Phrase } from "./language.ts";
 import { RECORDING_TEXT } from "./safeguards.ts";
 
-/*
- * Fixed sentences about the state of a recording and of its follow-ups. Tables with English alone are passed through
- * the common table when drawn.
- */
+/* Fixed sentences about the state of a recording and of its follow-ups. */
 
 /** Asked when the person signs out while this computer records. */
 export const SOUT = {
@@ -38,82 +35,117 @@ export const STORAGE = {
   },
 };
 
-export const ENGINE_WAIT =
-  "Speech package still downloading. The recording is kept and transcribed when it finishes.";
 export const FU_PAUSED = "Follow-ups are paused: the service could not be reached. Trying again shortly.";
 
 /** Why there are no follow-ups, by the reason given. */
 export const OFF = {
-  consent: "Follow-ups are off: this organisation has not allowed meeting text to be sent yet.",
-  local: "Follow-ups are off: this organisation keeps meeting text on this computer.",
-  unsorted: "Follow-ups are off until this meeting is filed under an organisation.",
-  ended: "The meeting has ended, so there are no more live follow-ups.",
-  budget: "Follow-ups are off: the token budget is used up.",
-  disabled: "Follow-ups are switched off on this server.",
-  limit: "Follow-ups are off here because a newer meeting of yours is recording.",
+  consent: {
+    en: "Follow-ups are off: this organisation has not allowed meeting text to be sent yet.",
+    ar: "المتابعات متوقفة: لم تسمح هذه الجهة بعد بإرسال نص الاجتماع.",
+  },
+  local: {
+    en: "Follow-ups are off: this organisation keeps meeting text on this computer.",
+    ar: "المتابعات متوقفة: تحتفظ هذه الجهة بنص الاجتماع على هذا الحاسب.",
+  },
+  unsorted: {
+    en: "Follow-ups are off until this meeting is filed under an organisation.",
+    ar: "المتابعات متوقفة حتى يُصنّف هذا الاجتماع ضمن جهة.",
+  },
+  ended: {
+    en: "The meeting has ended, so there are no more live follow-ups.",
+    ar: "انتهى الاجتماع، لذلك لن تظهر متابعات مباشرة أخرى.",
+  },
+  budget: {
+    en: "Follow-ups are off: the token budget is used up.",
+    ar: "المتابعات متوقفة: استُنفد الحد المتاح.",
+  },
+  disabled: { en: "Follow-ups are switched off on this server.", ar: "المتابعات متوقفة على هذا الخادم." },
+  limit: {
+    en: "Follow-ups are off here because a newer meeting of yours is recording.",
+    ar: "المتابعات متوقفة هنا لأن اجتماعًا أحدث لك قيد التسجيل.",
+  },
 } as const;
-export const OFF_ANYWAY = "Follow-ups are off.";
+export const OFF_ANYWAY = { en: "Follow-ups are off.", ar: "المتابعات متوقفة." };
 
 /** Why minutes are held back. */
 export const PENDING = {
-  cloud:
-    "These minutes are waiting for your answer: may this organisation's meeting text be processed to write them? Settings › Privacy says how your data is handled.",
-  local:
-    "This organisation keeps meeting text on this computer, so minutes were not generated on the server.",
-  unsorted: "File this meeting under an organisation to get minutes",
+  cloud: {
+    en: "These minutes are waiting for your answer: may this organisation's meeting text be processed to write them? Settings › Privacy says how your data is handled.",
+    ar: "هذا المحضر بانتظار إجابتك: هل يجوز معالجة نص اجتماعات هذه الجهة لإعداده؟ توضّح الإعدادات › الخصوصية كيفية التعامل مع بياناتك.",
+  },
+  local: {
+    en: "This organisation keeps meeting text on this computer, so minutes were not generated on the server.",
+    ar: "تحتفظ هذه الجهة بنص الاجتماع على هذا الحاسب، لذلك لم يُعَدّ المحضر على الخادم.",
+  },
+  unsorted: {
+    en: "File this meeting under an organisation to get minutes",
+    ar: "تصنيف الاجتماع ضمن جهة لإعداد المحضر",
+  },
 } as const;
 
 /** Why a follow-up was not useful, in the order offered. */
 export const REASONS = [
-  ["not_relevant", "Not relevant"],
-  ["already_covered", "Already covered"],
-  ["wrong_facts", "Wrong facts"],
-  ["too_obvious", "Too obvious"],
+  ["not_relevant", { en: "Not relevant", ar: "غير ذي صلة" }],
+  ["already_covered", { en: "Already covered", ar: "تمت مناقشته سابقًا" }],
+  ["wrong_facts", { en: "Wrong facts", ar: "معلومات غير صحيحة" }],
+  ["too_obvious", { en: "Too obvious", ar: "بديهي جدًا" }],
 ] as const;
 
 export const KIND = {
-  ask: "QUESTION",
-  check: "CHECK",
-  better: "ADVICE",
-  loose: "SHARPEN",
-  link: "EARLIER",
+  ask: { en: "QUESTION", ar: "سؤال" },
+  check: { en: "CHECK", ar: "تحقّق" },
+  better: { en: "ADVICE", ar: "نصيحة" },
+  loose: { en: "SHARPEN", ar: "توضيح" },
+  link: { en: "EARLIER", ar: "سابقًا" },
 } as const;
 export type Kind = keyof typeof KIND;
 
 /** How the live meeting names them, and how an older server told one from another. */
-export const KIND_LABEL: Readonly<Record<Kind, string>> = {
-  ask: "Ask",
-  check: "Check",
-  better: "Advice",
-  loose: "Sharpen",
-  link: "From earlier meeting",
+export const KIND_LABEL: Readonly<Record<Kind, Phrase>> = {
+  ask: { en: "Ask", ar: "سؤال" },
+  check: { en: "Check", ar: "تحقّق" },
+  better: { en: "Advice", ar: "نصيحة" },
+  loose: { en: "Sharpen", ar: "توضيح" },
+  link: { en: "From earlier meeting", ar: "من اجتماع سابق" },
 };
 
 /** How people meet: the server's key, the icon, the name and what the application does then (on a Mac). */
 export const MEET = [
-  { key: "in_room", icon: "people", name: "In the room", line: "Put the laptop on the table and record." },
+  {
+    key: "in_room",
+    icon: "people",
+    name: { en: "In the room", ar: "حضوري" },
+    line: {
+      en: "Put the laptop on the table and record.",
+      ar: "ضع الحاسب المحمول على الطاولة وابدأ التسجيل.",
+    },
+  },
   {
     key: "teams_desktop",
     icon: "monitor",
-    name: "Teams or Meet on this computer",
-    line: "Kavo records both sides of the call by itself.",
+    name: { en: "Teams or Meet on this computer", ar: "Teams أو Google Meet على هذا الحاسب" },
+    line: {
+      en: "Kavo records both sides of the call by itself.",
+      ar: "يُسجّل «كافو» صوت طرفي المكالمة تلقائيًا.",
+    },
   },
   {
     key: "other",
     icon: "upload",
-    name: "Recordings I upload",
-    line: "Voice memos, files from another device.",
+    name: { en: "Recordings I upload", ar: "التسجيلات التي أرفعها" },
+    line: { en: "Voice memos, files from another device.", ar: "مذكرات صوتية أو ملفات من جهاز آخر." },
   },
 ] as const;
 
-const restartBusy = "Finish the meeting first, then restart Kavo.";
-
 /** Notices that say the same whatever text came with them, by their code. */
-const NOTE_T: Readonly<Record<string, { en: string; ar: string }>> = {
+const NOTE_T: Readonly<Record<string, Phrase>> = {
   earlier_gone: DM.earlierGone,
   too_short: RECORDING_TEXT.tooShort,
   guest_warn: RECORDING_TEXT.warn,
-  restart_busy: { en: restartBusy, ar: tr(restartBusy, "ar") },
+  restart_busy: {
+    en: "Finish the meeting first, then restart Kavo.",
+    ar: "أنه الاجتماع أولًا، ثم أعد تشغيل «كافو».",
+  },
   signout_stopped: SOUT.stopped,
 };
 
@@ -140,7 +172,13 @@ export type FollowUpLike = Partial<
 export function kindOf({ kind, label }: FollowUpLike): Kind {
   if (typeof kind === "string" && Object.hasOwn(KIND, kind)) return kind as Kind;
   const kinds = Object.keys(KIND_LABEL) as Kind[];
-  return kinds.find((one) => KIND_LABEL[one] === label) ?? "better";
+  return kinds.find((one) => KIND_LABEL[one].en === label) ?? "better";
+}
+
+/** What the live meeting calls it. A label that the server has made up since stays as sent. */
+export function kindLabel(item: FollowUpLike, lang: Language): string {
+  const own = Object.values(KIND_LABEL).find(({ en }) => en === item.label);
+  return own ? own[lang] : String(item.label || KIND_LABEL[kindOf(item)][lang]);
 }
 
 export const itemText = ({ text, q, idea, claim, item }: FollowUpLike): string =>

@@ -5,40 +5,69 @@ import { RECORDING_TEXT } from "./safeguards.ts";
 export type SystemKey = "mac" | "win";
 export const osKey = (os: string | undefined): SystemKey => (os === "win" ? "win" : "mac");
 
-/** In English; the Arabic of all but the last pair stands in the common table. Signs in them are drawn as icons. */
+/** Signs in them are drawn as icons. */
 export const OS_DIFF = {
   mac: {
     meetIcon: "⌘",
-    meetDesc: "Kavo records both sides of the call by itself.",
-    micDesc: "Your side of every meeting. Click Allow and macOS asks you once.",
-    soundName: "Screen & System Audio Recording",
-    soundDesc: "The other side of the call. Sound only; the screen is never recorded.",
-    say: "A 10-second ring appears when a call starts. Cancel it and nothing is kept. Kavo's windows never show when you share your screen.",
-    writeHint: "Double-tap Right Shift in any app",
-    writeChip: "⇧⇧ Rewrite text",
-    micOff: "Recording needs the microphone. You can allow it later in System Settings.",
-    micOffAr: "يتطلب التسجيل الوصول إلى الميكروفون. يمكنك السماح به لاحقًا من إعدادات النظام.",
+    meetDesc: {
+      en: "Kavo records both sides of the call by itself.",
+      ar: "يُسجّل «كافو» صوت طرفي المكالمة تلقائيًا.",
+    },
+    micDesc: {
+      en: "Your side of every meeting. Click Allow and macOS asks you once.",
+      ar: "صوتك في كل اجتماع. اضغط «السماح»، وسيطلب macOS الإذن مرة واحدة.",
+    },
+    soundName: { en: "Screen & System Audio Recording", ar: "تسجيل الشاشة وصوت النظام" },
+    soundDesc: {
+      en: "The other side of the call. Sound only; the screen is never recorded.",
+      ar: "صوت الطرف الآخر في المكالمة. يُسجّل الصوت فقط، ولا تُسجّل الشاشة مطلقًا.",
+    },
+    say: {
+      en: "A 10-second ring appears when a call starts. Cancel it and nothing is kept. Kavo's windows never show when you share your screen.",
+      ar: "تظهر حلقة لمدة 10 ثوانٍ عند بدء المكالمة. يمكنك إلغاء التسجيل، ولن يُحفظ شيء. لا تظهر نوافذ «كافو» مطلقًا عند مشاركة شاشتك.",
+    },
+    writeHint: { en: "Double-tap Right Shift in any app", ar: "اضغط مرتين على Right Shift في أي تطبيق" },
+    writeChip: { en: "⇧⇧ Rewrite text", ar: "⇧⇧ إعادة صياغة النص" },
+    micOff: {
+      en: "Recording needs the microphone. You can allow it later in System Settings.",
+      ar: "يتطلب التسجيل الوصول إلى الميكروفون. يمكنك السماح به لاحقًا من إعدادات النظام.",
+    },
   },
   win: {
     meetIcon: "⌘",
-    meetDesc: "Start a recording when the call begins; Kavo records both sides.",
-    micDesc:
-      "Your side of every meeting. If Windows blocks it, turn on Settings › Privacy & security › Microphone › Let desktop apps access your microphone.",
-    soundName: "System audio",
-    soundDesc: "The other side of the call. Windows needs no extra switch for it.",
-    say: "Start the recording yourself when the call begins. Kavo's windows never show when you share your screen.",
-    writeHint: "Copy the text, then choose Rewrite clipboard text in the tray menu",
-    writeChip: "⧉ Rewrite copied text",
-    micOff: "Recording needs the microphone. You can allow it later in Settings › Privacy › Microphone.",
-    micOffAr:
-      "يتطلب التسجيل الوصول إلى الميكروفون. يمكنك السماح به لاحقًا من الإعدادات › الخصوصية › الميكروفون.",
+    meetDesc: {
+      en: "Start a recording when the call begins; Kavo records both sides.",
+      ar: "ابدأ التسجيل عند بدء المكالمة؛ يُسجّل «كافو» صوت الطرفين.",
+    },
+    micDesc: {
+      en: "Your side of every meeting. If Windows blocks it, turn on Settings › Privacy & security › Microphone › Let desktop apps access your microphone.",
+      ar: "صوتك في كل اجتماع. إذا حظر Windows الوصول إليه، فانتقل إلى الإعدادات › الخصوصية والأمان › الميكروفون، ثم فعّل «السماح لتطبيقات سطح المكتب بالوصول إلى الميكروفون».",
+    },
+    soundName: { en: "System audio", ar: "صوت النظام" },
+    soundDesc: {
+      en: "The other side of the call. Windows needs no extra switch for it.",
+      ar: "صوت الطرف الآخر في المكالمة. لا يتطلب Windows إعدادًا إضافيًا.",
+    },
+    say: {
+      en: "Start the recording yourself when the call begins. Kavo's windows never show when you share your screen.",
+      ar: "ابدأ التسجيل بنفسك عند بدء المكالمة. لا تظهر نوافذ «كافو» مطلقًا عند مشاركة شاشتك.",
+    },
+    writeHint: {
+      en: "Copy the text, then choose Rewrite clipboard text in the tray menu",
+      ar: "انسخ النص، ثم اختر «إعادة صياغة نص الحافظة» من قائمة شريط النظام",
+    },
+    writeChip: { en: "⧉ Rewrite copied text", ar: "⧉ إعادة صياغة النص المنسوخ" },
+    micOff: {
+      en: "Recording needs the microphone. You can allow it later in Settings › Privacy › Microphone.",
+      ar: "يتطلب التسجيل الوصول إلى الميكروفون. يمكنك السماح به لاحقًا من الإعدادات › الخصوصية › الميكروفون.",
+    },
   },
 } as const;
 
 /** Microphone states in which nothing can be recorded until the person changes it in the system's settings. */
 export const MIC_OFF: readonly string[] = ["denied", "restricted"];
 export const micOffText = (microphone: unknown, system: SystemKey, lang: Language): string | undefined =>
-  MIC_OFF.includes(microphone as string) ? OS_DIFF[system][lang === "ar" ? "micOffAr" : "micOff"] : undefined;
+  MIC_OFF.includes(microphone as string) ? OS_DIFF[system].micOff[lang] : undefined;
 
 /** What every client says alike about short recordings, a guest's free meeting and minutes without speech. */
 export const TF = RECORDING_TEXT;

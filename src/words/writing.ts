@@ -1,14 +1,20 @@
 /** The longest description of a writing style, in UTF-16 units, as the server counts. */
 export const TONE_MAX = 1500;
 
-/** How a person describes the way they write. In English: the common table has the Arabic. */
+/** How a person describes the way they write. */
 export const TONE_COPY = {
-  title: "Your writing style",
-  sub: "Describe how you write. Rewritten text will follow this style.",
-  placeholder: "e.g. Concise and courteous; formal Arabic with clients, clear English with colleagues.",
-  note: "Default: a clear, professional tone",
-  save: "Save",
-  reset: "Reset to default",
+  title: { en: "Your writing style", ar: "أسلوبك في الكتابة" },
+  sub: {
+    en: "Describe how you write. Rewritten text will follow this style.",
+    ar: "صِف أسلوبك في الكتابة، وستُعاد صياغة النصوص وفق هذا الأسلوب.",
+  },
+  placeholder: {
+    en: "e.g. Concise and courteous; formal Arabic with clients, clear English with colleagues.",
+    ar: "مثال: موجز ولبق؛ العربية الفصحى الرسمية مع العملاء، والإنجليزية الواضحة مع الزملاء.",
+  },
+  note: { en: "Default: a clear, professional tone", ar: "الافتراضي: أسلوب واضح ومهني" },
+  save: { en: "Save", ar: "حفظ" },
+  reset: { en: "Reset to default", ar: "إعادة الضبط" },
   max: TONE_MAX,
 } as const;
 
@@ -23,3 +29,14 @@ export function counter(text?: unknown, max: number = TONE_MAX): string {
   const grouped = (count: number) => count.toLocaleString("en-US");
   return `${grouped(String(text ?? "").length)} / ${grouped(max)}`;
 }
+
+export const WRITING = {
+  demo: { en: "Example: a rough message and its rewrite", ar: "مثال: رسالة أولية وصياغتها الجديدة" },
+  rewrite: { en: "✦ Rewrite", ar: "✦ إعادة الصياغة" },
+  rewriting: { en: "Rewriting…", ar: "جارٍ إعادة الصياغة…" },
+  replaced: { en: "Replaced", ar: "تم الاستبدال" },
+  signInFirst: { en: "Sign in to set your writing style.", ar: "سجّل الدخول لتحديد أسلوبك في الكتابة." },
+  saving: { en: "Saving…", ar: "جارٍ الحفظ…" },
+  saved: { en: "Saved. Your next rewrite uses it.", ar: "تم الحفظ. سيُستخدم في إعادة الصياغة التالية." },
+  loading: { en: "Loading…", ar: "جارٍ التحميل…" },
+};

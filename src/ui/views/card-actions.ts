@@ -1,10 +1,11 @@
 import type { CardAction, ServerCard } from "../../cards/card-shape.ts";
 import { pick } from "../../cards/card-text.ts";
 import { leaveSide } from "../../cards/leave-side.ts";
+import { COMMON } from "../../words/common.ts";
 import { icon } from "../icons.ts";
 import { type BlockPlace, words } from "./card-blocks.ts";
 import { glyph } from "./card-glyph.ts";
-import { control, esc, type Options, sayText, txl, type ViewAction } from "./toolkit.ts";
+import { control, esc, type Options, sayText, type ViewAction } from "./toolkit.ts";
 
 export type ActionPlace = BlockPlace & {
   /** The card can be swiped: its arrow keys are told. */
@@ -118,7 +119,7 @@ export function actionsHtml(
 }
 
 function overflowHtml(hidden: readonly CardAction[], card: ServerCard, place: ActionPlace): string {
-  const name = txl("Show more", place.lang);
+  const name = COMMON.showMore[place.lang];
   const isOpen = place.menu === `${card.id}|more`;
   const button = control(
     icon("dots", 16),
@@ -147,7 +148,7 @@ export function pickerHtml(
   );
   const question = action.label ? `<p>${words(action.label, lang)}</p>` : "";
   const cancel = control(
-    sayText(txl("Cancel", lang), { lang }),
+    sayText(COMMON.cancel[lang], { lang }),
     "card:menu",
     { cardId: card.id, menu: action.id },
     { cls: "link" },

@@ -1,9 +1,10 @@
 import type { CardBlock, CardText, ServerCard } from "../../cards/card-shape.ts";
 import { pick } from "../../cards/card-text.ts";
+import { COMMON } from "../../words/common.ts";
 import type { Language } from "../../words/language.ts";
 import { icon } from "../icons.ts";
 import { earlierDate } from "./earlier-date.ts";
-import { control, esc, sayText, t, txl, type Ui } from "./toolkit.ts";
+import { control, esc, sayText, t, type Ui } from "./toolkit.ts";
 
 /** What the blocks of a card need to know of the place where it stands. */
 export type BlockPlace = {
@@ -90,7 +91,7 @@ function choicesHtml(block: Block<"choices">, card: ServerCard, place: BlockPlac
 /** Another meeting that the card rests on. */
 function sourceHtml(block: Block<"source">, place: BlockPlace): string {
   const label = block.label ? words(block.label, place.lang) : "";
-  const title = block.title ? t(block.title, "cut") : t(txl("Untitled meeting", place.lang), "cut");
+  const title = block.title ? t(block.title, "cut") : t(COMMON.untitled[place.lang], "cut");
   const date = earlierDate(block.date, place.ui);
   const html = `${icon("history", 16)}${label}${title}${date && `<bdi>${esc(date)}</bdi>`}`;
   if (place.print) return `<p class="xc-source">${html}</p>`;

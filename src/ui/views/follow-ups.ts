@@ -1,7 +1,8 @@
-import { RELEVANCE, TALLY, VIEW_AS } from "../../words/follow-ups.ts";
+import { COMMON } from "../../words/common.ts";
+import { FOLLOW_UP, RELEVANCE, TALLY, VIEW_AS } from "../../words/follow-ups.ts";
 import { interestName } from "../../words/interests.ts";
 import type { Language } from "../../words/language.ts";
-import { itemText, KIND_LABEL, kindOf, REASONS } from "../../words/status.ts";
+import { itemText, kindLabel, kindOf, REASONS } from "../../words/status.ts";
 import { I, icon } from "../icons.ts";
 import type { FeedItem, LiveScreenView, ViewAs } from "../state/index.ts";
 import { INTERESTS } from "../state/onboarding.ts";
@@ -161,7 +162,7 @@ function kindRow(item: Item, ui: Ui, isStill: boolean, rest = ""): string {
     isStill || ui.reduce
       ? `<span class="fx fx-bot is-still" aria-hidden="true">${DOT}</span>`
       : fx("bot", `bot-${item.id}`, { kind, size: 22 }, DOT);
-  return `<div class="kindrow">${mark}<b>${say(str(item.label) || KIND_LABEL[kind], ui)}</b>${rest}</div>`;
+  return `<div class="kindrow">${mark}<b>${sayText(kindLabel(item, langOf(ui)), ui)}</b>${rest}</div>`;
 }
 
 function wholeHtml(item: Item, meetingId: unknown, ui: Ui, isStill: boolean): string {
@@ -170,7 +171,7 @@ function wholeHtml(item: Item, meetingId: unknown, ui: Ui, isStill: boolean): st
   const rest = [
     item.at ? `<span class="mark" dir="ltr">${esc(item.at)}</span>` : "",
     relChip(item, ui),
-    item.asked ? `<span class="sr">${esc(tx("Asked", ui))}</span>` : "",
+    item.asked ? `<span class="sr">${esc(tx(FOLLOW_UP.asked, ui))}</span>` : "",
     to && [...to].length <= 60 ? forWhom(to, lang, "towhom") : "",
   ];
   const why = item.why || item.note;
@@ -182,12 +183,12 @@ function wholeHtml(item: Item, meetingId: unknown, ui: Ui, isStill: boolean): st
     `<div class="words"><p class="body">${t(itemText(item))}</p>`,
     why ? `<p class="why">${t(why)}</p>` : "",
     item.ref
-      ? `<p class="rest">${esc(tx("Rests on", ui))} <bdi>${esc(ref.title)}</bdi>${refDate && ` · <bdi>${esc(refDate)}</bdi>`}</p>`
+      ? `<p class="rest">${esc(tx(FOLLOW_UP.restsOn, ui))} <bdi>${esc(ref.title)}</bdi>${refDate && ` · <bdi>${esc(refDate)}</bdi>`}</p>`
       : "",
     `<div class="acts">${actsHtml(item, meetingId, ui)}${
       canFold
         ? control(
-            say("Collapse", ui),
+            say(COMMON.collapse, ui),
             "followup:expand",
             { meetingId, itemId: item.id, expanded: false },
             {
@@ -202,10 +203,10 @@ function wholeHtml(item: Item, meetingId: unknown, ui: Ui, isStill: boolean): st
 function actsHtml(item: Item, meetingId: unknown, ui: Ui): string {
   const itemId = item.id;
   const isLiked = obj(item.feedback).verdict === "up";
-  const [useful, useless] = [tx("Useful", ui), tx("Not useful", ui)];
+  const [useful, useless] = [tx(FOLLOW_UP.useful, ui), tx(FOLLOW_UP.notUseful, ui)];
   const asked = item.asked
     ? control(
-        `${icon("check", 14)}${say("Asked", ui)}`,
+        `${icon("check", 14)}${say(FOLLOW_UP.asked, ui)}`,
         "asked",
         { meetingId, itemId, asked: false },
         {
@@ -213,7 +214,7 @@ function actsHtml(item: Item, meetingId: unknown, ui: Ui): string {
           pressed: true,
         },
       )
-    : control(say("Mark asked", ui), "asked", { meetingId, itemId }, { cls: "pill" });
+    : control(say(FOLLOW_UP.markAsked, ui), "asked", { meetingId, itemId }, { cls: "pill" });
   return [
     asked,
     control(
@@ -232,7 +233,7 @@ function actsHtml(item: Item, meetingId: unknown, ui: Ui): string {
 }
 
 function reasonsHtml(item: Item, meetingId: unknown, ui: Ui): string {
-  const question = tx("What was wrong with it?", ui);
+  const question = tx(FOLLOW_UP.whatWasWrong, ui);
   const reasons = REASONS.map(([reason, words]) =>
     control(
       say(words, ui),
@@ -243,7 +244,7 @@ function reasonsHtml(item: Item, meetingId: unknown, ui: Ui): string {
       },
     ),
   );
-  const cancel = control(say("Cancel", ui), "flag:open", { itemId: item.id }, { cls: "link" });
+  const cancel = control(say(COMMON.cancel, ui), "flag:open", { itemId: item.id }, { cls: "link" });
   return `<div class="reasons" role="group" aria-label="${esc(question)}"><p>${sayText(question, ui)}</p>${reasons.join("")}${cancel}</div>`;
 }
 
@@ -251,7 +252,9 @@ function foldedHtml(item: Item, meetingId: unknown, ui: Ui): string {
   const wasDown = isDown(item) || isFlagged(item, ui);
   const payload = { meetingId, itemId: item.id };
   const line = `${relChip(item, ui)}${t(firstWords(itemText(item)), "cut")}<span class="state">${
-    wasDown ? `${I.flag}${sayText(uselessText(item, ui), ui)}` : `${icon("check", 14)}${say("Asked", ui)}`
+    wasDown
+      ? `${I.flag}${sayText(uselessText(item, ui), ui)}`
+      : `${icon("check", 14)}${say(FOLLOW_UP.asked, ui)}`
   }</span>`;
   const open = control(
     line,
@@ -262,7 +265,7 @@ function foldedHtml(item: Item, meetingId: unknown, ui: Ui): string {
       more: { "aria-expanded": "false" },
     },
   );
-  const undo = wasDown ? control(say("Undo", ui), "feedback:undo", payload, { cls: "link" }) : "";
+  const undo = wasDown ? control(say(COMMON.undo, ui), "feedback:undo", payload, { cls: "link" }) : "";
   return `${kindRow(item, ui, true)}${undo ? `<div class="cundo">${open}${undo}</div>` : open}`;
 }
 
@@ -271,7 +274,7 @@ function uselessText(item: Item, ui: Ui): string {
   const flagged = obj(ui.flagged)[String(item.id)];
   const key = typeof flagged === "string" ? flagged : obj(item.feedback).reason;
   const reason = REASONS.find(([one]) => one === key)?.[1];
-  const words = tx("Not useful", ui);
+  const words = tx(FOLLOW_UP.notUseful, ui);
   return reason ? `${words} · ${tx(reason, ui).toLowerCase()}` : words;
 }
 

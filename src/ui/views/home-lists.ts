@@ -1,3 +1,5 @@
+import { COMMON } from "../../words/common.ts";
+import { HOME } from "../../words/home.ts";
 import { aria } from "../../words/live-rows.ts";
 import { text as reminderText } from "../../words/on-time.ts";
 import { I, icon } from "../icons.ts";
@@ -40,12 +42,12 @@ export function pickHtml(state: State, ui: Ui, own: { tasks: Task[]; meetings: M
   if (ui.pick === "tasks") return tasksHtml(own.tasks, ui);
   if (ui.pick !== "meetings") return "";
   const all = control(
-    say("Show all", ui) + icon("forward", 12, "turns"),
+    say(HOME.showAll, ui) + icon("forward", 12, "turns"),
     "nav",
     { view: "meetings" },
     { cls: "pbtn ghost" },
   );
-  const none = orgOf(state, ui)?.id === SHARED_ID ? sc("sharedEmpty", ui) : tx("No meetings yet.", ui);
+  const none = orgOf(state, ui)?.id === SHARED_ID ? sc("sharedEmpty", ui) : tx(COMMON.noMeetings, ui);
   const list = own.meetings.map((row) => homeMeetingLi(row, ui)).join("");
   return box(ui, "meetings", scLabel("meetings", ui), "", all, list ? `<ul>${list}</ul>` : quiet(none));
 }
@@ -53,7 +55,7 @@ export function pickHtml(state: State, ui: Ui, own: { tasks: Task[]; meetings: M
 const quiet = (words: string): string => `<p class="empty">${t(words)}</p>`;
 
 export function box(ui: Ui, key: string, heading: string, count: string, link: string, body: string): string {
-  const close = tx("Close", ui);
+  const close = tx(COMMON.close, ui);
   const button = control(icon("close", 16), "home:pick:close", undefined, {
     cls: "icbtn",
     title: close,
@@ -67,7 +69,7 @@ export function box(ui: Ui, key: string, heading: string, count: string, link: s
 function remindersHtml(upcoming: UpcomingView, ui: Ui): string {
   const open = openCount(upcoming);
   const isEmpty = open === 0 && rows(upcoming.groups).length === 0;
-  const none = isEmpty ? quiet(tx("No tasks right now.", ui)) : "";
+  const none = isEmpty ? quiet(tx(HOME.noTasks, ui)) : "";
   const heading = reminderText("upcoming", langOf(ui));
   return box(ui, "tasks", heading, open > 0 ? fmtN(open) : "", "", none + upcomingHtml(upcoming, ui));
 }
@@ -79,7 +81,7 @@ function tasksHtml(tasks: Task[], ui: Ui): string {
   const lines = (cut ? ordered.slice(0, PICK_TASKS) : ordered).map((task) => taskLi(task)).join("");
   const more = cut
     ? control(
-        `${say("Show all", ui)}<span class="n" dir="ltr">${ordered.length}</span>`,
+        `${say(HOME.showAll, ui)}<span class="n" dir="ltr">${ordered.length}</span>`,
         "home:pick:more",
         undefined,
         {
@@ -87,7 +89,7 @@ function tasksHtml(tasks: Task[], ui: Ui): string {
         },
       )
     : "";
-  const body = lines ? `<ul>${lines}</ul>${more}` : quiet(tx("No tasks right now.", ui));
+  const body = lines ? `<ul>${lines}</ul>${more}` : quiet(tx(HOME.noTasks, ui));
   return box(ui, "tasks", scLabel("tasks", ui), open.length > 0 ? fmtN(open.length) : "", "", body);
 }
 
@@ -103,7 +105,7 @@ function taskLi(task: Task): string {
 export function homeMeetingLi(row: Meeting, ui: Ui): string {
   const lang = langOf(ui);
   const badge = liveOf(row);
-  const title = str(row.title) || tx("Untitled meeting", ui);
+  const title = str(row.title) || tx(COMMON.untitled, ui);
   const shared = isShared(row) ? `<span class="badge shbadge">${t(sc("sharedBadge", ui))}</span>` : "";
   const start = when(row.startedAt, lang);
   const day = badge || !start ? "" : `${start.day} ${esc(start.month)}`;

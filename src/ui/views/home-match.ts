@@ -1,3 +1,5 @@
+import { COMMON } from "../../words/common.ts";
+import { HOME } from "../../words/home.ts";
 import { OS_DIFF, osKey } from "../../words/system.ts";
 import { tx, type Ui } from "./toolkit.ts";
 
@@ -67,10 +69,10 @@ export function splitGlyph(text: string): { glyph: string; label: string } {
 }
 
 export function scLabel(key: Shortcut, ui: Pick<Ui, "lang" | "os">): string {
-  if (key === "tasks") return tx("My tasks", ui);
-  if (key === "meetings") return tx("My last 5 meetings", ui);
-  if (key === "all") return tx("All meetings", ui);
-  const words = key === "record" ? "◎ Record a meeting" : OS_DIFF[osKey(ui.os)].writeChip;
+  if (key === "tasks") return tx(HOME.myTasks, ui);
+  if (key === "meetings") return tx(HOME.lastMeetings, ui);
+  if (key === "all") return tx(COMMON.allMeetings, ui);
+  const words = key === "record" ? HOME.recordMeeting : OS_DIFF[osKey(ui.os)].writeChip;
   return splitGlyph(tx(words, ui)).label;
 }
 

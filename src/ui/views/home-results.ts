@@ -1,3 +1,5 @@
+import { COMMON } from "../../words/common.ts";
+import { HOME } from "../../words/home.ts";
 import type { SearchView } from "../state/index.ts";
 import { highlight } from "./search-words.ts";
 import { when } from "./shared-pieces.ts";
@@ -8,18 +10,17 @@ export function searchHtml(search: Partial<SearchView>, ui: Ui): string {
   const [open, close] = langOf(ui) === "ar" ? "«»" : "“”";
   // The words keep their own direction, the marks around them that of the page.
   const quoted = `${open}<bdi>${esc(search.query)}</bdi>${close}`;
-  const heading = `${esc(tx("Meetings that mention", ui))} ${quoted}`;
+  const heading = `${esc(tx(HOME.mentioning, ui))} ${quoted}`;
   return `<section class="results" id="results" aria-labelledby="resh"><header class="pickhead"><h2 id="resh">${heading}</h2></header>${bodyHtml(search, quoted, ui)}</section>`;
 }
 
 function bodyHtml({ status, items, query }: Partial<SearchView>, quoted: string, ui: Ui): string {
-  if (status === "error")
-    return `<p class="empty" role="alert">${say("Search did not work. Check the connection and try again.", ui)}</p>`;
+  if (status === "error") return `<p class="empty" role="alert">${say(HOME.searchFailed, ui)}</p>`;
   const found = rows(items);
   if (found.length === 0)
     return status === "loading"
-      ? `<p class="lquiet" role="status">${orb()}${say("Searching…", ui)}</p>`
-      : `<p class="empty">${esc(tx("No meetings mention", ui))} ${quoted}</p>`;
+      ? `<p class="lquiet" role="status">${orb()}${say(HOME.searching, ui)}</p>`
+      : `<p class="empty">${esc(tx(HOME.noneMention, ui))} ${quoted}</p>`;
   const one = found.length === 1;
   const words =
     langOf(ui) === "ar" ? (one ? "اجتماع" : "اجتماعات") : one ? "meeting found" : "meetings found";
@@ -32,7 +33,7 @@ function resultLi(item: Partial<SearchView["items"][number]>, query: string, ui:
   const meta = [day(item.startedAt), str(item.orgName)].filter(Boolean).join(" · ");
   const snippet = str(item.snippet).slice(0, 240);
   const body = [
-    `<span class="mtitle">${marked(str(item.title) || tx("Untitled meeting", ui))}</span>`,
+    `<span class="mtitle">${marked(str(item.title) || tx(COMMON.untitled, ui))}</span>`,
     meta ? `<span class="hitmeta">${t(meta)}</span>` : "",
     snippet ? `<span class="mline">${marked(snippet)}</span>` : "",
   ];

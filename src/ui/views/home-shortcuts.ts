@@ -1,3 +1,4 @@
+import { HOME } from "../../words/home.ts";
 import { OS_DIFF, osKey } from "../../words/system.ts";
 import { I, icon } from "../icons.ts";
 import { SC_KEYS, type Shortcut, scLabel, shortcutsFor } from "./home-match.ts";
@@ -42,7 +43,7 @@ export function popupHtml(state: State, ui: Ui, counts: { tasks: number; total: 
     const title = key === "rewrite" ? ` title="${esc(tx(OS_DIFF[osKey(ui.os)].writeHint, ui))}"` : "";
     return `<button type="button" role="option" id="hpop-${key}" data-k="${key}" class="pop-o${on ? " on" : ""}" aria-selected="${on}" tabindex="-1"${title}${hidden}${ACTIONS[key]}><span class="qg">${ICONS[key]}</span>${labelOf(key, ui)}${n}</button>`;
   });
-  const html = `<div class="pop${vis ? " open" : ""}" id="hpop" role="listbox" aria-label="${esc(tx("Shortcuts", ui))}"${vis ? "" : " hidden"}>${entries.join("")}</div>`;
+  const html = `<div class="pop${vis ? " open" : ""}" id="hpop" role="listbox" aria-label="${esc(tx(HOME.shortcuts, ui))}"${vis ? "" : " hidden"}>${entries.join("")}</div>`;
   return { html, vis, act };
 }
 

@@ -1,3 +1,5 @@
+import { COMMON } from "../../words/common.ts";
+import { HOME } from "../../words/home.ts";
 import { label } from "../../words/live-rows.ts";
 import { I, icon } from "../icons.ts";
 import { pickHtml } from "./home-lists.ts";
@@ -44,7 +46,7 @@ export function homeHtml(state: State, ui: Ui): string {
   };
   const picked = pickHtml(state, ui, { tasks, meetings });
   const found = !picked && obj(state.search).query ? searchHtml(obj(state.search), ui) : "";
-  const heading = esc(tx(ui.tab === "meetings" ? "Meetings" : "Today", ui));
+  const heading = esc(tx(ui.tab === "meetings" ? HOME.meetings : COMMON.today, ui));
   const parts = [
     `<div class="hometop">${accountBtn(displayName(state), ui)}</div>`,
     `<h1 class="sr">${heading}</h1>`,
@@ -69,7 +71,7 @@ function liveCard(state: State, ui: Ui): string {
   const parts = [
     '<span class="pulse"><i class="ring"></i><i class="core"></i></span>',
     `<span class="fline">${sayText(status, ui)}</span>`,
-    `<span class="fsub cut">${t(title || tx("Meeting", ui))}</span>`,
+    `<span class="fsub cut">${t(title || tx(COMMON.meeting, ui))}</span>`,
     `<span class="lclock" dir="ltr">${clock(elapsed)}</span>`,
     icon("forward", 14, "turns"),
   ];
@@ -82,16 +84,16 @@ const RING = '<i class="fxring"></i>';
 /** What is typed searches the meetings, unless it names a shortcut. */
 function askHtml(state: State, ui: Ui, popup: Popup): string {
   const beam = { size: "md", theme: "light", variant: "colorful", strength: 1 };
-  const search = esc(tx("Search meetings", ui));
+  const search = esc(tx(HOME.searchMeetings, ui));
   const shown = popup.act ? ` aria-activedescendant="hpop-${popup.act}"` : "";
-  const field = `<input type="search" data-f="query" dir="auto" maxlength="200" autocomplete="off" value="${esc(ui.query)}" placeholder="${esc(tx("Decisions, people, topics", ui))}" aria-label="${search}" role="combobox" aria-autocomplete="list" aria-expanded="${popup.vis}" aria-controls="hpop"${shown}>`;
+  const field = `<input type="search" data-f="query" dir="auto" maxlength="200" autocomplete="off" value="${esc(ui.query)}" placeholder="${esc(tx(HOME.placeholder, ui))}" aria-label="${search}" role="combobox" aria-autocomplete="list" aria-expanded="${popup.vis}" aria-controls="hpop"${shown}>`;
   const live = state.live ? obj(state.live) : null;
   const loudness = level(live as { level?: unknown } | null);
   const parts = [
     ui.reduce ? RING : fx("beam", "ask-beam", beam, RING),
     I.search,
     field,
-    control(esc(tx("Search", ui)), "search", undefined, { cls: "sr", primary: true, collect: true }),
+    control(esc(tx(HOME.search, ui)), "search", undefined, { cls: "sr", primary: true, collect: true }),
     `<kbd dir="ltr">${esc(kbd(ui.os, "K"))}</kbd>`,
     state.activeMeeting ? "" : recordButtonHtml(recordState(live), ui, { level: loudness }),
   ];

@@ -19,7 +19,6 @@ function introItems(ui: Ui): Record<"question" | "check" | "idea", Item> {
     question: {
       id: "intro-q",
       kind: "ask",
-      label: "Ask",
       tag: "for_you",
       lens: "finance",
       text: words.question,
@@ -27,12 +26,11 @@ function introItems(ui: Ui): Record<"question" | "check" | "idea", Item> {
     check: {
       id: "intro-c",
       kind: "check",
-      label: "Check",
       tag: "everyone",
       feedback: { verdict: "up" },
       text: words.check,
     },
-    idea: { id: "intro-i", kind: "better", label: "Advice", tag: "idea", lens: "product", text: words.idea },
+    idea: { id: "intro-i", kind: "better", tag: "idea", lens: "product", text: words.idea },
   };
 }
 

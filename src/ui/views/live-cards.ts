@@ -1,4 +1,8 @@
 import type { ServerCard } from "../../cards/card-shape.ts";
+import { COMMON } from "../../words/common.ts";
+import type { Phrase } from "../../words/language.ts";
+import { LIVE } from "../../words/live.ts";
+import { RECAP } from "../../words/recap.ts";
 import { type IconName, icon } from "../icons.ts";
 import type { Actions, NeedsAction, UiState } from "../state/index.ts";
 import { type CardSet, cardOpts } from "./card-set.ts";
@@ -27,11 +31,10 @@ import {
 
 type Entry = Partial<NeedsAction>;
 
-const EMPTY = "Decisions, tasks and links show up here when you need to confirm them. Nothing to do yet.";
-export const emptyHtml = (ui: Ui): string => `<p class="empty">${say(EMPTY, ui)}</p>`;
+export const emptyHtml = (ui: Ui): string => `<p class="empty">${say(LIVE.nothingToDo, ui)}</p>`;
 
 const button = (
-  words: string,
+  words: Phrase,
   action: keyof Actions,
   payload: unknown,
   ui: Ui,
@@ -42,7 +45,7 @@ const button = (
 /** The window's own card; it looks like the server's. */
 const card = (entry: Entry, cls: string, html: string, scope = ""): string =>
   `<section class="xcard t-neutral e-normal card na${cls}" data-card="${esc(entry.id)}"${scope}>${html}</section>`;
-const head = (sign: IconName, words: string, entry: Entry, ui: Ui): string =>
+const head = (sign: IconName, words: Phrase, entry: Entry, ui: Ui): string =>
   `<div class="xc-head">${icon(sign, 16)}<span class="xc-tag">${say(words, ui)}</span>${
     entry.at ? `<span class="xc-at" dir="ltr">${esc(entry.at)}</span>` : ""
   }</div>`;
@@ -56,16 +59,16 @@ export function cardHtml(entry: Entry, meetingId: string, ui: Ui, unlinks: UiSta
       return linkHtml(entry, meetingId, ui);
     case "decision": {
       const { block, ghost } = dmLiveParts(entry, meetingId, ui, unlinks);
-      const html = head("scales", "Decision heard", entry, ui) + title(entry.text) + block;
+      const html = head("scales", LIVE.decisionHeard, entry, ui) + title(entry.text) + block;
       return card(
         entry,
         "",
-        html + acts([...answers(entry, meetingId, ui, "Not decided", "Confirm"), ghost]),
+        html + acts([...answers(entry, meetingId, ui, LIVE.notDecided, LIVE.confirm), ghost]),
       );
     }
     case "task": {
-      const html = head("box", "Task heard", entry, ui) + title(entry.text) + ownerHtml(entry, ui);
-      const buttons = answers(entry, meetingId, ui, "Ignore", "Add to minutes", { collect: true });
+      const html = head("box", LIVE.taskHeard, entry, ui) + title(entry.text) + ownerHtml(entry, ui);
+      const buttons = answers(entry, meetingId, ui, LIVE.ignore, LIVE.addToMinutes, { collect: true });
       const scope = ` data-scope="task-${esc(entry.id)}"`;
       return card(entry, " task", html + editHtml(entry, ui) + acts(buttons), scope);
     }
@@ -80,8 +83,8 @@ const answers = (
   entry: Entry,
   meetingId: string,
   ui: Ui,
-  no: string,
-  yes: string,
+  no: Phrase,
+  yes: Phrase,
   options: Options = {},
 ): string[] => [
   button(no, "action", { meetingId, actionId: entry.id, decision: "reject" }, ui, "out"),
@@ -96,13 +99,13 @@ function ownerHtml({ owner, due }: Entry, ui: Ui): string {
 
 /** The fold in which a task's owner and date are changed before it goes into the minutes. */
 function editHtml({ owner, due }: Entry, ui: Ui, cls = ""): string {
-  const field = (words: string, name: string, attributes: string) =>
+  const field = (words: Phrase, name: string, attributes: string) =>
     `<label class="field">${esc(tx(words, ui))}<input data-f="edits.${name}" ${attributes}></label>`;
   const fields = [
-    field("Owner", "owner", `dir="auto" value="${esc(owner)}"`),
-    field("Due", "due", `dir="ltr" placeholder="YYYY-MM-DD" value="${esc(due)}"`),
+    field(LIVE.owner, "owner", `dir="auto" value="${esc(owner)}"`),
+    field(LIVE.due, "due", `dir="ltr" placeholder="YYYY-MM-DD" value="${esc(due)}"`),
   ];
-  return `<details class="editbox${cls}"><summary>${say("Change owner or date", ui)}${icon("down", 12, "caret")}</summary><div class="edits">${fields.join("")}</div></details>`;
+  return `<details class="editbox${cls}"><summary>${say(LIVE.changeTask, ui)}${icon("down", 12, "caret")}</summary><div class="edits">${fields.join("")}</div></details>`;
 }
 
 function linkHtml(entry: Entry, meetingId: string, ui: Ui): string {
@@ -114,52 +117,59 @@ function linkHtml(entry: Entry, meetingId: string, ui: Ui): string {
       `<p class="xc-title">${t(choice.title)}${date && `<span class="dim">${langOf(ui) === "ar" ? "،" : ","} ${esc(date)}</span>`}</p>`,
       i === 0 && entry.text ? `<p class="xc-text">${t(entry.text)}</p>` : "",
       choice.waiting
-        ? `<p class="xc-text">${choice.waiting === true ? "" : `${esc(choice.waiting)} `}${say("waiting", ui)}</p>`
+        ? `<p class="xc-text">${choice.waiting === true ? "" : `${esc(choice.waiting)} `}${say(LIVE.waiting, ui)}</p>`
         : "",
     ];
     const buttons = [
-      button("No", "link", answer(choice.id, "not_related"), ui, "ghost"),
-      button("It was planned", "link", answer(choice.id, "agenda"), ui, "out"),
-      button("Link them", "link", answer(choice.id, "related"), ui, "dark"),
+      button(LIVE.notRelated, "link", answer(choice.id, "not_related"), ui, "ghost"),
+      button(LIVE.planned, "link", answer(choice.id, "agenda"), ui, "out"),
+      button(LIVE.linkThem, "link", answer(choice.id, "related"), ui, "dark"),
     ];
     return `<div class="choice">${about.join("")}${acts(buttons)}</div>`;
   });
   const none =
     choices.length === 1
       ? ""
-      : acts([button("None of these", "link", answer("none", "not_related"), ui, "ghost")]);
+      : acts([button(LIVE.noneOfThese, "link", answer("none", "not_related"), ui, "ghost")]);
   const text = choices.length === 0 ? title(entry.text) : "";
-  return card(entry, " dark", head("link", "Looks connected", entry, ui) + text + blocks.join("") + none);
+  return card(entry, " dark", head("link", LIVE.connected, entry, ui) + text + blocks.join("") + none);
 }
 
 function recapHtml(entry: Entry, meetingId: string, ui: Ui): string {
   const { draft, draftLang } = entry;
   const actionId = entry.id;
-  const later = button("Later", "action", { meetingId, actionId, decision: "dismiss" }, ui, "ghost");
-  const top = head("document", "Ready when you are", entry, ui) + title(tx("Recap ready for the team", ui));
+  const later = button(LIVE.later, "action", { meetingId, actionId, decision: "dismiss" }, ui, "ghost");
+  const top = head("document", LIVE.whenReady, entry, ui) + title(tx(LIVE.recapReady, ui));
   if (!draft)
     return card(
       entry,
       " soft",
-      top + acts([later, button("Draft recap", "recap", { meetingId, actionId }, ui, "dark")]),
+      top + acts([later, button(LIVE.draftRecap, "recap", { meetingId, actionId }, ui, "dark")]),
     );
 
   const known = draftLang === "ar" || draftLang === "en" ? draftLang : undefined;
   const languages = (["ar", "en"] as const).map((lang) =>
-    button(lang === "ar" ? "Arabic" : "English", "recap", { meetingId, actionId, lang }, ui, "seg vchip", {
-      pressed: lang === known,
-    }),
+    button(
+      lang === "ar" ? RECAP.arabic : RECAP.english,
+      "recap",
+      { meetingId, actionId, lang },
+      ui,
+      "seg vchip",
+      {
+        pressed: lang === known,
+      },
+    ),
   );
   const text = `<p class="xc-text letter" dir="auto"${known ? ` lang="${known}"` : ""}>${esc(draft)}</p>`;
   const mail = { meetingId, actionId, text: draft, subject: entry.draftSubject ?? "" };
   const again = { meetingId, actionId, ...(known && { lang: known }), regenerate: true };
   const buttons = [
-    button("Copy", "recap:copy", { meetingId, actionId, text: draft }, ui, "dark"),
-    button("Draft email", "recap:mail", mail, ui, "out"),
-    button("Regenerate recap", "recap", again, ui, "ghost"),
+    button(COMMON.copy, "recap:copy", { meetingId, actionId, text: draft }, ui, "dark"),
+    button(RECAP.draftEmail, "recap:mail", mail, ui, "out"),
+    button(RECAP.again, "recap", again, ui, "ghost"),
     later,
   ];
-  const group = `<div class="acts seg" role="group" aria-label="${esc(tx("Recap language", ui))}">${languages.join("")}</div>`;
+  const group = `<div class="acts seg" role="group" aria-label="${esc(tx(RECAP.language, ui))}">${languages.join("")}</div>`;
   return card(entry, " soft", `${top}${group}${text}<div class="xc-acts first">${buttons.join("")}</div>`);
 }
 
@@ -170,8 +180,8 @@ export function followCardsHtml(open: readonly Entry[], ui: Ui): string {
   return heard
     .map((entry) =>
       entry.kind === "task"
-        ? card(entry, " task", head("box", "Task heard", entry, ui) + title(entry.text))
-        : card(entry, "", head("scales", "Decision heard", entry, ui) + title(entry.text)),
+        ? card(entry, " task", head("box", LIVE.taskHeard, entry, ui) + title(entry.text))
+        : card(entry, "", head("scales", LIVE.decisionHeard, entry, ui) + title(entry.text)),
     )
     .join("");
 }

@@ -1,3 +1,4 @@
+import { COMMON } from "../../words/common.ts";
 import { accountDeletionWords } from "../../words/deletion.ts";
 import { I, icon } from "../icons.ts";
 import type { ListRow, LiveBadge } from "../state/index.ts";
@@ -44,7 +45,7 @@ export function delMeetingHtml(ui: Ui): string {
   const cancel = pbtn(words.cancel, "meeting:delete:cancel");
   const danger = { cls: "pbtn danger", primary: true };
   const ok = pbtn(words.ok, "meeting:delete", { meetingId: id }, danger);
-  const message = words.msg(str(title).trim() || tx("Untitled meeting", ui));
+  const message = words.msg(str(title).trim() || tx(COMMON.untitled, ui));
   return sheetHtml({ key: "delmeet", heading: "dmh", about: "dmm", alert: true }, lang, [
     `<h2 id="dmh">${icon("trash")}${esc(words.title)}</h2><p id="dmm">${esc(message)}</p>`,
     `<div class="row">${cancel}${ok}</div>`,

@@ -1,3 +1,5 @@
+import { COMMON } from "../../words/common.ts";
+import { MEETINGS } from "../../words/meetings.ts";
 import { I } from "../icons.ts";
 import { type MeetingFilters, type MeetingsView, RANGES } from "../state/index.ts";
 import { menuChoice } from "./menu-choice.ts";
@@ -5,10 +7,10 @@ import { type Org, orgLabel, orgList, sharedOn } from "./organisations.ts";
 import { control, esc, obj, rows, SHARED_ID, type State, say, sc, str, t, tx, type Ui } from "./toolkit.ts";
 
 const RANGE_EN = {
-  "7d": "Last 7 days",
-  "30d": "Last 30 days",
-  "90d": "Last 3 months",
-  year: "This year",
+  "7d": MEETINGS.lastWeek,
+  "30d": MEETINGS.lastMonth,
+  "90d": MEETINGS.lastQuarter,
+  year: MEETINGS.thisYear,
 } as const;
 
 /** The list's own organisations, else the account's. */
@@ -20,7 +22,7 @@ export const orgsOf = (list: Partial<MeetingsView>, state: State): Org[] => {
 export function mchipsHtml(list: Partial<MeetingsView>, state: State, ui: Ui): string {
   const { forMe, orgId, person, range } = obj(list.filters);
   const forMeChip = control(
-    say("Open tasks for me", ui),
+    say(MEETINGS.forMe, ui),
     "meetings:filter",
     { forMe: !forMe },
     {
@@ -29,7 +31,7 @@ export function mchipsHtml(list: Partial<MeetingsView>, state: State, ui: Ui): s
     },
   );
   const back = list.anchor
-    ? control(say("Back to latest", ui), "meetings:latest", undefined, { cls: "pbtn ghost" })
+    ? control(say(MEETINGS.latest, ui), "meetings:latest", undefined, { cls: "pbtn ghost" })
     : "";
   const menus = [
     orgMenu(orgsOf(list, state), orgId ?? null, state, ui),
@@ -37,14 +39,14 @@ export function mchipsHtml(list: Partial<MeetingsView>, state: State, ui: Ui): s
     menu(
       "mf-date",
       range && Object.hasOwn(RANGE_EN, range) ? tx(RANGE_EN[range], ui) : null,
-      tx("Date", ui),
+      tx(MEETINGS.date, ui),
       [
-        [tx("Any time", ui), { range: null }, !range],
+        [tx(MEETINGS.anyTime, ui), { range: null }, !range],
         ...RANGES.map((key): Item => [tx(RANGE_EN[key], ui), { range: key }, key === range]),
       ],
     ),
   ];
-  return `<div class="mchips" role="toolbar" aria-label="${esc(tx("Filters", ui))}">${forMeChip}${menus.join("")}${back}</div>`;
+  return `<div class="mchips" role="toolbar" aria-label="${esc(tx(MEETINGS.filters, ui))}">${forMeChip}${menus.join("")}${back}</div>`;
 }
 
 type Item = [words: string, filter: Partial<MeetingFilters>, isChosen: boolean];
@@ -55,8 +57,8 @@ function orgMenu(orgs: Org[], orgId: string | null, state: State, ui: Ui): strin
   const sharedWords = sc("orgMenuShared", ui);
   const chosen = orgs.find(({ id }) => id === orgId);
   const summary = orgId === SHARED_ID ? sharedWords : chosen ? orgLabel(chosen, ui) : null;
-  return menu("mf-org", summary, tx("Workspace", ui), [
-    [tx("All workspaces", ui), { orgId: null }, !orgId],
+  return menu("mf-org", summary, tx(MEETINGS.workspace, ui), [
+    [tx(COMMON.allWorkspaces, ui), { orgId: null }, !orgId],
     ...orgs.map((org): Item => [orgLabel(org, ui), { orgId: org.id }, org.id === orgId]),
     ...(shared ? [[sharedWords, { orgId: SHARED_ID }, orgId === SHARED_ID] satisfies Item] : []),
   ]);
@@ -65,8 +67,8 @@ function orgMenu(orgs: Org[], orgId: string | null, state: State, ui: Ui): strin
 function personMenu(people: { name?: string }[], person: string | null, ui: Ui): string {
   const names = people.map(({ name }) => str(name)).filter(Boolean);
   if (names.length === 0 && !person) return "";
-  return menu("mf-person", person, tx("Person", ui), [
-    [tx("Anyone", ui), { person: null }, !person],
+  return menu("mf-person", person, tx(MEETINGS.person, ui), [
+    [tx(MEETINGS.anyone, ui), { person: null }, !person],
     ...names.map((name): Item => [name, { person: name }, name === person]),
   ]);
 }

@@ -1,15 +1,17 @@
+import { COMMON } from "../../words/common.ts";
 import { MONTHS } from "../../words/dates.ts";
 import type { Language } from "../../words/language.ts";
+import { MEETINGS } from "../../words/meetings.ts";
 import type { ListRow } from "../state/index.ts";
 import { liveOf } from "./live-badge.ts";
 import { langOf, num, rows, str, tx, type Ui } from "./toolkit.ts";
 
 const SECTION_EN = {
-  today: "Today",
-  yesterday: "Yesterday",
-  week: "This week",
-  month: "Earlier this month",
-  older: "Earlier",
+  today: COMMON.today,
+  yesterday: MEETINGS.yesterday,
+  week: MEETINGS.thisWeek,
+  month: MEETINGS.earlierThisMonth,
+  older: MEETINGS.earlier,
 } as const;
 /** A part of the list: one of these, or a month as 2026-10. */
 export type SectionKey = keyof typeof SECTION_EN | (string & {});

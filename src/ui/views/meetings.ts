@@ -1,3 +1,5 @@
+import { COMMON } from "../../words/common.ts";
+import { MEETINGS } from "../../words/meetings.ts";
 import { I } from "../icons.ts";
 import type { MeetingsView } from "../state/index.ts";
 import { liveOf } from "./live-badge.ts";
@@ -44,32 +46,29 @@ type List = Partial<MeetingsView>;
 export function meetingsHtml(state: State, ui: Ui): string {
   const list = obj(state.meetings);
   const lang = langOf(ui);
-  const updating = list.refreshing && list.status === "ready" ? ` · ${tx("Updating…", ui)}` : "";
+  const updating = list.refreshing && list.status === "ready" ? ` · ${tx(MEETINGS.updating, ui)}` : "";
   const count = typeof list.total === "number" ? `<p>${t(countText(list.total, lang) + updating)}</p>` : "";
   const isEmpty = rows(list.items).length === 0;
-  const stale =
-    list.stale && !isEmpty
-      ? `<p class="stale" role="status">${say("Showing saved meetings. They will refresh when the connection is restored.", ui)}</p>`
-      : "";
+  const stale = list.stale && !isEmpty ? `<p class="stale" role="status">${say(MEETINGS.saved, ui)}</p>` : "";
   const busy = list.status === "loading" || list.loadingMore ? ' aria-busy="true"' : "";
   const body = isEmpty ? emptyHtml(list, ui) : listHtml(list, state, ui);
-  return `<div class="mpage"${rtlAttr(lang)}><div class="mcol"><header class="allhead"><h1>${say("All meetings", ui)}</h1>${count}</header>${mchipsHtml(list, state, ui)}${stale}<div class="mlist"${busy}>${body}</div></div>${indexHtml(list, ui)}</div>`;
+  return `<div class="mpage"${rtlAttr(lang)}><div class="mcol"><header class="allhead"><h1>${say(COMMON.allMeetings, ui)}</h1>${count}</header>${mchipsHtml(list, state, ui)}${stale}<div class="mlist"${busy}>${body}</div></div>${indexHtml(list, ui)}</div>`;
 }
 
 function emptyHtml({ status, filters }: List, ui: Ui): string {
   if (status === "error") {
-    const words = "Your meetings could not be loaded. Check the connection and try again.";
-    const again = pbtn(tx("Try again", ui), "meetings:open", { retry: true });
+    const words = MEETINGS.failed;
+    const again = pbtn(tx(COMMON.tryAgain, ui), "meetings:open", { retry: true });
     return `<div class="blank"><p class="empty" role="alert">${say(words, ui)}</p>${again}</div>`;
   }
-  if (status !== "ready") return `<p class="sr">${esc(tx("Loading meetings…", ui))}</p>${skeleton(6)}`;
+  if (status !== "ready") return `<p class="sr">${esc(tx(MEETINGS.loading, ui))}</p>${skeleton(6)}`;
   const { forMe, orgId, person, range } = obj(filters);
   if (orgId === SHARED_ID && !forMe && !person && !range)
     return `<p class="empty">${t(sc("sharedEmpty", ui))}</p>`;
-  if (!forMe && !orgId && !person && !range) return `<p class="empty">${say("No meetings yet.", ui)}</p>`;
+  if (!forMe && !orgId && !person && !range) return `<p class="empty">${say(COMMON.noMeetings, ui)}</p>`;
   const none = { forMe: false, orgId: null, person: null, range: null };
-  const clear = pbtn(tx("Clear filters", ui), "meetings:filter", none);
-  return `<div class="blank"><p class="empty">${say("No meetings match these filters.", ui)}</p>${clear}</div>`;
+  const clear = pbtn(tx(MEETINGS.clearFilters, ui), "meetings:filter", none);
+  return `<div class="blank"><p class="empty">${say(MEETINGS.noneMatch, ui)}</p>${clear}</div>`;
 }
 
 function listHtml(list: List, state: State, ui: Ui): string {
@@ -98,7 +97,7 @@ function sectionHtml(section: Section, month: string, place: Place, ui: Ui): str
   const { key, items } = section;
   const folded = obj(ui.mfold)[key] === true;
   const clock = key === "today" || key === "yesterday";
-  const words = tx(folded ? "Show the meetings" : "Hide the meetings", ui);
+  const words = tx(folded ? MEETINGS.show : MEETINGS.hide, ui);
   const head = `<h2 class="mhd"><button type="button" class="msh" id="mh-${esc(key)}"${month} aria-expanded="${!folded}"${attrs("meetings:fold", { key })}${opts({ title: words })}>${t(sectionLabel(key, ui))}<span class="n" dir="ltr">${items.length}</span>${I.caret}</button></h2>`;
   if (folded) return head + stackHtml(section, clock, ui);
   return `${head}<ul>${items.map((row) => rowHtml(row, clock, place, ui)).join("")}</ul>`;
@@ -126,22 +125,21 @@ function rowHtml(row: Row, clock: boolean, { list, orgs, own, glow }: Place, ui:
 /** Below an opened series: what is still on its way, and how to get it. */
 function seriesEnd(ex: NonNullable<List["expanded"]>[string], isFilled: boolean, row: Row, ui: Ui): string {
   const li = (html: string) => `<li class="mmore">${html}</li>`;
-  if (ex.status === "error")
-    return li(`<p class="empty" role="alert">${say("Could not load more.", ui)}</p>`);
+  if (ex.status === "error") return li(`<p class="empty" role="alert">${say(MEETINGS.moreFailed, ui)}</p>`);
   if (ex.status === "loading" && !isFilled) return `<li>${skeleton(2)}</li>`;
   if (ex.loadingMore) return `<li>${skeleton(1)}</li>`;
   if (!ex.nextCursor) return "";
   const payload = { seriesId: row.series?.id, more: true };
-  return li(control(say("Show more", ui), "meetings:expand", payload, { cls: "pbtn ghost" }));
+  return li(control(say(COMMON.showMore, ui), "meetings:expand", payload, { cls: "pbtn ghost" }));
 }
 
 function stackHtml({ key, items }: Section, clock: boolean, ui: Ui): string {
   const newest = items[0]!;
   const name = `${sectionLabel(key, ui)}, ${countText(items.length, langOf(ui))}`;
-  const title = `<span class="mtitle">${t(str(newest.title) || tx("Untitled meeting", ui))}</span>`;
+  const title = `<span class="mtitle">${t(str(newest.title) || tx(COMMON.untitled, ui))}</span>`;
   const options = {
     cls: `mstack d${stackDepth(items.length)}`,
-    title: tx("Show the meetings", ui),
+    title: tx(MEETINGS.show, ui),
     aria: name,
   };
   return control(stackTile(newest, clock, ui) + title, "meetings:fold", { key }, options);
@@ -153,6 +151,6 @@ function moreHtml(list: List, ui: Ui): string {
   if (list.loadingMore) return skeleton(2);
   const ghost = { cls: "pbtn ghost" };
   if (list.moreFailed)
-    return `<div class="mmore"><p class="empty" role="alert">${say("Could not load more.", ui)}</p>${control(say("Try again", ui), "meetings:more", undefined, ghost)}</div>`;
-  return `<div class="mmore" data-more="1">${control(say("Show more", ui), "meetings:more", undefined, ghost)}</div>`;
+    return `<div class="mmore"><p class="empty" role="alert">${say(MEETINGS.moreFailed, ui)}</p>${control(say(COMMON.tryAgain, ui), "meetings:more", undefined, ghost)}</div>`;
+  return `<div class="mmore" data-more="1">${control(say(COMMON.showMore, ui), "meetings:more", undefined, ghost)}</div>`;
 }

@@ -1,15 +1,17 @@
 import type { MinutesContent } from "../../minutes/minutes-content.ts";
-import type { Language } from "../../words/language.ts";
+import { COMMON } from "../../words/common.ts";
+import type { Language, Phrase } from "../../words/language.ts";
+import { MINUTES } from "../../words/minutes.ts";
 import { itemText } from "../../words/status.ts";
 import { shortDue } from "./short-due.ts";
-import { clock, str, txl } from "./toolkit.ts";
+import { clock, str } from "./toolkit.ts";
 
 /** The minutes as the clipboard takes them: plain lines, a section only where there is something in it. */
 export function minutesText(content: MinutesContent, now: number, lang: Language): string {
-  const say = (english: string) => txl(english, lang);
-  const heading = (english: string) => ["", `${say(english)}:`];
-  const section = (english: string, lines: readonly string[]) =>
-    lines.length > 0 ? [...heading(english), ...lines.map((line) => `- ${line}`)] : [];
+  const say = (words: Phrase) => words[lang];
+  const heading = (words: Phrase) => ["", `${say(words)}:`];
+  const section = (words: Phrase, lines: readonly string[]) =>
+    lines.length > 0 ? [...heading(words), ...lines.map((line) => `- ${line}`)] : [];
 
   const tasks = content.tasks.map(({ done, task, owner, due }) => {
     const about = [str(owner).trim(), shortDue(due, now, lang)].filter(Boolean).join(", ");
@@ -17,31 +19,31 @@ export function minutesText(content: MinutesContent, now: number, lang: Language
   });
   const [first, ...more] = content.decisions;
   return [
-    content.title || say("Untitled meeting"),
+    content.title || say(COMMON.untitled),
     ...(content.topic ? [content.topic] : []),
     ...(first !== undefined && more.length === 0
-      ? ["", `${say("Decision")}: ${first}`]
-      : section("Decisions", content.decisions)),
+      ? ["", `${say(MINUTES.decision)}: ${first}`]
+      : section(MINUTES.decisions, content.decisions)),
     ...(content.summary ? ["", content.summary] : []),
-    ...section("Who does what", tasks),
-    ...section("Attendees", content.attendees),
+    ...section(MINUTES.tasks, tasks),
+    ...section(MINUTES.attendees, content.attendees),
     ...(content.topics.length > 0
-      ? [...heading("Topics discussed"), ...topicLines(content.topics, say)]
-      : section("Topics discussed", content.discussed)),
+      ? [...heading(MINUTES.topics), ...topicLines(content.topics, say)]
+      : section(MINUTES.topics, content.discussed)),
     ...(content.tags.length > 0
-      ? ["", `${say("Tags")}: ${content.tags.map((tag) => `#${tag}`).join(" ")}`]
+      ? ["", `${say(MINUTES.tags)}: ${content.tags.map((tag) => `#${tag}`).join(" ")}`]
       : []),
-    ...section("Risks & open questions", content.risks),
-    ...section("Follow up", content.followups.map(itemText).filter(Boolean)),
+    ...section(MINUTES.risks, content.risks),
+    ...section(MINUTES.followUp, content.followups.map(itemText).filter(Boolean)),
   ].join("\n");
 }
 
-const topicLines = (topics: MinutesContent["topics"], say: (english: string) => string): string[] =>
+const topicLines = (topics: MinutesContent["topics"], say: (words: Phrase) => string): string[] =>
   topics.flatMap((topic, i) => [
     "",
     `${i + 1}. ${topic.title}${topic.startSec === undefined ? "" : ` (${clock(topic.startSec)})`}`,
     ...(topic.summary ? [topic.summary] : []),
     ...topic.points.map((point) => `- ${point}`),
-    ...(topic.speakers.length > 0 ? [`${say("Who spoke")}: ${topic.speakers.join(", ")}`] : []),
-    ...(topic.outcome ? [`${say("Outcome")}: ${topic.outcome}`] : []),
+    ...(topic.speakers.length > 0 ? [`${say(MINUTES.whoSpoke)}: ${topic.speakers.join(", ")}`] : []),
+    ...(topic.outcome ? [`${say(MINUTES.outcome)}: ${topic.outcome}`] : []),
   ]);

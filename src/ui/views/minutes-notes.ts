@@ -1,4 +1,8 @@
+import { COMMON } from "../../words/common.ts";
+import type { Phrase } from "../../words/language.ts";
 import { text as rowText } from "../../words/live-rows.ts";
+import { MINUTES } from "../../words/minutes.ts";
+import { continueWith } from "../../words/sign-in.ts";
 import { PENDING } from "../../words/status.ts";
 import { AI_T, isNotEnough, TF } from "../../words/system.ts";
 import { I } from "../icons.ts";
@@ -8,6 +12,7 @@ import { findOrg } from "./minutes-text.ts";
 import { stripHtml } from "./on-time.ts";
 import {
   control,
+  handed,
   langOf,
   obj,
   orb,
@@ -59,9 +64,9 @@ function errorHtml(meeting: Meeting, ui: Ui): string {
   const error = str(meeting.error);
   if (!error) return "";
   const payload = { meetingId: meeting.id, id: meeting.id };
-  const words = meeting.interrupted ? "Finish and write minutes" : "Regenerate";
-  if (meeting.canRegenerate !== true) return note(tx(error, ui), ui, " bad", "alert");
-  return callout(said(tx(error, ui), ui), [pbtn(tx(words, ui), "regen", payload)], ui, ' role="alert"');
+  const words = meeting.interrupted ? MINUTES.finish : MINUTES.regenerate;
+  if (meeting.canRegenerate !== true) return note(handed(error, ui), ui, " bad", "alert");
+  return callout(said(handed(error, ui), ui), [pbtn(tx(words, ui), "regen", payload)], ui, ' role="alert"');
 }
 
 /** Why the minutes are held back, and what can be done about it. */
@@ -82,7 +87,7 @@ function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
   }
   if (pending === "unsorted") {
     const buttons = organisations.map(({ id, slug, name, kind }) => {
-      const words = kind === "personal" ? tx("Personal", ui) : str(name) || tx("Organisation", ui);
+      const words = kind === "personal" ? tx(COMMON.personal, ui) : str(name) || tx(MINUTES.organisation, ui);
       return pbtn(words, "file", { ...ids, orgId: id, org: slug || id });
     });
     return callout(said(tx(PENDING.unsorted, ui), ui), buttons, ui);
@@ -91,8 +96,8 @@ function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
     const answer = (allow: boolean) => ({ orgId: org?.id, org: org?.slug || org?.id, allow });
     const buttons = org
       ? [
-          pbtn(tx("Keep on this computer", ui), "consent", answer(false)),
-          pbtn(tx("Allow", ui), "consent", answer(true), { cls: "pbtn dark" }),
+          pbtn(tx(MINUTES.keepLocal, ui), "consent", answer(false)),
+          pbtn(tx(MINUTES.allow, ui), "consent", answer(true), { cls: "pbtn dark" }),
         ]
       : [];
     return callout(said(tx(PENDING.cloud, ui), ui), buttons, ui);
@@ -100,10 +105,10 @@ function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
   if (meeting.overridable)
     return callout(
       said(tx(PENDING.local, ui), ui),
-      [pbtn(tx("Generate anyway", ui), "generate:anyway", ids)],
+      [pbtn(tx(MINUTES.generateAnyway, ui), "generate:anyway", ids)],
       ui,
     );
-  const policy = sayText(tx("Company policy does not allow it to be sent.", ui), ui);
+  const policy = sayText(tx(MINUTES.notAllowed, ui), ui);
   return callout(`<div><p>${sayText(tx(PENDING.local, ui), ui)}</p><p>${policy}</p></div>`, [], ui);
 }
 
@@ -121,11 +126,9 @@ function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
   if (!meeting.guestCard) return "";
   const isMaking = meeting.preparing === true || WRITING.includes(meeting.status);
   const isCut = obj(meeting.guestCard).limit === true;
-  const title = !isMaking ? "Your minutes are ready" : isCut ? "Guest meetings end after 5 minutes" : "";
-  const text = isMaking
-    ? "Your minutes are being prepared. Sign in to keep them."
-    : "Sign in to keep this meeting and record without a time limit.";
-  const heading = (words: string) => `<b id="guesth">${sayText(tx(words, ui), ui)}</b>`;
+  const title = !isMaking ? MINUTES.guestReady : isCut ? MINUTES.guestLimit : null;
+  const text = isMaking ? MINUTES.guestMaking : MINUTES.guestSignIn;
+  const heading = (words: Phrase) => `<b id="guesth">${sayText(tx(words, ui), ui)}</b>`;
   const words = title ? `${heading(title)}<p>${sayText(tx(text, ui), ui)}</p>` : heading(text);
 
   const signin = obj(state.signin);
@@ -133,12 +136,12 @@ function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
   const providers = PROVIDERS.filter((provider) => obj(signin.providers)[provider] !== false);
   const buttons = isWaiting
     ? [
-        `<span class="lquiet" role="status" aria-live="polite">${orb()}${sayText(tx("Finish signing in in your browser…", ui), ui)}</span>`,
-        pbtn(tx("Cancel", ui), "signin:cancel", undefined, { cls: "pbtn ghost" }),
+        `<span class="lquiet" role="status" aria-live="polite">${orb()}${sayText(tx(COMMON.signInInBrowser, ui), ui)}</span>`,
+        pbtn(tx(COMMON.cancel, ui), "signin:cancel", undefined, { cls: "pbtn ghost" }),
       ]
     : providers.map((provider, i) => {
         const name = provider === "apple" ? "Apple" : "Google";
-        const html = I[provider] + sayText(tx(`Continue with ${name}`, ui), ui);
+        const html = I[provider] + sayText(continueWith(name, langOf(ui)), ui);
         return control(html, "signin", { provider }, { cls: `pbtn ${i === 0 ? "dark" : "out"}` });
       });
   const effect = isMaking && !ui.reduce ? beam(`guest-card-${meeting.id}`) : "";

@@ -1,9 +1,10 @@
+import type { Phrase } from "../../words/language.ts";
 import { rtlShare } from "./minutes-text.ts";
 import { avatar, esc, say, t, type Ui } from "./toolkit.ts";
 
 /** What the sections of the minutes share. */
 
-export function section(ui: Ui, id: string, title: string, html: string, note = ""): string {
+export function section(ui: Ui, id: string, title: Phrase, html: string, note = ""): string {
   const count = note && `<span class="note" dir="auto">${esc(note)}</span>`;
   return `<section class="sec" aria-labelledby="${id}"><header><h2 id="${id}">${say(title, ui)}</h2>${count}</header><div>${html}</div></section>`;
 }

@@ -1,6 +1,7 @@
 import type { ServerCard } from "../../cards/card-shape.ts";
 import { contentOf, isRtl, type MinutesContent } from "../../minutes/minutes-content.ts";
-import { minutesWords } from "../../words/minutes.ts";
+import { LIVE } from "../../words/live.ts";
+import { MINUTES, minutesWords } from "../../words/minutes.ts";
 import { isKey, labelOf } from "../../words/speakers.ts";
 import { itemText, KIND, type Kind, kindOf } from "../../words/status.ts";
 import { type IconName, icon } from "../icons.ts";
@@ -23,8 +24,7 @@ type Meeting = Partial<MeetingView>;
 
 /** One meeting's minutes: the screen, and with `print` what stands on the paper of its PDF. */
 export function meetingHtml(state: State, ui: Ui): string {
-  if (!state.meeting)
-    return `<section class="empty blank">${say("Choose a meeting from Today.", ui)}</section>`;
+  if (!state.meeting) return `<section class="empty blank">${say(MINUTES.choose, ui)}</section>`;
   const given: Meeting = obj(state.meeting);
   const isPaper = ui.print === true;
   const shared = namesView(given, ui, true);
@@ -56,12 +56,12 @@ function decisionsHtml(state: State, meeting: Meeting, { decisions }: MinutesCon
     `<div><p class="dtext">${t(text)}</p>${saidByHtml(meeting, i, ui)}${dmLineHtml(meeting, i, ui, state.dmUnlink)}</div>`;
   const oneOf = `${minutesWords(langOf(ui)).oneOf} ${decisions.length}`;
   const count = more.length > 0 ? `<small>${sayText(oneOf, ui)}</small>` : "";
-  const label = `<p class="dlabel">${say(more.length > 0 ? "DECISIONS" : "DECISION", ui)}${count}</p>`;
+  const label = `<p class="dlabel">${say(more.length > 0 ? MINUTES.decisionsLabel : MINUTES.decisionLabel, ui)}${count}</p>`;
   const metal = ui.print ? "" : fx("metal", `dec-${meeting.id}`, { preset: "chromatic", strength: 0.9 });
   const rest = more.map(
     (text, i) => `<li><span class="num" dir="ltr">${i + 2}</span>${decision(text, i + 1)}</li>`,
   );
-  return `<section class="decs" aria-label="${esc(tx("Decisions", ui))}"><div class="dhero">${metal}${label}${decision(first, 0)}</div>${
+  return `<section class="decs" aria-label="${esc(tx(MINUTES.decisions, ui))}"><div class="dhero">${metal}${label}${decision(first, 0)}</div>${
     rest.length > 0 ? `<ol class="drest" start="2">${rest.join("")}</ol>` : ""
   }</section>`;
 }
@@ -69,15 +69,15 @@ function decisionsHtml(state: State, meeting: Meeting, { decisions }: MinutesCon
 function summaryHtml({ summary }: MinutesContent, ui: Ui): string {
   if (!summary) return "";
   const paragraphs = summary.split(/\n\s*\n/).map((text) => `<p dir="auto">${esc(text)}</p>`);
-  return section(ui, "sec-summary", "Summary", `<div class="prose">${paragraphs.join("")}</div>`);
+  return section(ui, "sec-summary", MINUTES.summary, `<div class="prose">${paragraphs.join("")}</div>`);
 }
 
 function tasksHtml(meeting: Meeting, { tasks }: MinutesContent, ui: Ui): string {
   if (tasks.length === 0) return "";
   const open = tasks.filter((task) => !task.done).length;
-  const note = open > 0 ? `${open} ${minutesWords(langOf(ui)).open}` : tx("all done", ui);
+  const note = open > 0 ? `${open} ${minutesWords(langOf(ui)).open}` : tx(MINUTES.allDone, ui);
   const list = tasks.map((task, i) => act(meeting, task, i, ui));
-  return section(ui, "sec-actions", "Who does what", `<ul>${list.join("")}</ul>`, note);
+  return section(ui, "sec-actions", MINUTES.tasks, `<ul>${list.join("")}</ul>`, note);
 }
 
 /** One task: its tick, who does it, and by when. */
@@ -95,9 +95,9 @@ function act(meeting: Meeting, item: Partial<ActionItemView>, position: number, 
   const due = date
     ? `<bdi>${esc(date)}</bdi>`
     : isOwned && !ui.print
-      ? `<span class="nodue">${say("No due date", ui)}</span>`
+      ? `<span class="nodue">${say(MINUTES.noDue, ui)}</span>`
       : "";
-  const high = item.priority === "High" && !isDone ? `<b class="hi">${esc(tx("HIGH", ui))}</b>` : "";
+  const high = item.priority === "High" && !isDone ? `<b class="hi">${esc(tx(MINUTES.high, ui))}</b>` : "";
   return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${ownerMark(meeting, owner || speaker || minutesWords(lang).everyone, ui)}<span class="task">${t(item.task)}</span>${
     due || high ? `<span class="due">${due}${high}</span>` : ""
   }</li>`;
@@ -121,7 +121,13 @@ function tickHtml(meeting: Meeting, item: Partial<ActionItemView>, position: num
 
 const peopleHtml = ({ attendees }: MinutesContent, ui: Ui): string =>
   attendees.length > 0
-    ? section(ui, "sec-attendees", "Attendees", chipList(attendees, personChip), String(attendees.length))
+    ? section(
+        ui,
+        "sec-attendees",
+        MINUTES.attendees,
+        chipList(attendees, personChip),
+        String(attendees.length),
+      )
     : "";
 
 function topicsHtml(meeting: Meeting, { topics, discussed, tags }: MinutesContent, ui: Ui): string {
@@ -133,12 +139,12 @@ function topicsHtml(meeting: Meeting, { topics, discussed, tags }: MinutesConten
   if (topics.length > 0) {
     const list = topics.map((topic, i) => topicRow(meeting, topic, i, ui));
     const html = `<ol>${list.join("")}</ol>${tagLine}`;
-    return section(ui, "sec-topics", "Topics discussed", html, String(topics.length));
+    return section(ui, "sec-topics", MINUTES.topics, html, String(topics.length));
   }
   if (discussed.length === 0 && !tagLine) return "";
   const chips =
     discussed.length > 0 ? chipList(discussed, (text) => `<li class="pchip plain">${t(text)}</li>`) : "";
-  return section(ui, "sec-topics", "Topics discussed", chips + tagLine);
+  return section(ui, "sec-topics", MINUTES.topics, chips + tagLine);
 }
 
 function risksHtml({ risks }: MinutesContent, ui: Ui): string {
@@ -147,7 +153,7 @@ function risksHtml({ risks }: MinutesContent, ui: Ui): string {
     const [cls, sign] = isQuestion(risk) ? ["risk q", langOf(ui) === "ar" ? "؟" : "?"] : ["risk", "!"];
     return `<li class="${cls}"><i aria-hidden="true">${sign}</i>${t(risk)}</li>`;
   });
-  return section(ui, "sec-risks", "Risks & open questions", `<ul>${list.join("")}</ul>`);
+  return section(ui, "sec-risks", MINUTES.risks, `<ul>${list.join("")}</ul>`);
 }
 
 const KIND_ICON: Readonly<Record<Kind, IconName>> = {
@@ -169,7 +175,7 @@ function followupsHtml(meeting: Meeting, { followups }: MinutesContent, ui: Ui):
     const chip = ui.print ? "" : relChip(item, ui);
     return `<li class="fcard k-${kind}"><p class="fkind">${mark}${say(KIND[kind], ui)}${chip}</p><p>${t(itemText(item))}</p></li>`;
   });
-  return section(ui, "sec-followup", "Follow up", `<ul class="fucards">${list.join("")}</ul>`);
+  return section(ui, "sec-followup", MINUTES.followUp, `<ul class="fucards">${list.join("")}</ul>`);
 }
 
 /** The server's cards: what is still to be settled, and below it what there is to read. */
@@ -187,10 +193,10 @@ function cardsHtml(meeting: Meeting, set: CardSet, ui: Ui): string {
   const read = set.cards.filter((card) => !isPanelCard(card)).map((card) => ({ ...card, collapsed: false }));
   return [
     needed.length > 0
-      ? section(ui, "sec-needs", "Needs action", draw(needed, {}), String(needed.length))
+      ? section(ui, "sec-needs", LIVE.needsAction, draw(needed, {}), String(needed.length))
       : "",
     read.length > 0
-      ? section(ui, "sec-followup", "Follow up", draw(read, { readOnly: true, print: isPaper }))
+      ? section(ui, "sec-followup", MINUTES.followUp, draw(read, { readOnly: true, print: isPaper }))
       : "",
   ].join("");
 }

@@ -1,4 +1,5 @@
 import { shortMonth } from "../../words/dates.ts";
+import { MEETINGS } from "../../words/meetings.ts";
 import type { MeetingsView } from "../state/index.ts";
 import { monthLabel } from "./meetings-sections.ts";
 import { attrs, esc, langOf, num, obj, opts, rows, str, t, tx, type Ui } from "./toolkit.ts";
@@ -53,5 +54,5 @@ export function indexHtml(list: Partial<MeetingsView>, ui: Ui): string {
     const words = shortMonth(Number(month.slice(5)) - 1, lang);
     return `<button type="button"${current ? ' class="on" aria-current="true"' : ""}${attrs("meetings:jump", { month })}${opts({ aria: monthLabel(month, lang) })}>${t(words)}</button>`;
   });
-  return `<nav class="mindex" aria-label="${esc(tx("Months", ui))}">${lines.join("")}</nav>`;
+  return `<nav class="mindex" aria-label="${esc(tx(MEETINGS.months, ui))}">${lines.join("")}</nav>`;
 }

@@ -1,5 +1,7 @@
 import { oneLine } from "../../base/cut-text.ts";
-import { STYLE_IN_SETTINGS } from "../../words/onboarding.ts";
+import { COMMON } from "../../words/common.ts";
+import type { Phrase } from "../../words/language.ts";
+import { STYLE_IN_SETTINGS, WELCOME } from "../../words/onboarding.ts";
 import { MEET, noticeText } from "../../words/status.ts";
 import { AI_T, micOffText, OS_DIFF, osKey } from "../../words/system.ts";
 import { I, icon } from "../icons.ts";
@@ -75,7 +77,7 @@ export function onboardingHtml(state: State, ui: Ui): string {
 }
 
 function topHtml({ id, index, copy, state, ui }: Step, group: Group): string {
-  const words = tx("Back", ui);
+  const words = tx(WELCOME.back, ui);
   const back = control(icon("back", 18, "turns"), "ob:back", undefined, {
     cls: "icbtn obback",
     title: words,
@@ -83,7 +85,12 @@ function topHtml({ id, index, copy, state, ui }: Step, group: Group): string {
   });
   const near = id === "intro" ? langChipHtml(state, ui) : group === "ki" ? "<i></i>" : back;
   const canSkip = id === "intro" || id === "ask" || id === "interests";
-  const skip = pbtn(copy.words.skip ?? tx("Skip", ui), "ob:skip", { from: id }, { cls: "pbtn ghost obskip" });
+  const skip = pbtn(
+    copy.words.skip ?? tx(WELCOME.skip, ui),
+    "ob:skip",
+    { from: id },
+    { cls: "pbtn ghost obskip" },
+  );
   const bar = group === "ks" ? `<i class="obbar p${index - FIRST_QUESTION}"></i>` : "";
   return `<div class="obtop">${near}${canSkip ? skip : ""}</div>${bar}`;
 }
@@ -154,18 +161,15 @@ function listenHtml({ state, ui }: Step): string {
   const perms = obj(state.perms);
   const system = OS_DIFF[permOs(perms, ui)];
   const micOff = micOffText(perms.microphone ?? obj(state.onboarding).mic, permOs(perms, ui), lang);
-  const note = (title: string, html: string) =>
+  const note = (title: Phrase, html: string) =>
     `<section class="obnote ra"><h2>${say(title, ui)}</h2>${html}</section>`;
   const hint = `${tx(system.writeHint, ui)}. ${STYLE_IN_SETTINGS[lang]}`;
   return [
     permRowsHtml(state, ui),
     micOff ? `<p class="say1 warn ra" role="status">${sayText(micOff, ui)}</p>` : "",
     `<p class="obnote ra">${t(AI_T.micUse[lang])}</p>`,
-    note(
-      "BEFORE YOU RECORD OTHERS",
-      `<p><b>${say("“This meeting is being recorded for minutes.”", ui)}</b></p><p>${say(system.say, ui)}</p>`,
-    ),
-    note("REWRITE IN YOUR TONE", `<p>${sayText(hint, ui)}</p>${writeDemoHtml(ui, "ob")}`),
+    note(WELCOME.beforeRecording, `<p><b>${say(WELCOME.sayIt, ui)}</b></p><p>${say(system.say, ui)}</p>`),
+    note(WELCOME.rewrite, `<p>${sayText(hint, ui)}</p>${writeDemoHtml(ui, "ob")}`),
   ].join("");
 }
 
@@ -182,13 +186,13 @@ function footHtml({ id, index, copy, state, ui }: Step, group: Group): string {
     control(t(words), action, undefined, { cls: "link" });
   if (id === "intro") {
     const isGuest = obj(obj(state.me).user).kind === "guest";
-    const signIn = control(say("Sign in", ui), "nav", { view: "signin" }, { cls: "link" });
+    const signIn = control(say(COMMON.signIn, ui), "nav", { view: "signin" }, { cls: "link" });
     const [question, way] = isGuest
-      ? ["Already set up on your iPhone?", signIn]
-      : ["Not your account?", link(tx("Sign out", ui), "signout")];
+      ? [WELCOME.otherDevice, signIn]
+      : [WELCOME.otherAccount, link(tx(COMMON.signOut, ui), "signout")];
     return `<p class="obfoot">${say(question, ui)} ${way}</p>`;
   }
-  if (group === "ki") return `<p class="obfoot">${link(tx("Back", ui), "ob:back")}</p>`;
+  if (group === "ki") return `<p class="obfoot">${link(tx(WELCOME.back, ui), "ob:back")}</p>`;
   if (group === "kq") return "";
   const two = (n: number) => String(n).padStart(2, "0");
   const later = id === "meet" && copy.words.skip ? ` · ${link(copy.words.skip, "ob:next")}` : "";

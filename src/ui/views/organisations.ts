@@ -1,3 +1,4 @@
+import { COMMON } from "../../words/common.ts";
 import type { OrganisationView } from "../state/index.ts";
 import { arr, num, rows, SHARED_ID, type State, str, tx, type Ui } from "./toolkit.ts";
 
@@ -11,11 +12,11 @@ export const orgList = (state: State): Org[] =>
 
 /** The personal space has no name of its own. */
 export const orgLabel = (org: Pick<Org, "name" | "kind">, ui?: Ui): string =>
-  org.kind === "personal" ? tx("Personal", ui) : org.name;
+  org.kind === "personal" ? tx(COMMON.personal, ui) : org.name;
 
 /** The label, also of an organisation that nobody knows by name. */
 export const orgWord = (org: Partial<Org> | null | undefined, ui?: Ui): string =>
-  str(org?.name) ? orgLabel(org as Org, ui) : tx("Personal", ui);
+  str(org?.name) ? orgLabel(org as Org, ui) : tx(COMMON.personal, ui);
 
 /** Somebody has shared a meeting with the account. */
 export const sharedOn = (state: State): boolean => num(state.home?.sharedTotal) > 0;

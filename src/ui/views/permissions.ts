@@ -1,4 +1,4 @@
-import type { Language } from "../../words/language.ts";
+import type { Language, Phrase } from "../../words/language.ts";
 import { PERMISSION } from "../../words/permissions.ts";
 import { MIC_OFF, OS_DIFF, osKey, type SystemKey } from "../../words/system.ts";
 import { type IconName, icon } from "../icons.ts";
@@ -15,7 +15,6 @@ import {
   sayText,
   splitSigns,
   str,
-  txl,
   type Ui,
   type ViewAction,
 } from "./toolkit.ts";
@@ -42,16 +41,16 @@ export function permRow(
   const { chip, ok, ask, does } =
     kind === "microphone" ? microphoneRow(perms, system) : screenRow(perms, system);
   const row = inWords(lang, chip && PERMISSION[chip], ok);
-  if (does) return { ...row, btn: { label: txl(PERMISSION.restart, lang), a: does, busy: false } };
+  if (does) return { ...row, btn: { label: PERMISSION.restart[lang], a: does, busy: false } };
   if (!ask) return row;
   const busy = obj(perms.busy)[kind] === true;
-  const label = txl(PERMISSION[busy ? "asking" : ask], lang);
+  const label = PERMISSION[busy ? "asking" : ask][lang];
   return { ...row, btn: { label, a: "perm:request", p: { kind }, busy } };
 }
 
-function inWords(lang: Language, text?: string, ok = false, canDownload = false): PermRowView {
-  const download = { label: txl(PERMISSION.download, lang), a: "engine:start", busy: false } as const;
-  return { chip: text ? { text: txl(text, lang), ok } : null, btn: canDownload ? download : null };
+function inWords(lang: Language, words?: Phrase, ok = false, canDownload = false): PermRowView {
+  const download = { label: PERMISSION.download[lang], a: "engine:start", busy: false } as const;
+  return { chip: words ? { text: words[lang], ok } : null, btn: canDownload ? download : null };
 }
 
 function microphoneRow({ microphone }: Partial<PermsView>, system: SystemKey): Decision {
@@ -81,10 +80,13 @@ const MODEL: Readonly<Record<string, Word>> = {
 function modelRow(
   { model }: Partial<PermsView>,
   engine?: EngineView | null,
-): [text: string, ok: boolean, canDownload: boolean] {
+): [words: Phrase, ok: boolean, canDownload: boolean] {
   const known = model ? obj(model) : { pct: 0, state: "ready", ...obj(engine), canStart: false };
   const state = str(known.state) || "ready";
-  if (state === "downloading") return [`${Math.floor(num(known.pct))}%`, false, false];
+  if (state === "downloading") {
+    const percent = `${Math.floor(num(known.pct))}%`;
+    return [{ en: percent, ar: percent }, false, false];
+  }
   const word = Object.hasOwn(MODEL, state) ? MODEL[state]! : "checking";
   const canDownload = known.canStart === true && (state === "idle" || state === "retrying");
   return [PERMISSION[word], state === "ready", canDownload];
@@ -98,7 +100,7 @@ export function permRowsHtml(state: State, ui: Ui): string {
   const lang = langOf(ui);
   const system = permOs(perms, ui);
   const words = OS_DIFF[system];
-  const row = (kind: RowKind, glyph: IconName, name: string, description: string, more = "") => {
+  const row = (kind: RowKind, glyph: IconName, name: Phrase, description: Phrase, more = "") => {
     const { chip, btn } = permRow(kind, perms, system, lang, state.engine);
     const controls = (chip ? chipHtml(chip, ui) : "") + (btn ? buttonHtml(btn) : "");
     return `<li class="perm" data-perm="${kind}">${icon(glyph)}<b>${say(name, ui)}</b><div class="permctl" data-perm-ctl="${kind}">${controls}</div><p>${say(description, ui)}</p>${more}</li>`;

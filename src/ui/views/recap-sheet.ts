@@ -1,3 +1,6 @@
+import { COMMON } from "../../words/common.ts";
+import type { Phrase } from "../../words/language.ts";
+import { RECAP } from "../../words/recap.ts";
 import { I } from "../icons.ts";
 import type { RecapPhase, RecapView } from "../state/index.ts";
 import { sheetHead, sheetHtml } from "./sheet.ts";
@@ -5,11 +8,11 @@ import { letterSkeleton } from "./skeleton.ts";
 import { esc, langOf, obj, orb, pbtn, type State, say, str, t, tx, type Ui } from "./toolkit.ts";
 
 /** Why there is no draft; all but the last can be tried again. */
-const MESSAGE: Partial<Record<RecapPhase, string>> = {
-  notReady: "The recap can be drafted once the minutes are ready.",
-  failed: "Couldn't draft the recap.",
-  offline: "You're offline. Connect to draft the recap.",
-  unavailable: "A recap isn't available for this meeting.",
+const MESSAGE: Partial<Record<RecapPhase, Phrase>> = {
+  notReady: RECAP.notReady,
+  failed: RECAP.failed,
+  offline: RECAP.offline,
+  unavailable: RECAP.unavailable,
 };
 
 /** A short message about the meeting, in its own language whatever the window's. */
@@ -17,11 +20,11 @@ export function recapSheetHtml(state: State, ui: Ui): string {
   const recap = obj(state.recap);
   const meeting = obj(state.meeting);
   if (!recap.meetingId || recap.meetingId !== meeting.id) return "";
-  const close = { words: tx("Close", ui), action: "recap:close" } as const;
+  const close = { words: tx(COMMON.close, ui), action: "recap:close" } as const;
   const isReady = recap.phase === "ready" && str(recap.text) !== "";
   const parts = [
-    sheetHead("rch", say("Recap", ui), close),
-    `<p class="dsub cut" id="rct">${str(meeting.title) ? t(meeting.title) : say("Untitled meeting", ui)}</p>`,
+    sheetHead("rch", say(RECAP.title, ui), close),
+    `<p class="dsub cut" id="rct">${str(meeting.title) ? t(meeting.title) : say(COMMON.untitled, ui)}</p>`,
     languageHtml(recap, ui),
     `<div class="dscroll">${isReady ? letterHtml(recap) : waitingHtml(recap, ui)}</div>`,
     isReady ? buttonsHtml(recap, ui) : "",
@@ -31,14 +34,14 @@ export function recapSheetHtml(state: State, ui: Ui): string {
 }
 
 function languageHtml({ lang }: Partial<RecapView>, ui: Ui): string {
-  const choice = (to: "ar" | "en", name: string) =>
+  const choice = (to: "ar" | "en", name: Phrase) =>
     pbtn(
       tx(name, ui),
       "recap:lang",
       { lang: to },
       { cls: "pbtn vchip", pressed: (lang === "ar") === (to === "ar") },
     );
-  return `<div class="viewas" role="group" aria-labelledby="rcl"><span id="rcl">${say("Recap language", ui)}</span><div class="acts seg">${choice("ar", "Arabic")}${choice("en", "English")}</div></div>`;
+  return `<div class="viewas" role="group" aria-labelledby="rcl"><span id="rcl">${say(RECAP.language, ui)}</span><div class="acts seg">${choice("ar", RECAP.arabic)}${choice("en", RECAP.english)}</div></div>`;
 }
 
 const letterHtml = ({ text, lang }: Partial<RecapView>): string =>
@@ -47,21 +50,26 @@ const letterHtml = ({ text, lang }: Partial<RecapView>): string =>
 function waitingHtml({ phase }: Partial<RecapView>, ui: Ui): string {
   const message = phase && Object.hasOwn(MESSAGE, phase) ? MESSAGE[phase] : undefined;
   if (!message)
-    return `<div class="waits" role="status" aria-live="polite"><p class="lquiet">${orb()}${say("Drafting the recap…", ui)}</p><p class="empty">${say("Based on the meeting minutes.", ui)}</p></div>${letterSkeleton}`;
+    return `<div class="waits" role="status" aria-live="polite"><p class="lquiet">${orb()}${say(RECAP.drafting, ui)}</p><p class="empty">${say(RECAP.basis, ui)}</p></div>${letterSkeleton}`;
   const look = phase === "failed" ? 'class="say1 bad" role="alert"' : 'class="empty" role="status"';
-  const again = phase === "unavailable" ? "" : pbtn(tx("Try again", ui), "recap:again");
+  const again = phase === "unavailable" ? "" : pbtn(tx(COMMON.tryAgain, ui), "recap:again");
   return `<div class="blank"><p ${look}>${say(message, ui)}</p>${again}</div>`;
 }
 
 function buttonsHtml({ meetingId, text, subject, copied }: Partial<RecapView>, ui: Ui): string {
   const buttons = [
-    pbtn(tx("Copy", ui), "recap:copy", { meetingId, text, sheet: true }, { cls: "pbtn dark", primary: true }),
-    pbtn(tx("Draft email", ui), "recap:mail", { meetingId, text, subject: str(subject) }),
-    pbtn(tx("Regenerate recap", ui), "recap:again", undefined, { cls: "pbtn ghost" }),
+    pbtn(
+      tx(COMMON.copy, ui),
+      "recap:copy",
+      { meetingId, text, sheet: true },
+      { cls: "pbtn dark", primary: true },
+    ),
+    pbtn(tx(RECAP.draftEmail, ui), "recap:mail", { meetingId, text, subject: str(subject) }),
+    pbtn(tx(RECAP.again, ui), "recap:again", undefined, { cls: "pbtn ghost" }),
   ];
   const mark =
     copied === true
-      ? `<span class="grow"></span><span class="done1" role="status">${I.check}${say("Copied", ui)}</span>`
+      ? `<span class="grow"></span><span class="done1" role="status">${I.check}${say(COMMON.copied, ui)}</span>`
       : "";
   return `<div class="row first">${buttons.join("")}${mark}</div>`;
 }

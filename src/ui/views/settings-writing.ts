@@ -1,8 +1,9 @@
-import { counter, TONE_COPY, TONE_MAX } from "../../words/writing.ts";
+import type { Phrase } from "../../words/language.ts";
+import { counter, TONE_COPY, TONE_MAX, WRITING } from "../../words/writing.ts";
 import type { WritingView } from "../state/index.ts";
 import { writeDemoHtml } from "./rewrite-demo.ts";
 import { cardHtml } from "./settings-card.ts";
-import { esc, num, obj, pbtn, type State, say, str, tx, type Ui } from "./toolkit.ts";
+import { esc, handed, num, obj, pbtn, type State, say, sayText, str, tx, type Ui } from "./toolkit.ts";
 
 /** How the person writes, in their own words; rewritten text follows it. */
 export function toneHtml(state: State, ui: Ui): string {
@@ -16,7 +17,7 @@ export function toneHtml(state: State, ui: Ui): string {
   const save = { cls: "pbtn dark", primary: true, collect: true, disabled };
   const reset = { disabled: disabled || (!str(writing.tone) && !shown) };
   const buttons =
-    pbtn(tx(isBusy ? "Saving…" : TONE_COPY.save, ui), "tone:save", undefined, save) +
+    pbtn(tx(isBusy ? WRITING.saving : TONE_COPY.save, ui), "tone:save", undefined, save) +
     pbtn(tx(TONE_COPY.reset, ui), "tone:reset", undefined, reset);
   const form = [
     `<p class="ssub">${say(TONE_COPY.sub, ui)}</p>`,
@@ -30,10 +31,10 @@ export function toneHtml(state: State, ui: Ui): string {
 }
 
 function statusHtml({ available, error, saving, saved, loaded }: Partial<WritingView>, ui: Ui): string {
-  const status = (words: string) => `<span role="status">${say(words, ui)}</span>`;
-  if (available !== true) return status("Sign in to set your writing style.");
-  if (str(error)) return `<span class="bad" role="alert">${say(str(error), ui)}</span>`;
-  if (saving === true) return status("Saving…");
-  if (saved === true) return status("Saved. Your next rewrite uses it.");
-  return loaded === true ? "" : status("Loading…");
+  const status = (words: Phrase) => `<span role="status">${say(words, ui)}</span>`;
+  if (available !== true) return status(WRITING.signInFirst);
+  if (str(error)) return `<span class="bad" role="alert">${sayText(handed(error, ui), ui)}</span>`;
+  if (saving === true) return status(WRITING.saving);
+  if (saved === true) return status(WRITING.saved);
+  return loaded === true ? "" : status(WRITING.loading);
 }

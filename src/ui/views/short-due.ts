@@ -1,6 +1,7 @@
+import { COMMON } from "../../words/common.ts";
 import type { Language } from "../../words/language.ts";
 import { paperDate } from "./minutes-text.ts";
-import { shortWeekday, str, txl } from "./toolkit.ts";
+import { shortWeekday, str } from "./toolkit.ts";
 
 /** A due date as it is said today: Today, Thu, 25 Nov. What is no date stays as written. */
 export function shortDue(due: unknown, now: number, lang: Language): string {
@@ -11,6 +12,6 @@ export function shortDue(due: unknown, now: number, lang: Language): string {
   const today = new Date(now).setHours(0, 0, 0, 0);
   // Rounded: the day on which clocks change has 23 or 25 hours.
   const days = Math.round((date.getTime() - today) / 86_400_000);
-  if (days === 0) return txl("Today", lang);
+  if (days === 0) return COMMON.today[lang];
   return days > 0 && days < 7 ? shortWeekday(date.getDay(), lang) : paperDate(due, lang);
 }

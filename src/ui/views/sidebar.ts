@@ -1,4 +1,7 @@
+import { COMMON } from "../../words/common.ts";
+import type { Phrase } from "../../words/language.ts";
 import { aria } from "../../words/live-rows.ts";
+import { SIDEBAR } from "../../words/sidebar.ts";
 import { I, icon } from "../icons.ts";
 import type { MeetingView } from "../state/index.ts";
 import { followElapsed } from "./follow-clock.ts";
@@ -40,26 +43,24 @@ export function navHtml(state: State, ui: Ui): string {
     min ? "" : orgMenuHtml(state, ui),
     state.live
       ? liveRow(state, ui, min)
-      : entry(I.rec, "New recording", "record:start", undefined, ui, { min }),
-    entry(I.home, "Home", "nav", { view: "home" }, ui, { min, current: state.view === "home" }),
+      : entry(I.rec, SIDEBAR.newRecording, "record:start", undefined, ui, { min }),
+    entry(I.home, SIDEBAR.home, "nav", { view: "home" }, ui, { min, current: state.view === "home" }),
     allNavHtml(state, ui, min),
     min ? "" : recentHtml(state, ui),
     '<span class="grow"></span>',
-    state.live && !min
-      ? `<p class="foot">${icon("hidden", 14)}${say("Hidden from screen sharing.", ui)}</p>`
-      : "",
+    state.live && !min ? `<p class="foot">${icon("hidden", 14)}${say(SIDEBAR.hidden, ui)}</p>` : "",
     min ? "" : whoHtml(state, ui),
-    entry(I.tune, "Settings", "nav", { view: "settings" }, ui, {
+    entry(I.tune, SIDEBAR.settings, "nav", { view: "settings" }, ui, {
       min,
       current: state.view === "settings",
       hint: kbd(ui.os, ","),
     }),
   ];
-  return `<nav class="side${min ? " min" : ""}" id="side" aria-label="${esc(tx("Main", ui))}">${parts.join("")}</nav>`;
+  return `<nav class="side${min ? " min" : ""}" id="side" aria-label="${esc(tx(SIDEBAR.name, ui))}">${parts.join("")}</nav>`;
 }
 
 function headHtml(ui: Ui, min: boolean): string {
-  const name = tx(min ? "Open sidebar" : "Close sidebar", ui);
+  const name = tx(min ? SIDEBAR.open : SIDEBAR.close, ui);
   const options = opts({ title: withKeys(name, kbd(ui.os, "\\"), ui), aria: name });
   return `<div class="sidehead">${min ? "" : brand()}<button type="button" class="sidetog" aria-controls="side" aria-expanded="${!min}"${attrs("side:toggle")}${options}>${I.side}</button></div>`;
 }
@@ -73,7 +74,7 @@ type EntryOptions = { min: boolean; current?: boolean; hint?: string; count?: st
 /** In the rail an entry keeps its name as its tooltip, and for screen readers. */
 function entry(
   iconHtml: string,
-  label: string,
+  label: Phrase,
   action: ViewAction,
   payload: unknown,
   ui: Ui,
@@ -99,7 +100,7 @@ export function allNavHtml(state: State, ui: Ui, min: boolean): string {
   const total = num(state.home?.total);
   const current = state.view === "meetings";
   const count = total > 0 ? fmtN(total) : "";
-  return entry(I.meetings, "All meetings", "nav", { view: "meetings" }, ui, { min, current, count });
+  return entry(I.meetings, COMMON.allMeetings, "nav", { view: "meetings" }, ui, { min, current, count });
 }
 
 /** «5:07 م» leaves a full line as a whole: dots in place of its left end would take the hour. */
@@ -109,7 +110,7 @@ function liveRow(state: State, ui: Ui, min: boolean): string {
   const live = obj(state.live);
   const follower = "follower" in live && live.follower ? live.follower : null;
   const sound = soundOf(live);
-  const title = String(live.title || tx("Meeting", ui));
+  const title = String(live.title || tx(COMMON.meeting, ui));
   const seconds = follower ? followElapsed(live, nowOf(ui)) : live.elapsed;
   const pulse = '<span class="pulse sm"><i class="ring"></i><i class="core"></i></span>';
   const words = min
@@ -136,7 +137,7 @@ function recentHtml(state: State, ui: Ui): string {
   const meeting: Partial<MeetingView> = state.view === "meeting" ? obj(state.meeting) : {};
   const lines = recent.map((row) => {
     const badge = liveOf(row);
-    const title = String(row.title || tx("Untitled meeting", ui));
+    const title = String(row.title || tx(COMMON.untitled, ui));
     const isShown = row.id === meeting.id || row.id === meeting.serverId;
     const cls = `nav sub${isShown ? " on" : ""}${badge ? ` inprog ph-${badge.phase}` : ""}`;
     const name = badge ? { aria: aria(title, badge, langOf(ui)) } : {};
@@ -144,14 +145,14 @@ function recentHtml(state: State, ui: Ui): string {
       isShared(row) && !badge ? `<span class="badge shbadge sbtag">${t(sc("sharedBadge", ui))}</span>` : "";
     return `<button type="button" class="${cls}"${liveRowAction(row, badge)}${opts({ pressed: isShown, ...name })}>${badge ? '<i class="ldot"></i>' : ""}${t(uncutTime(title), "cut lbl")}${mark}</button>`;
   });
-  return `<p class="sect">${esc(tx("RECENT", ui))}</p>${lines.join("")}`;
+  return `<p class="sect">${esc(tx(SIDEBAR.recent, ui))}</p>${lines.join("")}`;
 }
 
 function whoHtml(state: State, ui: Ui): string {
   const user = obj(state.me?.user);
   if (user.kind === "guest") {
-    const signIn = control(t(tx("Sign in", ui)), "nav", { view: "signin" }, { cls: "link" });
-    return `<div class="who">${say("Not signed in", ui, "dim")}${signIn}</div>`;
+    const signIn = control(t(tx(COMMON.signIn, ui)), "nav", { view: "signin" }, { cls: "link" });
+    return `<div class="who">${say(SIDEBAR.notSignedIn, ui, "dim")}${signIn}</div>`;
   }
   const name = displayName(state);
   return `<div class="who">${avatar(name, "sm")}${t(name, "cut")}</div>`;
@@ -175,21 +176,21 @@ export function orgMenuHtml(state: State, ui: Ui): string {
       ? [people, sharedWords]
       : place >= 0
         ? [orgDot(place), orgLabel(orgs[place]!, ui)]
-        : [allDot, tx("All workspaces", ui)];
+        : [allDot, tx(COMMON.allWorkspaces, ui)];
 
   const item = (orgId: string | null, inside: string, dropOrg?: string) => {
     const isChosen = (chosen?.id ?? null) === orgId;
     return menuChoice(inside, isChosen, "org:pick", { orgId }, { extraClass: "oitem", dropOrg });
   };
   const items = [
-    item(null, allDot + say("All workspaces", ui)),
+    item(null, allDot + say(COMMON.allWorkspaces, ui)),
     ...orgs.map((org, index) => {
       const hint = shared ? `<span class="odrop">${t(sc("dropHint", ui))}</span>` : "";
       return item(org.id, `${orgDot(index)}${t(orgLabel(org, ui))}${hint}`, shared ? org.id : undefined);
     }),
     shared ? item(SHARED_ID, icon("people") + sayText(sharedWords, ui)) : "",
-    `<p class="ohint">${say("New meetings go to the one you choose.", ui)}</p>`,
+    `<p class="ohint">${say(SIDEBAR.whereNewGo, ui)}</p>`,
   ];
-  const choose = esc(tx("Choose an organisation", ui));
+  const choose = esc(tx(SIDEBAR.chooseOrganisation, ui));
   return `<details class="xmenu orgsw" data-keep="orgs"><summary class="orgbtn" aria-haspopup="menu" title="${choose}">${mark}${t(words, "cut")}${I.caret}</summary><div class="xlist olist" role="menu" aria-label="${choose}">${items.join("")}</div></details>`;
 }

@@ -1,4 +1,6 @@
-import type { Language } from "../../words/language.ts";
+import { COMMON } from "../../words/common.ts";
+import { fill, type Language } from "../../words/language.ts";
+import { continueWith, pageOpened, SIGN_IN } from "../../words/sign-in.ts";
 import { noticeText, SOUT } from "../../words/status.ts";
 import { TF } from "../../words/system.ts";
 import { I } from "../icons.ts";
@@ -18,7 +20,6 @@ import {
   str,
   t,
   tx,
-  txl,
   type Ui,
 } from "./toolkit.ts";
 
@@ -26,18 +27,18 @@ import {
 export const brand = (extraClass = ""): string =>
   `<div class="brand${extraClass && ` ${extraClass}`}"><span lang="ar">كافو</span></div>`;
 
-const PNAME: Readonly<Record<Provider, string>> = { apple: "Apple", google: "Google" };
+const PNAME = { apple: "Apple", google: "Google" } as const satisfies Record<Provider, string>;
 const isProvider = (value: unknown): value is Provider => value === "apple" || value === "google";
 
 /** Why the person is asked to sign in. "quota" has a screen of its own. */
 const LEAD = {
   quota: "",
-  none: "Kavo could not reach its server. Sign in, or try again in a moment.",
-  limited: "Too many new sign-ups from this network. Please try again later, or sign in.",
-  expired: "Your sign-in on this computer has ended. Sign in again to continue.",
-  device: "This computer has used Kavo before, so it needs an account now. Sign in to continue.",
-  account: "Sign in with Apple or Google to start using Kavo.",
-  user: "Sign in to keep your meetings in one account, on this computer and on your iPhone.",
+  none: SIGN_IN.none,
+  limited: SIGN_IN.limited,
+  expired: SIGN_IN.expired,
+  device: SIGN_IN.device,
+  account: SIGN_IN.account,
+  user: SIGN_IN.user,
 } as const;
 
 export function minutesWord(n: number, lang: Language): string {
@@ -50,11 +51,8 @@ export function minutesWord(n: number, lang: Language): string {
 /** Too many guests from this network: with the time to wait, where the server gave one. */
 export function limitedLead(minutes: unknown, lang: Language): string {
   const n = Math.floor(Number(minutes));
-  if (!(n >= 1)) return txl(LEAD.limited, lang);
-  const wait = minutesWord(n, lang);
-  return lang === "ar"
-    ? `تم بلوغ الحد المسموح للتسجيلات الجديدة من هذه الشبكة. يُرجى المحاولة بعد ${wait} أو تسجيل الدخول.`
-    : `Too many new sign-ups from this network. Please try again in ${wait}, or sign in.`;
+  if (!(n >= 1)) return LEAD.limited[lang];
+  return fill(SIGN_IN.limitedFor[lang], { wait: minutesWord(n, lang) });
 }
 
 export function signinHtml(state: State, ui: Ui): string {
@@ -62,14 +60,13 @@ export function signinHtml(state: State, ui: Ui): string {
   const reason = Object.hasOwn(LEAD, String(signin.reason)) ? (signin.reason as keyof typeof LEAD) : "user";
   if (reason === "quota") return limitHtml(state, ui);
   const lang = langOf(ui);
-  const lead = reason === "limited" ? limitedLead(signin.retryAfterMin, lang) : txl(LEAD[reason], lang);
-  const providers =
-    providerButtons(signin, ui) || `<p class="dim">${say("Sign-in is not available right now.", ui)}</p>`;
-  const fine = `<p class="fine">${say("No password to remember. Kavo never sees your Apple or Google password.", ui)}</p>`;
+  const lead = reason === "limited" ? limitedLead(signin.retryAfterMin, lang) : LEAD[reason][lang];
+  const providers = providerButtons(signin, ui) || `<p class="dim">${say(SIGN_IN.unavailable, ui)}</p>`;
+  const fine = `<p class="fine">${say(SIGN_IN.noPassword, ui)}</p>`;
   const parts = [
-    heading(tx("Sign in to Kavo", ui), lead, ui),
+    heading(tx(SIGN_IN.title, ui), lead, ui),
     noticeLine(state, ui),
-    wayIn(signin, providers, tx("Not now", ui), ui),
+    wayIn(signin, providers, tx(SIGN_IN.notNow, ui), ui),
     fine,
   ];
   return page("", `class="auth card-lg" aria-labelledby="authh"${rtlAttr(lang)}`, parts);
@@ -114,10 +111,8 @@ function noticeLine(state: State, ui: Ui): string {
 function wayIn(signin: Partial<SigninView>, providers: string, skip: string, ui: Ui): string {
   const { pending } = signin;
   if (isProvider(pending)) {
-    const article = pending === "apple" ? "An" : "A";
-    const sentence = `${article} ${PNAME[pending]} page opened in your browser. Come back here when it says you are signed in.`;
-    const cancel = pbtn(tx("Cancel", ui), "signin:cancel", undefined, { cls: "pbtn out wide" });
-    return `<div class="waiting" role="status" aria-live="polite">${orb()}<span class="wt">${say("Finish signing in in your browser…", ui)}</span><small>${say(sentence, ui)}</small></div><div class="row">${cancel}</div>`;
+    const cancel = pbtn(tx(COMMON.cancel, ui), "signin:cancel", undefined, { cls: "pbtn out wide" });
+    return `<div class="waiting" role="status" aria-live="polite">${orb()}<span class="wt">${say(COMMON.signInInBrowser, ui)}</span><small>${sayText(pageOpened(PNAME[pending], langOf(ui)), ui)}</small></div><div class="row">${cancel}</div>`;
   }
   const back = signin.canSkip === true ? control(t(skip), "signin:dismiss", undefined, { cls: "link" }) : "";
   return providers + (back && `<div class="row skip">${back}</div>`);
@@ -128,7 +123,7 @@ function providerButtons(signin: Partial<SigninView>, ui: Ui): string {
     .filter((provider) => obj(signin.providers)[provider] !== false)
     .map((provider, place) =>
       control(
-        I[provider] + sayText(tx(`Continue with ${PNAME[provider]}`, ui), ui),
+        I[provider] + sayText(continueWith(PNAME[provider], langOf(ui)), ui),
         "signin",
         { provider },
         {

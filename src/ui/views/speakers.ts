@@ -1,5 +1,14 @@
 import { strList } from "../../minutes/minutes-content.ts";
-import { isKey, NAME_MAX, nameFor, type RosterEntry, roster, saidBy, text } from "../../words/speakers.ts";
+import {
+  isKey,
+  NAME_MAX,
+  nameFor,
+  type RosterEntry,
+  roster,
+  SPEAKERS,
+  saidBy,
+  text,
+} from "../../words/speakers.ts";
 import type { MeetingView, SpeakersView } from "../state/index.ts";
 import { beam } from "./live-bars.ts";
 import { section } from "./minutes-section.ts";
@@ -82,8 +91,7 @@ export function speakersHtml(meeting: Meeting, ui: Ui, isPaper: boolean): string
   const speakers = spkOf(meeting);
   if (!speakers) return "";
   const lang = langOf(ui);
-  const inSection = (html: string, note = "") =>
-    section(ui, "sec-speakers", text("speakers", lang), html, note);
+  const inSection = (html: string, note = "") => section(ui, "sec-speakers", SPEAKERS, html, note);
   if (speakers.state === "preparing") {
     if (isPaper) return "";
     const line = sayText(text("preparing", lang), ui);

@@ -60,8 +60,9 @@ test("an effect takes only plain attribute names, and a zero counts", () => {
 });
 
 test("a fixed Arabic sentence that begins with a Latin name says that it is Arabic", () => {
-  assert.match(say("Teams or Meet on this computer", { lang: "ar" }), /dir="rtl"/);
-  assert.match(say("Teams or Meet on this computer", { lang: "en" }), /dir="auto"/);
+  const words = { en: "Teams or Meet", ar: "Teams أو Google Meet" };
+  assert.match(say(words, { lang: "ar" }), /dir="rtl"/);
+  assert.match(say(words, { lang: "en" }), /dir="auto"/);
 });
 
 test("signs that the font lacks become icons", () => {

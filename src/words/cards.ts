@@ -1,0 +1,3 @@
+export const CARD = {
+  forName: { en: "For {name}", ar: "إلى {name}" },
+};

@@ -1,0 +1,22 @@
+/** Words that more than one screen of the window says. */
+export const COMMON = {
+  cancel: { en: "Cancel", ar: "إلغاء" },
+  close: { en: "Close", ar: "إغلاق" },
+  copy: { en: "Copy", ar: "نسخ" },
+  copied: { en: "Copied", ar: "تم النسخ" },
+  undo: { en: "Undo", ar: "تراجع" },
+  tryAgain: { en: "Try again", ar: "إعادة المحاولة" },
+  showMore: { en: "Show more", ar: "عرض المزيد" },
+  collapse: { en: "Collapse", ar: "طي" },
+  untitled: { en: "Untitled meeting", ar: "اجتماع بلا عنوان" },
+  meeting: { en: "Meeting", ar: "الاجتماع" },
+  allMeetings: { en: "All meetings", ar: "جميع الاجتماعات" },
+  noMeetings: { en: "No meetings yet.", ar: "لا توجد اجتماعات بعد." },
+  signIn: { en: "Sign in", ar: "تسجيل الدخول" },
+  signOut: { en: "Sign out", ar: "تسجيل الخروج" },
+  personal: { en: "Personal", ar: "شخصي" },
+  allWorkspaces: { en: "All workspaces", ar: "جميع الجهات" },
+  signInInBrowser: { en: "Finish signing in in your browser…", ar: "يُرجى إكمال تسجيل الدخول في المتصفح…" },
+  today: { en: "Today", ar: "اليوم" },
+  account: { en: "Account", ar: "الحساب" },
+};
