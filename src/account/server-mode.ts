@@ -129,7 +129,10 @@ export function createServerMode(deps: ServerModeDeps) {
   /** Reads who is here, or makes a guest where nobody is. False while the server can't be reached. */
   async function findPerson({ whoIsHere }: Parts): Promise<boolean> {
     const isNew = await whoIsHere.ensureGuest();
-    if (isNew) void diag.flush();
+    if (isNew) {
+      void diag.flush();
+      if (!hasCaughtUp) log("first-guest");
+    }
     return isNew || whoIsHere.refreshMe();
   }
 

@@ -25,6 +25,7 @@ export function discard(store: Meetings, hard: boolean): void {
     store.options.log({ ev: "meeting-archive-failed", id: meeting.id, error: faultOf(error, 120) });
   }
   forget(store, meeting);
+  store.emit("removed", meeting.id);
 }
 
 /** A recording that began by itself and caught nothing goes without a question; its archive keeps it a while. */

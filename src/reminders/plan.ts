@@ -36,7 +36,7 @@ export function planTable(table: ReminderTable, { list, cfg, idMoves, now }: New
     return at === null ? [] : [{ item, at }];
   });
   const planned = table.singlesOn ? reminding.filter(({ item }) => !item.reminderOff) : [];
-  table.open = own.slice(0, MAX_OPEN).map((item) => ({ id: item.id, due: dueMs(item) }));
+  table.open = own.slice(0, MAX_OPEN).map((item) => ({ id: item.id, due: dueMs(item), status: item.status }));
   table.items = new Map(planned.map(({ item, at }) => [item.id, itemOf(item, at)]));
   // While nothing is known of the tasks, it stays known which ones were stopped.
   if (cfg.enabled)
@@ -66,7 +66,8 @@ export function settle({ fired, deferred, held }: ReminderTable, { id, at }: Rem
 function itemOf(item: Commitment, at: number): ReminderItem {
   const { id, kind, text, hideOnLockScreen: hide, meetingStartedAt, window } = item;
   const windowEnd = window.endAt === null ? null : Date.parse(window.endAt);
-  return { id, at, kind, text, hide, meetingStartedAt, windowType: window.type, windowEnd };
+  const status = item.status === "snoozed" ? "snoozed" : "scheduled";
+  return { id, at, kind, text, hide, meetingStartedAt, windowType: window.type, windowEnd, status };
 }
 
 function renameItem(table: ReminderTable, from: string, to: string): void {

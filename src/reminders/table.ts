@@ -15,13 +15,14 @@ export type ReminderItem = {
   meetingStartedAt: string | null;
   windowType: Commitment["window"]["type"];
   windowEnd: number | null;
+  status: "scheduled" | "snoozed";
 };
 
 /** All that the reminders of this computer know. */
 export type ReminderTable = {
   items: Map<string, ReminderItem>;
   /** The person's own open tasks, whether or not they remind. */
-  open: { id: string; due: number | null }[];
+  open: { id: string; due: number | null; status: Commitment["status"] }[];
   /** The reminder time that an item has been dealt with for: shown, or passed over. */
   fired: Map<string, number>;
   /** Not before this moment; 0 for what a recording held up until it ended. */

@@ -32,6 +32,10 @@ export function showMeetingNews(
     tray.menuSoon();
     run.marker.setRecording(store.active());
   });
+  store.on("removed", () => {
+    tray.menuSoon();
+    run.marker.setRecording(store.active());
+  });
   store.on("tick", (meeting) => {
     meetingWindow.sendCanvas(meeting);
     tray.showTip();

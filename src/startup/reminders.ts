@@ -56,7 +56,7 @@ export function addReminders(run: Run, { store, notifications }: Pick<Parts, "st
     log: (event, fields) => log.log(`reminders.${event.slice(0, 40)}`, fields),
     report: diag.emit,
   });
-  store.on("update", reminders.recordingChanged);
+  for (const event of ["update", "removed"] as const) store.on(event, reminders.recordingChanged);
   desktop.app.on("resume", reminders.wake);
   desktop.app.on("unlock", reminders.wake);
   return {

@@ -31,7 +31,7 @@ export function windowDeps(
   const { desktop, platform, clock, cfg, saveCfg, log, diag, account } = run;
   const { store, recovery, engine, pill, notifications, pages } = parts;
   const { files, clipboard, app } = desktop;
-  const logged: LogEvent = (event, fields) => log.log(`server.${event}`, fields);
+  const logged: LogEvent = (event, fields) => log.log(`server.client.${event}`, fields);
   const { exportMinutes } = createExporter({
     windows: desktop.windows,
     saveFile: desktop.dialogs.saveFile,
@@ -61,8 +61,10 @@ export function windowDeps(
       view: () => language.view(app, cfg),
       set(choice) {
         const hasChanged = language.applyChoice(cfg, choice);
-        if (hasChanged) saveCfg();
-        return hasChanged;
+        if (!hasChanged) return false;
+        saveCfg();
+        log.log("ui-lang", { choice: language.choiceOf(cfg), lang: run.lang() });
+        return true;
       },
     },
     recordingNotice: {
