@@ -52,7 +52,8 @@ function render(meeting: MeetingRecord): void {
 
 function drawStatus(meeting: MeetingRecord): void {
   const { label, sub, button } = statusPill(meeting);
-  $("dot").className = `st ${meeting.paused ? "paused" : meeting.status}`;
+  const look = meeting.paused ? "paused" : meeting.status;
+  $("dot").className = `st ${look}${look === "recording" ? " ldot" : ""}`;
   $("state").textContent = label;
   $("sub").textContent = sub;
   const act = $("act");

@@ -21,7 +21,7 @@ export function createEntrances({ root, clock }: Pick<Page, "root" | "clock">) {
     afterDrawing(): void {
       riseOnce();
       const phase = -Math.round(performance.now() % 1600);
-      startOnce(root.querySelector(".amdot.pulse"), { "--am-phase": `${phase}ms` });
+      startOnce(root.querySelector(".amdot.ldot"), { "--am-phase": `${phase}ms` });
       const stage = root.querySelector<HTMLElement>(".istage[data-intro]");
       const id = stage?.dataset.intro ?? "";
       if (id !== stageShown.id) stageShown = { id, at: clock.now() };

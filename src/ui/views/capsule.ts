@@ -19,7 +19,7 @@ export function capsuleHtml(given: CapsuleState | null | undefined, ui: Ui): str
   const mark =
     state === "finishing"
       ? ringHtml(capsule.progress, isStill)
-      : `<i class="amdot ${state}${capsule.motion === true && !isStill ? " pulse" : ""}"></i>`;
+      : `<i class="amdot ${state}${capsule.motion === true && !isStill ? " ldot" : ""}"></i>`;
   const words = [
     mark,
     `<b>${sayText(label, ui)}</b>`,
