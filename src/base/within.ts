@@ -13,3 +13,14 @@ export function within<T>(clock: Clock, work: Promise<T>, ms: number, what: stri
     work.then(resolve, reject).finally(() => clock.clearTimeout(timer));
   });
 }
+
+/** The same, of the time in which the computer is awake: while it sleeps, nobody can answer. */
+export async function withinAwake<T>(clock: Clock, work: Promise<T>, ms: number, what: string): Promise<T> {
+  const end = clock.awake() + ms;
+  for (;;)
+    try {
+      return await within(clock, work, end - clock.awake(), what);
+    } catch (error) {
+      if (!(error instanceof NoAnswer) || clock.awake() >= end) throw error;
+    }
+}

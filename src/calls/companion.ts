@@ -39,7 +39,7 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
   function start(): void {
     if (handle || stopped || !deps.isEnabled() || deps.rests()) return;
     const mine = ++seq;
-    lastEventAt = clock.now();
+    lastEventAt = clock.awake();
     const made = ask("spawnHelper", {
       onLine: (line) => mine === seq && deps.hear(line),
       onExit: (code) => mine === seq && exited(code),
@@ -48,13 +48,8 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
     handle = made;
     say("helper started");
     made.send({ cmd: "snapshot" });
-    let checkedAt = lastEventAt;
     heartbeat = clock.setInterval(() => {
-      const now = clock.now();
-      // The computer slept, and the companion with it: its next line is on its way.
-      if (now - checkedAt >= T.heartbeatTimeoutMs) lastEventAt = now;
-      checkedAt = now;
-      if (now - lastEventAt < T.heartbeatTimeoutMs) return;
+      if (clock.awake() - lastEventAt < T.heartbeatTimeoutMs) return;
       say("helper restart: no heartbeat for 15 s");
       stop({ quit: false });
       deps.onSilent();
@@ -87,7 +82,7 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
   function restart(): void {
     clock.clearTimeout(pending);
     if (!deps.isEnabled() || stopped) return;
-    const now = clock.now();
+    const now = clock.awake();
     restarts = restarts.filter((at) => now - at < T.restartWindowMs);
     if (restarts.length >= T.maxRestarts) {
       stopped = true;
@@ -115,7 +110,7 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
       start();
     },
     isAlive(): void {
-      lastEventAt = clock.now();
+      lastEventAt = clock.awake();
     },
     send: (command: Parameters<HelperHandle["send"]>[0]) => handle?.send(command),
     isRunning: () => handle !== null,

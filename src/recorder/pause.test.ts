@@ -26,8 +26,8 @@ async function recording(t: TestContext, pageAnswers = true) {
         events.push("page suspended");
         return page.answers;
       },
-      async resume(hearsAgain = true) {
-        events.push(hearsAgain ? "page resumed" : "page clock corrected");
+      async resume() {
+        events.push("page resumed");
         return page.answers;
       },
     },
@@ -118,7 +118,7 @@ test("a meeting stopped while paused gets its marker before the page finishes, a
   assert.equal(pauser.beforeStop(), true);
   meeting.status = "transcribing";
   assert.equal(await resuming, false);
-  assert.deepEqual(happened(), ["page resumed", "meeting.resumed manual stop 0", "page clock corrected"]);
+  assert.deepEqual(happened(), ["page resumed", "meeting.resumed manual stop 0"]);
   assert.equal(meeting.segments.length, 1);
   assert.equal(pauser.beforeStop(), false);
 });

@@ -103,12 +103,11 @@ export function createPauser(deps: PauserDeps) {
     save(meeting);
   }
 
-  /** The meeting is stopping. The page must hear of it before it is told to finish, so nothing waits here. */
+  /** The meeting is stopping. */
   function beforeStop(): boolean {
     const meeting = meetings.cur;
     if (!meeting?.paused) return false;
     close(meeting, "stop");
-    void recorder.resume(false);
     return true;
   }
 

@@ -122,9 +122,7 @@ test("a recorder page that dies costs two seconds, a full disk the rest of the w
   assert.ok(scan(aac).seconds > diedAt - 2.5, `${scan(aac).seconds} s of ${diedAt} s`);
   await window.open();
   assert.equal(await page.goOn({ elapsed: diedAt, nextIndex: meeting.segments.length }), true);
-  const [shown, cut] = await run<[number, number]>(
-    "[(performance.now() - recorder.capture.started) / 1000, recorder.capture.seg.clock]",
-  );
+  const [shown, cut] = await run<[number, number]>("[recorder.elapsedSeconds(), recorder.capture.seg.clock]");
   assert.ok(Math.min(shown, cut) >= diedAt, `the two clocks go on from ${diedAt}: ${shown}, ${cut}`);
   assert.equal(await whole.start(meeting), true);
   await until(() => scan(aac).seconds > diedAt + 1, "sound of the new page");
@@ -218,7 +216,7 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
   /** Answers the second of the last sound. */
   async function fallsSilent(): Promise<number> {
     const second = await run<number>(
-      "recorder.capture.mic.getAudioTracks()[0].enabled = false; (performance.now() - recorder.capture.started) / 1000",
+      "recorder.capture.mic.getAudioTracks()[0].enabled = false; recorder.elapsedSeconds()",
     );
     await until(() => (meeting.mic?.quietS ?? 0) >= 2, "two silent seconds");
     return second;
@@ -242,7 +240,7 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
   await until(() => meeting.lastSeg, "the last piece");
   // The page's ticks and the room's level each count whole seconds, and the end is rounded up.
   near(meeting.elapsed, lastWords, 3, "the end of the meeting");
-  const heard = await run<number>("(performance.now() - recorder.capture.started) / 1000");
+  const heard = await run<number>("recorder.elapsedSeconds()");
   assert.ok(heard > meeting.elapsed + 1, `${heard} s were recorded, ${meeting.elapsed} s are the meeting`);
 });
 

@@ -5,6 +5,8 @@ import type { SilenceCheck } from "./silence-check.ts";
 /** What the watch has already taken into account of one meeting. */
 export type Heard = {
   check: Pick<SilenceCheck, "speech">;
+  /** How far the time of day, which the pieces hold, is ahead of the check's. */
+  ahead: number;
   /** The pieces already judged. */
   seen: Set<number>;
   /** The recorded second at which the last speech ended. */
@@ -28,7 +30,7 @@ export function hearPieces(heard: Heard, meeting: MeetingRecord, now: number): b
     heard.seen.add(piece.i);
     const isSilent = piece.status === "done" && !piece.lines.some((line) => line.text.trim());
     if (isSilent) continue;
-    heard.check.speech(piece.at || now, now);
+    heard.check.speech(piece.at ? Math.min(piece.at - heard.ahead, now) : now, now);
     heard.lastSpeechSec = Math.max(heard.lastSpeechSec, piece.t0 + piece.dur);
   }
   return undecided;

@@ -192,20 +192,28 @@ test("a pause closes the question, and paused time is no silence", async (t) => 
 
 test("a break with the lid closed is no silence, and a question that was up is asked anew", async (t) => {
   const { clock, events, pass } = watching(t);
-  const { now } = clock;
-  const sleep = (ms: number) => {
-    const before = clock.now() - now();
-    clock.now = () => now() + before + ms;
-  };
   await pass(minutes(2));
-  sleep(minutes(40));
-  await pass(minutes(5));
+  clock.sleep(minutes(40));
+  await pass(minutes(5) - seconds(1));
   assert.deepEqual(events.splice(0), []);
   await pass(seconds(1));
   assert.deepEqual(events.splice(0), [`47:00 ${ASKED}`]);
-  sleep(minutes(10));
+  clock.sleep(minutes(10));
   await pass(minutes(4));
-  assert.deepEqual(events, ["57:01 close"]);
+  assert.deepEqual(events, ["57:00 close"]);
+});
+
+test("a clock that is set back prolongs neither the silence nor the question", async (t) => {
+  const { clock, meeting, events, watch, pass } = watching(t);
+  await pass(minutes(4));
+  clock.set(-minutes(60));
+  await pass(minutes(1));
+  clock.set(-minutes(60));
+  const view = watch.view();
+  assert.deepEqual(view?.phase === "asking" && view.secondsLeft, 60);
+  assert.equal(meeting.silence?.deadline, clock.now() + minutes(61));
+  await pass(minutes(1));
+  assert.deepEqual(events.at(-1)?.slice(-"ended by itself".length), "ended by itself");
 });
 
 test("a meeting that goes on after hours is not asked at once", async (t) => {

@@ -14,8 +14,6 @@ import { clampTrim, wholeSecond } from "./silence-trim.ts";
 import { wordsFor, wordsIn } from "./silence-words.ts";
 
 const POLL_MS = 500;
-/** A poll that comes so late: the computer slept, and heard nobody because it could not. */
-const SLEPT_MS = 10_000;
 
 export type SilenceAsk = {
   title: string;
@@ -60,16 +58,19 @@ type Watched = Heard & {
   server?: Record<string, unknown> | undefined;
   check: SilenceCheck;
   wasPaused: boolean;
-  polledAt: number;
   /** "Still going" was pressed. */
   kept: boolean;
   /** The state that was last acted on. */
   last: SilenceState["kind"];
 };
 
-/** Runs the silence check for the meeting being recorded, and carries out what it decides. */
+/**
+ * Runs the silence check for the meeting being recorded, and carries out what it decides. The check counts the time
+ * that the computer was awake; the record holds times of day.
+ */
 export function createSilenceWatch(deps: SilenceWatchDeps) {
   const { meetings, clock } = deps;
+  const ahead = () => clock.now() - clock.awake();
   let watched: Watched | undefined;
   let timer: Timer | undefined;
 
@@ -80,7 +81,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
   meetings.on("update", clampTrim);
 
   function poll(): void {
-    const now = clock.now();
+    const now = clock.awake();
     const meeting = recordingNow(meetings);
     if (watched && watched.meeting.id !== meeting?.id) leave(watched);
     if (!meeting) return;
@@ -93,14 +94,16 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
       changed();
       askForWords(watched);
     }
+    const before = watched.ahead;
+    watched.ahead = ahead();
     const undecided = hearPieces(watched, meeting, now);
     hearRoom(watched, meeting, now);
     const isPaused = Boolean(meeting.paused);
-    if (now - watched.polledAt > SLEPT_MS && !isPaused) {
+    // Whoever opens the lid again gets the whole time for an answer.
+    if (watched.ahead - before > COUNTDOWN_MS && !isPaused) {
       watched.check.pause();
       watched.check.resume(now);
     }
-    watched.polledAt = now;
     if (isPaused && !watched.wasPaused) watched.check.pause();
     if (!isPaused && watched.wasPaused) watched.check.resume(now);
     watched.wasPaused = isPaused;
@@ -114,9 +117,9 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     meeting.elapsed >= LIMITS.guestMaxSeconds - 1 && attempt(deps.isGuest) === true;
 
   function begin(meeting: MeetingRecord, now: number): Watched {
-    const check = createSilenceCheck(Math.min(meeting.startedAt || now, now));
+    const check = createSilenceCheck(Math.min(meeting.startedAt ? meeting.startedAt - ahead() : now, now));
     // Nobody could be heard between an interruption and Continue.
-    if (meeting.recovery) check.resume(meeting.recovery.continuedAt);
+    if (meeting.recovery) check.resume(Math.min(meeting.recovery.continuedAt - ahead(), now));
     const fresh: Watched = {
       meeting,
       lang: deps.lang(),
@@ -125,7 +128,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
       lastSpeechSec: 0,
       micSeen: 0,
       wasPaused: false,
-      polledAt: now,
+      ahead: ahead(),
       kept: false,
       last: "watching",
     };
@@ -180,7 +183,14 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     const { meeting, check, lang, lastSpeechSec: endSec } = of;
     report("meeting.silence_asked", { ...groundsReport(meeting), levelDb: meeting.mic?.levelDb ?? 0 });
     const { hint } = wordsFor(lang, of.server);
-    meeting.silence = { asking: true, deadline, lastSpeechAt: check.lastSpeechAt, endSec, hint, lang };
+    meeting.silence = {
+      asking: true,
+      deadline: deadline + of.ahead,
+      lastSpeechAt: check.lastSpeechAt + of.ahead,
+      endSec,
+      hint,
+      lang,
+    };
     save(meeting);
     const shown = viewOf(of);
     if (shown?.phase !== "asking") return;
@@ -194,7 +204,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     meeting.silenceEnd = {
       auto: automatic,
       endSec: wholeSecond(lastSpeechSec),
-      at: endAt,
+      at: endAt + of.ahead,
       ...(automatic ? { hint: wordsFor(lang, of.server).hint } : {}),
       lang,
     };
@@ -216,7 +226,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
 
   function keep(via?: string): boolean {
     const of = answering();
-    if (!of?.check.keep(clock.now())) return false;
+    if (!of?.check.keep(clock.awake())) return false;
     of.kept = true;
     report("meeting.silence_kept", keptReport(of.meeting, via === "notification" ? via : "button"));
     carryOut(of);
@@ -227,7 +237,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     const { check, lang } = of;
     const { state } = check;
     if (state.kind !== "welcome" && state.kind !== "asking") return undefined;
-    const now = clock.now();
+    const now = clock.awake();
     const words = wordsFor(lang, of.server);
     if (state.kind === "welcome") return { phase: "welcome", lang, eyebrow: words.eyebrow };
     const secondsLeft = check.secondsLeft(now)!;
@@ -274,7 +284,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     simulate(): boolean {
       if (!recordingNow(meetings)) return false;
       if (!answering()) poll();
-      watched?.check.simulate(clock.now());
+      watched?.check.simulate(clock.awake());
       poll();
       return true;
     },

@@ -139,7 +139,7 @@ export class LiveStt {
     const { clock, log } = this.#options;
     if (this.#users === 0 || !this.whisper?.installed()) return;
     if (!this.whisper.ready()) return void this.whisper.ensure();
-    if (this.#busy > 0 || !this.#clip || clock.now() - this.whisper.lastUse < IDLE_MS) return;
+    if (this.#busy > 0 || !this.#clip || clock.awake() - this.whisper.lastUse < IDLE_MS) return;
     this.#busy++;
     try {
       await this.whisper.call({ pcm: this.#clip });

@@ -19,8 +19,6 @@ type Run = { child: ChildProcess; ended: boolean; exit: string | number | null; 
 
 const BOOT_MS = 90_000;
 const POLL_MS = 250;
-/** What one look at a starting server counts at most: with the lid closed it can't go on loading. */
-const LOOK_MS = 10_000;
 /** The pause before the next start, after one failure, two, three, and more. */
 const PAUSES_MS = [0, 5000, 30_000, 120_000];
 
@@ -39,7 +37,7 @@ export class Resident {
   /** Failed starts and replacements in a row. */
   fails = 0;
   lastError = "";
-  /** When the server last proved to be well. */
+  /** When the server last proved to be well, on the clock's awake time. */
   lastUse = 0;
   /** Rises with every start, replacement and stop: what belongs to an older one no longer counts. */
   generation = 0;
@@ -75,7 +73,7 @@ export class Resident {
   async ensure(): Promise<boolean> {
     if (this.state === "ready") return true;
     if (this.state === "off") {
-      if (this.#clock.now() < this.#retryAt) return false;
+      if (this.#clock.awake() < this.#retryAt) return false;
       this.#boot = this.#start();
     }
     return this.#boot!;
@@ -98,7 +96,7 @@ export class Resident {
     if (generation !== this.generation) return;
     this.#errors = this.fails = this.#barren = 0;
     this.#hasAnswered = true;
-    this.lastUse = this.#clock.now();
+    this.lastUse = this.#clock.awake();
   }
 
   stop(): void {
@@ -111,7 +109,7 @@ export class Resident {
     this.state = "starting";
     this.#hasAnswered = false;
     const generation = ++this.generation;
-    const began = this.#clock.now();
+    const began = this.#clock.awake();
     try {
       await this.#untilReady(generation);
     } catch (error) {
@@ -120,7 +118,7 @@ export class Resident {
     }
     this.state = "ready";
     this.fails = this.#errors = 0;
-    this.lastUse = this.#clock.now();
+    this.lastUse = this.#clock.awake();
     this.#log({ ev: "live-engine-ready", name: this.name, ms: this.lastUse - began });
     return true;
   }
@@ -141,14 +139,11 @@ export class Resident {
     };
     const pauseOrEnd = () =>
       Promise.race([run.over, new Promise<void>((done) => this.#clock.setTimeout(done, POLL_MS))]);
-    let lookedAt = this.#clock.now();
-    for (let left = BOOT_MS; ; ) {
+    for (const end = this.#clock.awake() + BOOT_MS; ; ) {
       const answers = await succeeds(this.#probe(port));
       stillRuns();
       if (answers) break;
-      left -= Math.min(LOOK_MS, this.#clock.now() - lookedAt);
-      lookedAt = this.#clock.now();
-      if (left < 0) throw new Error(`no answer in ${BOOT_MS} ms`);
+      if (this.#clock.awake() > end) throw new Error(`no answer in ${BOOT_MS} ms`);
       await pauseOrEnd();
     }
     const isWarm = await succeeds(this.#warmUp(port));
@@ -198,7 +193,7 @@ export class Resident {
 
   #pauseAfter(failures: number): void {
     const pause = failures === 0 ? 0 : PAUSES_MS[Math.min(failures, PAUSES_MS.length) - 1]!;
-    this.#retryAt = this.#clock.now() + pause;
+    this.#retryAt = this.#clock.awake() + pause;
   }
 
   #kill(): void {

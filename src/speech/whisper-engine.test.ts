@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { SAID, testSpeech, VOICE } from "../../dev/speech/for-tests.ts";
 import { systemClock } from "../base/clock.ts";
-import { movedClock, seconds } from "../base/testing/moved-clock.ts";
+import { minutes, movedClock, seconds } from "../base/testing/moved-clock.ts";
 import { NoAnswer } from "../base/within.ts";
 import { createPlatform } from "../platform/index.ts";
 import { heard, type OddPart, oddEngine, started } from "./testing/odd-engine.ts";
@@ -47,6 +47,8 @@ test("a server that ends at its start is tried again after growing pauses, and r
   for (const pause of [0, 5, 30, 120, 120]) {
     assert.equal(await engine.ensure(), false);
     if (pause === 0) continue;
+    // Somebody sets the clock: the pause stays as long as it is.
+    clock.set(-minutes(60));
     await clock.advance(seconds(pause) - 1);
     const before = events.length;
     assert.equal(await engine.ensure(), false);

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import { SAMPLE_RATE, wavOf } from "../base/wav.ts";
-import { NoAnswer, within } from "../base/within.ts";
+import { NoAnswer, withinAwake } from "../base/within.ts";
 import type { EnginePaths } from "../platform/index.ts";
 import { parseWhisper } from "./parse-whisper.ts";
 import { Resident } from "./resident.ts";
@@ -33,8 +33,6 @@ export class NotThere extends NoAnswer {}
 const PROBE_MS = 1500;
 const WARM_UP_MS = 60_000;
 const SILENCE = new Uint8Array(2 * SAMPLE_RATE);
-/** Of a limit, so much passes at once when the computer wakes up: while it slept, nobody could answer. */
-const STEP_MS = 10_000;
 
 /** Only a server that hangs is to be replaced, never one that takes its time: that would cost it the loaded model. */
 const patienceFor = (pcm: Uint8Array) => 60_000 + 2000 * (pcm.length / 2 / SAMPLE_RATE);
@@ -71,13 +69,7 @@ export function whisperEngine({ paths, guardedSpawn, clock, log }: WhisperEngine
       signal: given.signal,
     }).then(async (answer) => ({ ok: answer.ok, text: await answer.text() }));
     try {
-      for (let left = ms; ; left -= STEP_MS) {
-        try {
-          return await within(clock, exchange, Math.min(left, STEP_MS), "whisper");
-        } catch (error) {
-          if (!(error instanceof NoAnswer) || left <= STEP_MS) throw error;
-        }
-      }
+      return await withinAwake(clock, exchange, ms, "whisper");
     } finally {
       given.abort(); // the server stops working on a piece that nobody waits for
     }

@@ -1,5 +1,6 @@
 import type { Clock } from "../base/clock.ts";
 import { readBody } from "../base/read-body.ts";
+import { NoAnswer, withinAwake } from "../base/within.ts";
 import type { Fetch } from "../client/index.ts";
 
 /** An update ends here; the code tells the log and the card why. */
@@ -20,32 +21,32 @@ type Transfer = {
 };
 
 /** Reads one address whole, or fails. A redirect fails: it could lead to any host. */
-export async function transfer({ fetch, clock, address, limitMs, cap, take }: Transfer): Promise<void> {
+export async function transfer({ clock, limitMs, ...wanted }: Transfer): Promise<void> {
   const line = new AbortController();
-  const timer = clock.setTimeout(() => line.abort(), limitMs);
+  const reading = read(wanted, line.signal);
   try {
-    const response = await fetch(address, {
-      headers: { Accept: "*/*", "Cache-Control": "no-cache" },
-      cache: "no-store",
-      redirect: "error",
-      signal: line.signal,
-    });
-    const { status, headers, body } = response;
-    if (status !== 200) throw new Refused(`http_${status}`);
-    if (Number(headers.get("content-length")) > cap) throw new Refused("too_large");
-    if (!body) throw new Refused("network");
-    const deadline = clock.now() + limitMs;
-    const isWithin = await readBody(body, cap, (chunk, total) => {
-      // A computer that slept wakes with its timers late.
-      if (clock.now() > deadline) throw new Refused("timeout");
-      return take(chunk, total);
-    });
-    if (!isWithin) throw new Refused("too_large");
+    await withinAwake(clock, reading, limitMs, "the transfer");
   } catch (failure) {
-    // Whatever the server still sends is for nobody.
-    line.abort();
-    throw failure;
+    throw failure instanceof NoAnswer ? new Refused("timeout") : failure;
   } finally {
-    clock.clearTimeout(timer);
+    // Whatever the server still sends is for nobody; what was taken is taken whole.
+    line.abort();
+    await reading.catch(() => {});
   }
+}
+
+async function read(
+  { fetch, address, cap, take }: Pick<Transfer, "fetch" | "address" | "cap" | "take">,
+  signal: AbortSignal,
+): Promise<void> {
+  const { status, headers, body } = await fetch(address, {
+    headers: { Accept: "*/*", "Cache-Control": "no-cache" },
+    cache: "no-store",
+    redirect: "error",
+    signal,
+  });
+  if (status !== 200) throw new Refused(`http_${status}`);
+  if (Number(headers.get("content-length")) > cap) throw new Refused("too_large");
+  if (!body) throw new Refused("network");
+  if (!(await readBody(body, cap, take))) throw new Refused("too_large");
 }

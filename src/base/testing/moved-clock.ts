@@ -3,10 +3,15 @@ import type { Clock, Timer } from "../clock.ts";
 type Entry = { id: number; at: number; run: () => void; every?: number };
 
 /** A clock that stands still until a test moves it. `advance` runs due timers in order and lets promises settle. */
-export function movedClock(
-  start = Date.UTC(2026, 10, 3, 9, 0, 0),
-): Clock & { advance(ms: number): Promise<void>; sleep(ms: number): void } {
+export function movedClock(start = Date.UTC(2026, 10, 3, 9, 0, 0)): Clock & {
+  advance(ms: number): Promise<void>;
+  sleep(ms: number): void;
+  set(byMs: number): void;
+} {
   let now = start;
+  let slept = 0;
+  /** How far somebody has set the clock forward. */
+  let ahead = 0;
   let next = 1;
   const entries = new Map<number, Entry>();
   const add = (run: () => void, ms: number, every?: number): Timer => {
@@ -18,7 +23,8 @@ export function movedClock(
     if (typeof timer === "number") entries.delete(timer);
   };
   return {
-    now: () => now,
+    now: () => now + ahead,
+    awake: () => now - start - slept,
     setTimeout: (run, ms) => add(run, ms),
     clearTimeout: remove,
     setInterval: (run, ms) => add(run, ms, Math.max(1, ms)),
@@ -43,6 +49,11 @@ export function movedClock(
     /** The computer sleeps: what was due meanwhile runs late, with the next `advance`. */
     sleep(ms) {
       now += ms;
+      slept += ms;
+    },
+    /** Somebody sets the clock, back with a negative time; timers don't care. */
+    set(byMs) {
+      ahead += byMs;
     },
   };
 }

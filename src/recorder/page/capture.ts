@@ -12,12 +12,11 @@ export type Capture = {
   seg?: Segmenter;
   /** Nobody else holds these: the browser would clear them away while their context is suspended. */
   graph?: AudioNode[];
-  /** When recording began, on the page's own clock; a pause moves it on. */
+  /** When recording began, in seconds on the context's clock. That one stands still in a pause and during sleep. */
   started: number;
   /** The index of the next piece. */
   idx: number;
   /** From the end of a good `begin` until `finish`. */
   live: boolean;
-  /** The moment at which a pause began, on the page's own clock. */
-  pausedAt?: number | undefined;
+  paused: boolean;
 };

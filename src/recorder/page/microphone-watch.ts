@@ -1,3 +1,4 @@
+import { systemClock } from "../../base/clock.ts";
 import type { LossReason, ReopenCode } from "../audio-route.ts";
 import type { Capture } from "./capture.ts";
 
@@ -28,7 +29,7 @@ export function createMicrophoneWatch(capture: Capture) {
   let [changes, examined] = [0, 0];
   let isListening = false;
   let changedAt = Number.NEGATIVE_INFINITY;
-  /** The track that is listened to, and what became of it; times are on the page's own clock. */
+  /** The track that is listened to, and what became of it; times are those in which the computer was awake. */
   let bound: MediaStreamTrack | undefined;
   let hasEnded = false;
   let mutedAt: number | undefined;
@@ -39,21 +40,19 @@ export function createMicrophoneWatch(capture: Capture) {
   let source: AudioNode | undefined;
   let isReopening = false;
 
-  const isPaused = () => capture.pausedAt !== undefined;
-
   function listen(): void {
     if (isListening) return;
     isListening = true;
     devices.addEventListener("devicechange", () => {
       changes++;
-      changedAt = performance.now();
+      changedAt = systemClock.awake();
     });
   }
 
   function bind(track: MediaStreamTrack): void {
     bound = track;
     hasEnded = track.readyState === "ended";
-    mutedAt = track.muted ? performance.now() : undefined;
+    mutedAt = track.muted ? systemClock.awake() : undefined;
     const onBound = (event: string, run: () => void) =>
       track.addEventListener(event, () => {
         if (bound === track) run();
@@ -62,7 +61,7 @@ export function createMicrophoneWatch(capture: Capture) {
       hasEnded = true;
     });
     onBound("mute", () => {
-      mutedAt = performance.now();
+      mutedAt = systemClock.awake();
     });
     onBound("unmute", () => {
       mutedAt = undefined;
@@ -79,7 +78,7 @@ export function createMicrophoneWatch(capture: Capture) {
   }
 
   function whyLost(track: MediaStreamTrack | undefined): LossReason | undefined {
-    const now = performance.now();
+    const now = systemClock.awake();
     const since = (moment: number | undefined) => (moment === undefined ? 0 : now - moment);
     if (!track || track.readyState === "ended" || hasEnded)
       return now - changedAt < 5000 ? "route_change" : "media_reset";
@@ -99,7 +98,7 @@ export function createMicrophoneWatch(capture: Capture) {
     // Without a working output the promise of `resume` stays open for ever.
     if (ctx.state !== "running")
       await Promise.race([ctx.resume(), new Promise((done) => setTimeout(done, 2000))]);
-    if (!capture.live || isPaused()) return "paused";
+    if (!capture.live || capture.paused) return "paused";
     if ((ctx.state as string) !== "running") return "engine";
     const opened = ctx.createMediaStreamSource(stream);
     opened.connect(node, 0, 0);
@@ -139,16 +138,16 @@ export function createMicrophoneWatch(capture: Capture) {
         hasMoved = await isAnotherDevice(track);
         examined = upTo;
       }
-      const stands = !isPaused() && ctx.state !== "running";
-      stillSince = stands ? (stillSince ?? performance.now()) : undefined;
+      const stands = !capture.paused && ctx.state !== "running";
+      stillSince = stands ? (stillSince ?? systemClock.awake()) : undefined;
       const reason = whyLost(track);
-      return { lost: reason !== undefined, ...(reason && { reason }), paused: isPaused() };
+      return { lost: reason !== undefined, ...(reason && { reason }), paused: capture.paused };
     },
     /** Opens the default input into the same mixer: the meeting, the cutter and their clocks go on. */
     async reopenMicrophone(): Promise<Reopened> {
       const { ctx, node } = capture;
       if (!ctx || !capture.live || !node) return { ok: false, code: "engine" };
-      if (isPaused()) return { ok: false, code: "paused" };
+      if (capture.paused) return { ok: false, code: "paused" };
       if (isReopening) return { ok: false, code: "busy" };
       isReopening = true;
       try {

@@ -12,7 +12,8 @@ import { drawBars, NO_BARS } from "./wave.ts";
 import { createWholeTap } from "./whole-tap.ts";
 
 /** The one page that captures sound. It decides nothing: the main process calls the functions of `recorder`. */
-const capture: Capture = { idx: 0, started: 0, live: false };
+const capture: Capture = { idx: 0, started: 0, live: false, paused: false };
+const elapsedSeconds = () => (capture.ctx?.currentTime ?? 0) - capture.started;
 const room = createMicActivity();
 const tap = createWholeTap(capture);
 const endWindow = createEndWindow(capture, (block) => {
@@ -44,10 +45,9 @@ const recorder = {
 };
 export type RecorderPage = typeof recorder;
 // What it captures is there for whoever looks into a running page.
-Object.assign(globalThis, { recorder: { ...recorder, capture } });
+Object.assign(globalThis, { recorder: { ...recorder, capture, elapsedSeconds } });
 
 const $ = (id: string) => document.getElementById(id)!;
-const elapsedSeconds = () => (performance.now() - capture.started) / 1000;
 /** The one-second tick. */
 let timer: number | undefined;
 /** The latest levels, as the small wave shows them. */
@@ -100,7 +100,7 @@ async function begin(): Promise<boolean> {
     endWindow.take(data);
   };
 
-  capture.started = performance.now();
+  capture.started = ctx.currentTime;
   capture.live = true;
   $("pill").classList.remove("quiet");
   drawTag();
@@ -120,7 +120,7 @@ function levelOf(block: Float32Array): number {
 /** Begins to record where a meeting stopped: its seconds and its pieces go on from there. */
 async function goOn({ elapsed, nextIndex }: { elapsed: number; nextIndex: number }): Promise<boolean> {
   if (!(await begin()) || !capture.seg) return false;
-  capture.started -= elapsed * 1000;
+  capture.started -= elapsed;
   capture.idx = nextIndex;
   capture.seg.clock += elapsed;
   capture.seg.t0 += elapsed;
@@ -142,41 +142,25 @@ async function openSystemSound(): Promise<string> {
   }
 }
 
-/** While a meeting is paused its context stands still, and so do clock and wave. */
-const isPaused = () => capture.ctx?.state === "suspended";
-
-/** A gap this long between two ticks is no hiccup. */
-const SLEPT_MS = 10_000;
-/** How far the page's clock was ahead of its sound at the last tick. */
-let ahead = Number.POSITIVE_INFINITY;
-
-/** On some systems the page's clock goes on while the computer sleeps. Nothing was recorded in that time. */
-function leaveOutSleep(): void {
-  const before = ahead;
-  ahead = performance.now() - (capture.ctx?.currentTime ?? 0) * 1000;
-  if (!isPaused() && ahead - before > SLEPT_MS) capture.started += ahead - before;
-}
-
 /** The title shown while the microphone is lost. */
 let stoppedTitle: string | undefined;
 
 function drawTag(): void {
-  const heard = isPaused() ? "paused" : capture.sys ? "mic + system audio" : "mic only";
+  const heard = capture.paused ? "paused" : capture.sys ? "mic + system audio" : "mic only";
   $("tag").textContent = stoppedTitle ?? heard;
   $("tag").classList.toggle("stopped", stoppedTitle !== undefined);
 }
 
 function tick(): void {
-  leaveOutSleep();
-  $("pill").classList.toggle("quiet", isPaused());
+  $("pill").classList.toggle("quiet", capture.paused);
   drawTag();
-  if (!isPaused()) $("t").textContent = timeOf(elapsedSeconds());
+  if (!capture.paused) $("t").textContent = timeOf(elapsedSeconds());
   api.meetingTick(elapsedSeconds());
 }
 
 function wave(): void {
   if (!capture.live) return;
-  bars = [...bars.slice(1), isPaused() ? 0 : Math.min(1, 6 * (capture.seg?.level ?? 0))];
+  bars = [...bars.slice(1), capture.paused ? 0 : Math.min(1, 6 * (capture.seg?.level ?? 0))];
   drawBars($("w") as HTMLCanvasElement, bars);
   requestAnimationFrame(wave);
 }
