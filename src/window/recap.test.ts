@@ -8,7 +8,7 @@ import { aWindow } from "./testing/a-window.ts";
 const ROUTE = "POST /v1/meetings/:id/recap";
 
 test("the recap is drafted in either language, copied, and mailed without a recipient", async (t) => {
-  const { act, state, store, server, told, signIn, shows } = await aWindow(t, {
+  const { act, state, store, server, told, signIn, shows, client } = await aWindow(t, {
     hear: workshop,
     platformId: "win32",
   });
@@ -42,6 +42,9 @@ test("the recap is drafted in either language, copied, and mailed without a reci
   await act("recap:again");
   assert.equal(recap()?.phase, "offline");
   end();
+  await client.api.updateMeeting(store.load(meetingId).server!.id!, { title: "The launch" });
+  await act("recap:again");
+  assert.equal(recap()?.subject, "Recap: The launch", "new words were asked for, not the old ones");
 
   await act("recap:copy", { text: "Minutes" });
   await act("recap:again");

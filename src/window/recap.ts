@@ -24,6 +24,8 @@ type Sheet = {
   /** The language that the server takes by itself, once it is known. */
   standard: Language | null;
   copied: boolean;
+  /** New words were asked for, and haven't come yet. */
+  isRenewing: boolean;
   /** Chosen while a request was on its way: each one costs the server a draft. */
   wanted: Language | null;
 };
@@ -48,7 +50,7 @@ export function createRecap(context: WindowContext): Recap {
   const asksFreely = ({ isChosen, standard }: Sheet) => !isChosen && standard === null;
 
   async function ask(own: Sheet, { isFree = false, regenerate = false } = {}): Promise<void> {
-    Object.assign(own, { phase: "drafting", copied: false });
+    Object.assign(own, { phase: "drafting", copied: false, isRenewing: regenerate });
     context.push();
     const answer = await draft(own.meetingId, { ...(!isFree && { lang: own.lang }), regenerate });
     // Closed, or opened for other minutes.
@@ -60,7 +62,7 @@ export function createRecap(context: WindowContext): Recap {
     own.standard = answer.defaultLang ?? own.standard ?? (isFree ? written : null);
     own.drafts[written] = { text, subject: subjectOf(answer.subject) };
     const { wanted } = own;
-    Object.assign(own, { lang: wanted ?? written, phase: "ready", wanted: null });
+    Object.assign(own, { lang: wanted ?? written, phase: "ready", wanted: null, isRenewing: false });
     return own.drafts[own.lang] ? undefined : ask(own);
   }
 
@@ -84,6 +86,7 @@ export function createRecap(context: WindowContext): Recap {
         isChosen: false,
         standard: null,
         copied: false,
+        isRenewing: false,
         wanted: null,
       };
     screen.notice = null;
@@ -106,7 +109,7 @@ export function createRecap(context: WindowContext): Recap {
 
   function again(): Promise<void> | undefined {
     if (!sheet || sheet.phase === "drafting") return undefined;
-    return sheet.phase === "ready"
+    return sheet.phase === "ready" || sheet.isRenewing
       ? ask(sheet, { regenerate: true })
       : ask(sheet, { isFree: asksFreely(sheet) });
   }

@@ -56,6 +56,9 @@ test("onboarding words are asked for once, and a step doesn't wait for them in v
   const asked = () => page.sent().filter(([name]) => name === "onboarding:copy");
   await page.push({ ...state, onboarding: { ...state.onboarding!, copies: {} } });
   assert.deepEqual(asked(), [], "the first words are the application's own");
+  assert.equal(await mode(), "type");
+  await page.click("#obh");
+  assert.equal(await mode(), "still", "who reads faster has them whole");
   await page.click(".obnext");
   assert.equal(await mode(), "think");
   assert.equal(await page.run("document.activeElement.classList.contains('obnext')"), true);

@@ -203,8 +203,9 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     const control = target.closest<HTMLElement>("[data-a]");
     if (control && root.contains(control) && !control.matches(":disabled") && !control.closest("[inert]"))
       press(control, event);
-    else if (ui.ob && target.closest(".obbody .sx")) {
-      ui.ob.skip = { ...ui.ob.skip, [OB_ORDER[ui.ob.step] ?? ""]: true };
+    else if (ui.ob && target.closest(".obbody:not(.m-think) .sx")) {
+      // Somebody who reads faster than the words appear has them whole.
+      ui.ob.played[OB_ORDER[ui.ob.step] ?? ""] = true;
       render();
     }
   });

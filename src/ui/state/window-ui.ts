@@ -19,14 +19,12 @@ export type OnboardingDraft = {
   meet: Record<string, boolean>;
   interests: Record<string, boolean>;
   other: string;
-  /** Step ids whose words were shown through once. */
+  /** Step ids whose words were shown through once, or asked for whole by a click. */
   played: Record<string, boolean>;
   /** Step ids for which the server's words did not start in time. */
   fell?: Record<string, boolean>;
   /** Step ids at which the server's words stalled. */
   cut?: Record<string, boolean>;
-  /** Step ids at which a click asked for the words whole. */
-  skip?: Record<string, boolean>;
   /** The person has moved between steps, so the main button takes the focus. */
   moved?: boolean;
   req?: Record<string, boolean>;
