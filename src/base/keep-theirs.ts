@@ -21,21 +21,23 @@ export const EDITED = /^ \(edited(?: \d+)?\)$/;
  * Puts a text that the person has changed beside its file, under a free name, and answers that place. A run that was
  * killed before it wrote over the file finds theirs kept already.
  */
-export function keepTheirs(file: string, theirs: string): string {
+export function keepTheirs(file: string, theirs: string | Buffer): string {
   const { dir, name, ext } = parse(file);
+  // Their editor may have saved it in any encoding.
+  const bytes = Buffer.from(theirs as string);
   for (let n = 1; ; n++) {
     const place = join(dir, `${name} (edited${n === 1 ? "" : ` ${n}`})${ext}`);
-    const there = textAt(place);
-    if (there === undefined) atomicWrite(place, theirs, { flush: true });
-    if (there === undefined || there === theirs) return place;
+    const there = bytesAt(place);
+    if (!there) atomicWrite(place, bytes, { flush: true });
+    if (!there || there.equals(bytes)) return place;
   }
 }
 
 /** A place that holds something unreadable is taken, too. */
-function textAt(file: string): string | undefined {
+function bytesAt(file: string): Buffer | undefined {
   try {
-    return readFileSync(file, "utf8");
+    return readFileSync(file);
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "ENOENT" ? undefined : "";
+    return (error as NodeJS.ErrnoException).code === "ENOENT" ? undefined : Buffer.alloc(0);
   }
 }

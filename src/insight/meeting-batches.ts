@@ -2,7 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { type Meetings, withRecords } from "../meetings/index.ts";
-import { deferIndexes, type FixedOrg, markExportDue, orgId } from "../minutes/index.ts";
+import { deferIndexes, type FixedOrg, orgId } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 
 /** How many meetings were changed, passed by and not reached. */
@@ -32,8 +32,6 @@ export async function inBatches(
   { name, size, prompt, changes }: BatchWork,
 ): Promise<BatchResult> {
   const result: BatchResult = { changed: 0, skipped: 0, failed: 0 };
-  const logFailed = (ev: string, error: unknown, id?: string) =>
-    store.options.log({ ev, ...(id && { id }), error: faultOf(error, 120) });
 
   /** Asked anew after each wait: the owner may have deleted a meeting, or answered about its organisation. */
   function withOpen<Result>(ids: string[], use: (meetings: MeetingRecord[]) => Result): Result {
@@ -49,14 +47,8 @@ export async function inBatches(
 
   function keep(meeting: MeetingRecord): void {
     result.changed++;
-    if (meeting.exportDir) markExportDue(store, meeting);
-    store.save(meeting, false);
-    if (!meeting.exportDir) return;
-    try {
-      store.exportMeeting(meeting);
-    } catch (error) {
-      logFailed(`${name}-export-failed`, error, meeting.id);
-    }
+    if (meeting.exportDir) store.saveWithFiles(meeting);
+    else store.save(meeting, false);
   }
 
   function takeOver(answer: string, meetings: MeetingRecord[]): void {
@@ -85,7 +77,7 @@ export async function inBatches(
     try {
       answer = await store.summarizer(request.system, request.prompt);
     } catch (error) {
-      logFailed(`${name}-failed`, error);
+      store.options.log({ ev: `${name}-failed`, error: faultOf(error, 120) });
       result.failed += request.ids.length;
       continue;
     }

@@ -72,8 +72,8 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
         const minutes = readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8");
         const documents = readdirSync(meeting.exportDir!).filter((name) => name.endsWith(".meeting"));
         assert.deepEqual(
-          documents.map((name) => readFileSync(join(meeting.exportDir!, name), "utf8")),
-          [JSON.stringify(docOf(meeting))],
+          documents.map((name) => JSON.parse(readFileSync(join(meeting.exportDir!, name), "utf8")).meeting),
+          [JSON.parse(JSON.stringify(docOf(meeting).meeting))],
           `${where}: ${id} has an old document`,
         );
         assert.ok(
@@ -114,7 +114,10 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
         index.includes(encodeURIComponent(basename(exportDir!))),
         `${where}: the index lacks a meeting`,
       );
-    const left = readdirSync(base, { recursive: true }).filter((path) => String(path).endsWith(".tmp"));
+    // Nobody has edited a file: none of ours may be taken for somebody's.
+    const left = readdirSync(base, { recursive: true }).filter((path) =>
+      /\.tmp$|\(edited/.test(String(path)),
+    );
     assert.deepEqual(left, [], where);
     store.close();
   }

@@ -1,5 +1,6 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
@@ -32,6 +33,9 @@ export function discard(store: Meetings, hard: boolean): void {
 export function dropSilently(store: Meetings, meeting: MeetingRecord): void {
   const { id, words, elapsed } = meeting;
   store.dropLive(meeting);
+  // The whole recording exists only for telling the speakers apart, which this meeting never gets to.
+  for (const name of ["recording.aac", "recording.m4a"])
+    attempt(() => rmSync(join(store.dir(id), name), { force: true }));
   let kept: string | null = null;
   try {
     kept = archiveDiscarded(store, id);

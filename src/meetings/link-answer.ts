@@ -1,5 +1,4 @@
 import { attempt } from "../base/attempt.ts";
-import { markExportDue } from "../minutes/index.ts";
 import {
   type FollowupCard,
   type FollowupItem,
@@ -11,7 +10,6 @@ import {
   RELATIONS,
 } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
-import { writeCopies } from "./write-minutes.ts";
 
 /** The owner says how an earlier meeting bears on this one; "none" of those asked about does. */
 export function answerLink(store: Meetings, id: string, source: string, relation: LinkRelation): boolean {
@@ -84,14 +82,9 @@ function withAnswers(card: FollowupCard, links: Links): FollowupCard {
   return next;
 }
 
-const isLive = ({ status }: MeetingRecord) => status === "recording" || status === "interrupted";
-
 /** Saves a meeting whose card or question changed without a pass, with its files for people; false: no disk took it. */
 export function saveWithCopies(store: Meetings, meeting: MeetingRecord): boolean {
-  if (!isLive(meeting)) markExportDue(store, meeting);
-  if (!store.save(meeting, false)) return false;
-  if (isLive(meeting)) store.writeLive(meeting);
-  else if (writeCopies(store, meeting)) return true;
+  if (!store.saveWithFiles(meeting, { orNothing: true })) return false;
   store.emit("update", meeting);
   return true;
 }

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { faultOf } from "../base/error-message.ts";
-import { freeFolderFor, holderOf, writeMinutes } from "../minutes/index.ts";
+import { freeFolderFor, holderOf, isEdited, writeLiveMinutes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
@@ -12,7 +12,8 @@ export function liveExport(store: Meetings, meeting: MeetingRecord): void {
     const base = store.exportRoot();
     if (!base) return;
     const folder = freeFolderFor(store, base, meeting);
-    meeting.exportDir = meeting.liveDir = folder;
+    meeting.exportDir = folder;
+    meeting.exportDue = true;
     // First the record: a folder that none names would say "recording" for ever.
     store.save(meeting, false);
     mkdirSync(folder, { recursive: true });
@@ -29,7 +30,7 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
     const { exportDir } = meeting;
     // Whoever shares the meetings folder may have ended the same call there first: those minutes stay as they are.
     if (exportDir && holderOf(exportDir, meeting) === "other") store.liveExport(meeting);
-    else if (exportDir && existsSync(exportDir)) writeMinutes(exportDir, meeting);
+    else if (exportDir && existsSync(exportDir)) writeLiveMinutes(store, exportDir, meeting);
   } catch (error) {
     store.options.log({ ev: "live-export-failed", id: meeting.id, error: faultOf(error, 120) });
   }
@@ -41,10 +42,10 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
   }
 }
 
-/** Takes the live minutes back, unless the owner has put something beside them. */
+/** Takes the live minutes back, unless the person has written in them or put something beside them. */
 export function dropLive(store: Meetings, meeting: MeetingRecord): void {
-  store.leftBehind.removeNote(meeting);
-  const { liveDir, exportDir } = meeting;
-  if (liveDir && liveDir === exportDir && removeUnlessKept(liveDir, ["Minutes.md"]))
-    removeUnlessKept(dirname(liveDir));
+  store.due.removeNote(meeting);
+  const { exportDir } = meeting;
+  if (exportDir && !isEdited(exportDir, meeting) && removeUnlessKept(exportDir, ["Minutes.md"]))
+    removeUnlessKept(dirname(exportDir));
 }

@@ -15,11 +15,11 @@ import { around } from "./additions.ts";
 import { compress } from "./audio-join.ts";
 import { localGate, localLiveAllowed } from "./cloud-policy.ts";
 import { discard, dropSilently } from "./discarded.ts";
+import { createDue } from "./due.ts";
 import * as engine from "./engine-wait.ts";
 import { finalize, stopping } from "./finalize.ts";
 import type { FollowupHistory, PassOptions } from "./followup-maker.ts";
 import * as heldMinutes from "./held-minutes.ts";
-import { createLeftBehind } from "./left-behind.ts";
 import { answerLink } from "./link-answer.ts";
 import * as followup from "./live-followup.ts";
 import * as liveMinutes from "./live-minutes.ts";
@@ -34,9 +34,9 @@ import { rename } from "./rename.ts";
 import { reresolve } from "./reresolve.ts";
 import { resume } from "./resume.ts";
 import { createRowCache } from "./row-cache.ts";
+import { saveWithFiles } from "./save-with-files.ts";
 import { start } from "./start.ts";
 import * as transcription from "./transcribe-piece.ts";
-import { createUnsaved } from "./unsaved.ts";
 import * as wholeStore from "./whole-store.ts";
 import { persist, summarize } from "./write-minutes.ts";
 
@@ -72,10 +72,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   readonly cache = new Map<string, MeetingRecord>();
   /** What `list` shows. */
   readonly rows: ReturnType<typeof createRowCache>;
-  /** What a disk has refused. */
-  readonly unsaved = createUnsaved(this);
-  /** The copies of deleted meetings that nobody could reach. */
-  readonly leftBehind: ReturnType<typeof createLeftBehind>;
+  /** What a disk or another program has refused. */
+  readonly due: ReturnType<typeof createDue>;
   readonly shortcuts = new Map<string, minutes.Shortcuts>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
@@ -128,7 +126,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     mkdirSync(options.root, { recursive: true });
     this.rows = createRowCache(options.root);
     this.exportBases = minutes.createExportBases(`${options.root}-exported.json`);
-    this.leftBehind = createLeftBehind(this);
+    this.due = createDue(this);
     this.markInterrupted();
     engine.lookAfterWaiting(this);
   }
@@ -136,9 +134,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** The run ends. Nothing is saved after this. */
   close(): void {
     this.stopLive();
-    this.unsaved.writeAgain();
-    this.unsaved.stop();
-    this.leftBehind.stop();
+    this.due.writeUnsaved();
+    this.due.stop();
     this.rows.close();
   }
 
@@ -178,6 +175,10 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** Answers false when the file could not be written; the record then lives on in memory. */
   save(meeting: MeetingRecord, emit = true): boolean {
     return records.save(this, meeting, emit);
+  }
+  /** Saves a meeting that has changed, and brings its files for people up to date. Answers whether the record was saved. */
+  saveWithFiles(meeting: MeetingRecord, options: minutes.SaveOptions = {}): boolean {
+    return saveWithFiles(this, meeting, options);
   }
   start(options: StartOptions = {}): MeetingRecord {
     return start(this, options);
@@ -391,13 +392,11 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** Files a meeting under an organisation; without one it becomes unsorted. */
   file(id: string, org: string | null, orgName?: string): MeetingRecord {
     const meeting = minutes.file(this, id, org, orgName);
-    if (meeting.exportDue) this.unsaved.noteExport(meeting);
     tellRemote(this, (remote) => remote.onMeta?.(this, meeting));
     return meeting;
   }
   setTodo(id: string, index: number, on: boolean): void {
     const meeting = minutes.setTodo(this, id, index, on);
-    if (meeting.exportDue) this.unsaved.noteExport(meeting);
     tellRemote(this, (remote) => remote.onTodo?.(this, meeting, index, on));
   }
   allIn(root: string): minutes.ExportedRow[] {

@@ -54,7 +54,7 @@ function keepPiece(
     };
     meeting.segments[i] = piece;
     store.audio.keep(meeting, piece, sound);
-    if (piece.file === null) store.unsaved.note(meeting);
+    if (piece.file === null) store.due.record(meeting);
     return piece;
   } catch (error) {
     store.options.log({ ev: "meeting-seg-rejected", i: index, error: faultOf(error, 120) });

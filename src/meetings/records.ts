@@ -44,7 +44,7 @@ export function withRecords<Result>(
   } finally {
     for (const id of added) {
       const meeting = store.cache.get(id);
-      if (meeting && !store.unsaved.holds(meeting)) store.cache.delete(id);
+      if (meeting && !store.due.holds(meeting)) store.cache.delete(id);
     }
   }
 }
@@ -61,13 +61,13 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
   } catch (error) {
     saved = false;
     // Without its folder it is deleted; without any folder the drive is away.
-    if (existsSync(dirname(file)) || !existsSync(store.options.root)) store.unsaved.note(meeting);
+    if (existsSync(dirname(file)) || !existsSync(store.options.root)) store.due.record(meeting);
     store.options.log({ ev: "meeting-save-failed", id: meeting.id, error: faultOf(error, 120) });
   }
   store.cache.set(meeting.id, meeting);
   if (emit) store.emit("update", meeting);
   // Where this one found room, others may.
-  if (saved) store.unsaved.roomFound();
+  if (saved) store.due.roomFound();
   return saved;
 }
 

@@ -68,11 +68,11 @@ test("what lies on a drive that was away follows its deleted meeting to the Tras
   const document = join(replaced.exportDir!, "Plan.meeting");
   const others = readFileSync(document, "utf8").replace(`"startedAt":${replaced.startedAt}`, '"startedAt":1');
   writeFileSync(document, others);
-  const left = join(home, "meetings-left-behind.json");
+  const left = join(home, "meetings-due.json");
   // A try from before the drive came back may still be under way, and then the next minute's counts.
   await until(() => {
     void clock.advance(60_000);
-    return readFileSync(left, "utf8") === "[]";
+    return readFileSync(left, "utf8") === '{"removals":[]}';
   }, "the Trash");
   assert.deepEqual(readdirSync(trashed).sort(), ["0 a", "1 b", `2 ${basename(deleted.exportDir!)}`]);
   assert.equal(readFileSync(document, "utf8"), others, "a colleague's meeting in the same place");

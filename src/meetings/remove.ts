@@ -24,12 +24,15 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
       if (folder && existsSync(folder)) await trash(folder);
   } catch (error) {
     store.removed.delete(meeting);
+    // Whatever was to be saved meanwhile was refused.
+    store.saveWithFiles(meeting);
+    store.emit("update", meeting);
     throw error;
   }
-  store.leftBehind.removeNote(meeting);
+  store.due.removeNote(meeting);
   forget(store, meeting);
   if (exportDir) tidyExport(store, exportDir);
-  else store.leftBehind.missFolder(meeting);
+  else store.due.missFolder(meeting);
   forgetInDiary(join(store.options.notes.DIR, "memory"), id);
   tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
   store.emit("removed", id);

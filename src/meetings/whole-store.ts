@@ -2,13 +2,13 @@ import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { isInside } from "../base/is-inside.ts";
-import { deferIndexes, documentsIn, markExportDue, rootOf } from "../minutes/index.ts";
+import { deferIndexes, documentsIn, rootOf } from "../minutes/index.ts";
 import { audioPieces, isAtWork, type MeetingListRow } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
+import { bringFiles, isAtRest } from "./save-with-files.ts";
 import { isRecordedHere, takeUpSound } from "./sound-on-disk.ts";
-import { writeCopies } from "./write-minutes.ts";
 
 type Row = Readonly<MeetingListRow>;
 
@@ -40,11 +40,12 @@ export function markInterrupted(store: Meetings): void {
 
 /** The live minutes of an interrupted meeting are written again, so that they no longer read as live. */
 export function tidyInterrupted(store: Meetings): void {
-  for (const meeting of meetingsWhere(store, ({ status }) => status === "interrupted"))
-    if (meeting.liveDir) store.writeLive(meeting);
+  for (const meeting of meetingsWhere(
+    store,
+    ({ status, exportDue }) => status === "interrupted" && exportDue,
+  ))
+    store.writeLive(meeting);
 }
-
-const isAtRest = ({ status }: Row) => status === "done" || status === "error";
 
 /**
  * Finishes what an earlier run began in the folders for people: files that are older than their record, a move to
@@ -54,15 +55,16 @@ export async function ensureDocs(store: Meetings): Promise<void> {
   await inTurn(store.list(), ({ id }) => store.rows.check(id));
   const base = store.exportRoot();
   if (!base) return;
-  const isMoving = store.exportBases.isMoving(base);
   store.exportBases.use(base);
   const isDue = (row: Row) => isAtRest(row) && row.exportDue;
   await inTurn(store.list().filter(isDue), ({ id }) => {
     const meeting = store.load(id);
     // Somebody may have asked for its minutes meanwhile. Nobody is told of minutes that may be old.
-    if (isDue(meeting)) writeCopies(store, meeting);
+    if (!isDue(meeting)) return;
+    bringFiles(store, meeting);
+    store.emit("update", meeting);
   });
-  if (isMoving) await moveAll(store, ({ exportDir }) => !isInside(base, exportDir!));
+  if (store.due.movesTo(base)) await moveAll(store, ({ exportDir }) => !isInside(base, exportDir!));
   // The index follows the files, so it may lack the last of them.
   if (store.rows.wasCut)
     store.reindex(
@@ -83,7 +85,7 @@ export async function reexportAll(store: Meetings): Promise<void> {
   const base = store.exportRoot();
   if (!base) return;
   store.exportBases.use(base);
-  store.exportBases.moveBegins();
+  store.due.move(base);
   await moveAll(store, () => true);
 }
 
@@ -94,14 +96,11 @@ async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<vo
   const isOurs = ({ id, exportDir }: Row) =>
     exportDir && (store.exportBases.hold(exportDir) || isRecordedHere(store, id));
   const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
-  await inTurn(rows, ({ id }) => {
-    const meeting = store.load(id);
-    markExportDue(store, meeting);
-    store.exportMeeting(meeting);
-  });
+  await inTurn(rows, ({ id }) => bringFiles(store, store.load(id)));
   rebuildIndexes();
   const left = store.list().flatMap(({ exportDir }) => exportDir ?? []);
-  store.exportBases.moveEnds((earlier) =>
+  const isLeft = store.exportBases.forget((earlier) =>
     left.some((folder) => isInside(earlier, folder) && !isInside(base, folder)),
   );
+  if (!isLeft) store.due.move(undefined);
 }

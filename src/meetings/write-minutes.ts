@@ -1,19 +1,9 @@
 import { join } from "node:path";
-import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { cutText } from "../base/cut-text.ts";
 import { faultOf, messageOf } from "../base/error-message.ts";
 import { loadContexts } from "../context/index.ts";
-import {
-  carriedTicks,
-  clip,
-  forgetFailedExport,
-  localMinutes,
-  markExportDue,
-  orgLabel,
-  sayFailedExport,
-  toMarkdown,
-} from "../minutes/index.ts";
+import { carriedTicks, clip, forgetFailedExport, localMinutes, orgLabel } from "../minutes/index.ts";
 import { isDefaultTitle, type MeetingRecord, mmss } from "../record/index.ts";
 import { endIfTooShort } from "./finalize.ts";
 import type { Meetings } from "./meetings.ts";
@@ -82,28 +72,12 @@ async function writeLocally(store: Meetings, meeting: MeetingRecord): Promise<st
 export function persist(store: Meetings, meeting: MeetingRecord): void {
   if (store.isGone(meeting)) return;
   closeCard(meeting);
-  markExportDue(store, meeting);
   forgetFailedExport(meeting);
   sayUnread(meeting);
-  store.save(meeting);
-  writeCopies(store, meeting);
+  store.saveWithFiles(meeting);
+  store.emit("update", meeting);
   attempt(() => store.options.notes.note(diaryLine(meeting)));
   store.emit("done", meeting);
-}
-
-/** The files beside the record, for people. Answers whether they are written, which everybody has then heard. */
-export function writeCopies(store: Meetings, meeting: MeetingRecord): boolean {
-  forgetFailedExport(meeting);
-  attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
-  try {
-    store.exportMeeting(meeting);
-    store.emit("update", meeting);
-    return true;
-  } catch (error) {
-    sayFailedExport(meeting, "save", error);
-    store.unsaved.noteExport(meeting);
-    return false;
-  }
 }
 
 /** Without a closing pass the last live card stands, if there ever was one. */

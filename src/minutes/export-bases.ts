@@ -15,40 +15,30 @@ export type ExportBases = {
   isBase(folder: string): boolean;
   /** Whether a folder is one of them, or lies in one. */
   hold(folder: string): boolean;
-  /** All meetings are on their way to the present one; an ended run goes on with it. */
-  moveBegins(): void;
-  /** `isLeft` tells whether an earlier base still holds meetings. */
-  moveEnds(isLeft: (base: string) => boolean): void;
-  isMoving(base: string): boolean;
+  /** Forgets the earlier ones that hold no meetings any more; answers whether some still do. */
+  forget(isLeft: (base: string) => boolean): boolean;
 };
 
 export function createExportBases(file: string): ExportBases {
   const saved = readJson(file);
   const given = isRecord(saved) && Array.isArray(saved.bases) ? saved.bases : [];
   let bases = given.filter((base): base is string => typeof base === "string" && base !== "");
-  let moving = isRecord(saved) && saved.moving === true;
   // Without the file the next change of the folder only leaves an index behind.
-  const save = () => attempt(() => atomicWrite(file, JSON.stringify({ bases, ...(moving && { moving }) })));
+  const save = () => attempt(() => atomicWrite(file, JSON.stringify({ bases })));
 
   return {
     use(given) {
       const base = resolve(given);
       if (bases[0] === base) return;
       bases = [base, ...bases.filter((one) => one !== base)];
-      moving = false;
       save();
     },
     isBase: (folder) => bases.includes(resolve(folder)),
     hold: (folder) => bases.some((base) => base === resolve(folder) || isInside(base, folder)),
-    moveBegins() {
-      moving = true;
-      save();
-    },
-    moveEnds(isLeft) {
+    forget(isLeft) {
       bases = bases.filter((base, i) => i === 0 || isLeft(base));
-      moving = bases.length > 1;
       save();
+      return bases.length > 1;
     },
-    isMoving: (base) => moving && bases[0] === resolve(base),
   };
 }

@@ -10,6 +10,7 @@ import {
 } from "node:fs";
 import { basename, dirname, join, relative } from "node:path";
 import { test } from "node:test";
+import { minutes } from "../base/testing/moved-clock.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
@@ -17,7 +18,7 @@ import { aMeeting } from "../record/testing/a-meeting.ts";
 type Context = { after(run: () => void): void };
 
 function exportStore(t: Context, { flat = false } = {}) {
-  const { store, home, logged } = testStore(t);
+  const { store, home, logged, clock } = testStore(t);
   const base = join(home, "Meetings");
   store.exportRoot = () => base;
   store.isFlat = () => flat;
@@ -29,7 +30,7 @@ function exportStore(t: Context, { flat = false } = {}) {
     return meeting;
   };
   const read = (...path: string[]) => readFileSync(join(base, ...path), "utf8");
-  return { store, base, logged, add, read, tree: () => tree(base) };
+  return { store, base, logged, clock, add, read, tree: () => tree(base) };
 }
 
 /** Every file and link below a folder, a link with where it points. */
@@ -268,8 +269,8 @@ test("a ticked task shows at once in the minutes and in the document", (t) => {
   assert.deepEqual(document.meeting.todo, { 0: false, 1: true });
 });
 
-test("a vault that fails is logged, and the export goes on", (t) => {
-  const { store, logged, add } = exportStore(t);
+test("a vault that fails is logged, the export goes on, and the note follows", async (t) => {
+  const { store, logged, add, clock } = exportStore(t);
   store.vault = {
     vaultSync: () => {
       throw new Error("no vault");
@@ -277,6 +278,12 @@ test("a vault that fails is logged, and the export goes on", (t) => {
   };
   const meeting = add({ vaultNote: { vault: "V", file: "x.md" } });
   assert.deepEqual(logged, [{ ev: "vault-sync-failed", id: meeting.id, error: "no vault" }]);
+  assert.ok(existsSync(join(meeting.exportDir!, "Minutes.md")));
+  store.saveWithFiles(meeting);
+  const note = { vault: "V", file: "y.md" };
+  store.vault = { vaultSync: () => note };
+  await clock.advance(minutes(1));
+  assert.deepEqual([meeting.vaultNote, meeting.exportDue], [note, undefined]);
   const removed: string[] = [];
   store.vault = { vaultSync: () => null, vaultRemove: ({ id }) => removed.push(id) > 0 };
   store.exportMeeting(meeting);

@@ -9,13 +9,13 @@ import {
   rmSync,
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
-import { faultOf, messageOf } from "../base/error-message.ts";
+import { faultOf } from "../base/error-message.ts";
 import { isInside } from "../base/is-inside.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { folderFor, orgFolder, rootOf } from "./layout.ts";
-import { frontMatter, toMarkdown, transcriptLines, transcriptMd } from "./minutes-markdown.ts";
+import { leftCopy } from "./left-copy.ts";
+import { writeFiles } from "./own-files.ts";
 import { holderOf, ownFolder, tidyUnfinished } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 
@@ -28,20 +28,16 @@ type Store = Pick<
   | "dir"
   | "list"
   | "save"
+  | "due"
   | "writeDoc"
   | "reindex"
   | "options"
 >;
 
 /**
- * A record that is about to be saved says so when its files are yet to follow: a run that ends between the two leaves
- * it to the next start.
+ * Writes the meeting's folder for people, moving it first when its title, organisation or base has changed. Files that
+ * are still due afterwards, as a vault's note is when its drive is away, leave `exportDue` on the record.
  */
-export function markExportDue(store: Pick<MinutesStore, "exportRoot">, meeting: MeetingRecord): void {
-  if (store.exportRoot()) meeting.exportDue = true;
-}
-
-/** Writes the meeting's folder for people, moving it first when its title, organisation or base has changed. */
 export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   const base = store.exportRoot();
   if (!base) return;
@@ -53,15 +49,11 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   const org = orgFolder(base, meeting, store.isFlat());
   if (org !== base) store.vault.ensureOrgVault?.(org);
 
-  writeMinutes(target, meeting);
   meeting.exportDir = target;
-  store.writeDoc(meeting);
-  atomicWrite(join(target, "Transcript.md"), transcriptMd(meeting, transcriptLines(meeting)));
+  writeFiles(store, target, meeting);
   const spare = placeAudio(meeting, target);
   tidyUnfinished(target);
-  syncVault(store, meeting);
-  delete meeting.exportDue;
-  delete meeting.liveDir;
+  if (syncVault(store, meeting)) delete meeting.exportDue;
   // The store's own copy of the audio goes, and only once the saved record names the new one. A file that lay beside
   // an opened document is the person's.
   if (store.save(meeting, false) && spare && isInside(store.dir(meeting.id), spare))
@@ -73,25 +65,6 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
 function ourRootOf({ exportBases }: Pick<Store, "exportBases">, folder: string | undefined): string | null {
   const root = rootOf(folder);
   return root && exportBases.hold(root) ? root : null;
-}
-
-const FAILED = { save: "Could not save to your meetings folder: ", move: "Could not move the meeting: " };
-
-/** What the last export had to say is no longer true when the next one begins. */
-export function forgetFailedExport(meeting: MeetingRecord): void {
-  const error = meeting.error ?? "";
-  const said = Object.values(FAILED).flatMap((text) => (error.includes(text) ? [error.indexOf(text)] : []));
-  meeting.error = said.length > 0 ? error.slice(0, Math.min(...said)).trimEnd() : error;
-}
-
-export function sayFailedExport(meeting: MeetingRecord, what: keyof typeof FAILED, error: unknown): void {
-  meeting.error =
-    `${meeting.error} ${FAILED[what]}${messageOf(error, what === "move" ? 100 : 120)}`.trimStart();
-}
-
-/** Minutes.md, as every export and every ticked task writes it. */
-export function writeMinutes(folder: string, meeting: MeetingRecord): void {
-  atomicWrite(join(folder, "Minutes.md"), frontMatter(meeting) + toMarkdown(meeting, { transcript: false }));
 }
 
 /**
@@ -121,25 +94,17 @@ export function freeFolderFor(
 
 function moveFolder(store: Store, meeting: MeetingRecord, old: string, target: string): void {
   mkdirSync(dirname(target), { recursive: true });
-  let copied = false;
-  try {
-    renameSync(old, target);
-  } catch {
-    // Another volume, or a file that is open on Windows.
-    cpSync(old, target, { recursive: true });
-    copied = true;
-  }
+  const isMoved = attempt(() => renameSync(old, target) ?? true);
+  const left = isMoved ? undefined : leftCopy(old);
+  // The time of a file tells whether a person has changed it.
+  if (left) cpSync(old, target, { recursive: true, preserveTimestamps: true });
   const before = meeting.exportDir;
   meeting.exportDir = target;
   // The record may still name the folder as it was called before somebody renamed it.
   if (meeting.audio && [old, before].includes(dirname(meeting.audio)))
     meeting.audio = join(target, basename(meeting.audio));
-  const saved = store.save(meeting, false);
-  try {
-    if (copied && saved) rmSync(old, { recursive: true, force: true });
-  } catch (error) {
-    store.options.log({ ev: "meeting-old-folder-left", id: meeting.id, error: faultOf(error, 120) });
-  }
+  store.save(meeting, false);
+  if (left) store.due.removeCopy(meeting, left);
   // The month and the year that it leaves go when they are empty now.
   if (ourRootOf(store, old))
     for (const folder of [dirname(old), dirname(dirname(old))]) attempt(() => rmdirSync(folder));
@@ -166,8 +131,9 @@ function placeAudio(meeting: MeetingRecord, target: string): string | undefined 
   return source;
 }
 
-function syncVault({ vault, options }: Store, meeting: MeetingRecord): void {
-  if (!vault.vaultSync) return;
+/** Answers whether the meeting's note is as it should be. */
+function syncVault({ vault, options }: Store, meeting: MeetingRecord): boolean {
+  if (!vault.vaultSync) return true;
   try {
     const note = vault.vaultSync(meeting);
     if (note) meeting.vaultNote = note;
@@ -175,7 +141,9 @@ function syncVault({ vault, options }: Store, meeting: MeetingRecord): void {
       vault.vaultRemove?.(meeting);
       delete meeting.vaultNote;
     }
+    return true;
   } catch (error) {
     options.log({ ev: "vault-sync-failed", id: meeting.id, error: faultOf(error, 120) });
+    return false;
   }
 }

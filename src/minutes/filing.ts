@@ -1,16 +1,11 @@
-import { join } from "node:path";
-import { atomicWrite } from "../base/atomic-write.ts";
-import { attempt } from "../base/attempt.ts";
 import { cutText } from "../base/cut-text.ts";
 import { type MeetingRecord, unsortedContext, type WorkContext } from "../record/index.ts";
-import { forgetFailedExport, markExportDue, sayFailedExport } from "./export-folder.ts";
 import { orgId, orgKey } from "./layout.ts";
-import { toMarkdown } from "./minutes-markdown.ts";
 import type { MinutesStore } from "./store.ts";
 
 /** Files a meeting under an organisation; without one it becomes unsorted. */
 export function file(
-  store: Pick<MinutesStore, "dir" | "load" | "save" | "emit" | "exportRoot" | "exportMeeting" | "release">,
+  store: Pick<MinutesStore, "load" | "saveWithFiles" | "emit" | "release">,
   id: string,
   org: string | null | undefined,
   orgName?: string,
@@ -19,19 +14,9 @@ export function file(
   const key = org ? orgKey(org) : null;
   if (org && !key) throw new Error("unknown organisation");
   meeting.context = filedContext(meeting.context ?? unsortedContext(), key, orgName);
-  if (meeting.status === "done") markExportDue(store, meeting);
-  store.save(meeting, false);
-  attempt(() => atomicWrite(join(store.dir(id), "meeting.md"), toMarkdown(meeting)));
-  if (meeting.status === "done") {
-    forgetFailedExport(meeting);
-    try {
-      store.exportMeeting(meeting);
-    } catch (error) {
-      sayFailedExport(meeting, "move", error);
-    }
-    // Whatever held the minutes back may not hold where the meeting belongs now, and the other way round.
-    if (meeting.pending) store.release(meeting);
-  }
+  store.saveWithFiles(meeting, { failed: "move" });
+  // Whatever held the minutes back may not hold where the meeting belongs now, and the other way round.
+  if (meeting.status === "done" && meeting.pending) store.release(meeting);
   store.emit("update", meeting);
   return meeting;
 }

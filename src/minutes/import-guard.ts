@@ -1,7 +1,8 @@
 import { existsSync, readdirSync } from "node:fs";
-import { dirname, join, resolve } from "node:path";
+import { dirname, join, parse, resolve } from "node:path";
 import { isInside } from "../base/is-inside.ts";
 import { isRecord } from "../base/is-record.ts";
+import { EDITED } from "../base/keep-theirs.ts";
 import { blankMeeting, KINDS, type MeetingRecord, unsortedContext } from "../record/index.ts";
 
 /**
@@ -192,6 +193,13 @@ const NO_MINUTES = {
 /** What the store itself puts into a meeting folder, and what people and their systems leave there. */
 const OWN_FILES = /^(?:Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting|Notes\.md|\.DS_Store|desktop\.ini)$/;
 
+/** The same for what a person has made of one of them. */
+function isOwnFile(file: string): boolean {
+  const { name, ext } = parse(file);
+  const plain = name.replace(/ \([^()]*\)$/, "");
+  return OWN_FILES.test(file) || (OWN_FILES.test(plain + ext) && EDITED.test(name.slice(plain.length)));
+}
+
 /**
  * The folder in which a document lies, when it is that meeting's own. A renamed meeting moves its folder and a
  * deleted one sends it to the Trash: Downloads must never be taken for one.
@@ -206,7 +214,7 @@ export function exportDirOf(path: string, base: string): string | null {
       // Among several nobody can tell whose minutes these are.
       entries.filter((entry) => entry.name.endsWith(".meeting")).length === 1 &&
       !(base && resolve(base) === folder) &&
-      ((base && isInside(base, folder)) || entries.every((entry) => OWN_FILES.test(entry.name)));
+      ((base && isInside(base, folder)) || entries.every((entry) => isOwnFile(entry.name)));
     return isMeetingFolder ? folder : null;
   } catch {
     return null;

@@ -1,12 +1,6 @@
 export { createExportBases, type ExportBases } from "./export-bases.ts";
-export {
-  exportMeeting,
-  forgetFailedExport,
-  freeFolderFor,
-  markExportDue,
-  sayFailedExport,
-  writeMinutes,
-} from "./export-folder.ts";
+export { exportMeeting, freeFolderFor } from "./export-folder.ts";
+export { forgetFailedExport, sayFailedExport } from "./failed-export.ts";
 export { file } from "./filing.ts";
 export { followupMd } from "./followup-markdown.ts";
 export {
@@ -19,6 +13,7 @@ export {
   rootOf,
   sanitize,
 } from "./layout.ts";
+export { type LeftCopy, leftCopy, removeCopy } from "./left-copy.ts";
 export { localMinutes, saysAnything } from "./local-minutes.ts";
 export { docOf, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
 export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";
@@ -26,9 +21,10 @@ export { isRtl } from "./minutes-content.ts";
 export { exportDoc, fileName, markdown, orgWord, titleWord } from "./minutes-export.ts";
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
+export { isEdited, writeLiveMinutes } from "./own-files.ts";
 export { documentsIn, holderOf, ownFolder } from "./own-folder.ts";
 export type { Shortcuts } from "./shortcuts.ts";
-export { serverLines, speakerNames } from "./speaker-names.ts";
-export type { VaultHooks } from "./store.ts";
+export { serverLines } from "./speaker-names.ts";
+export type { SaveOptions, VaultHooks } from "./store.ts";
 export { createPi, type Summarizer } from "./summarizer.ts";
 export { carriedTicks, setTodo } from "./tasks.ts";

@@ -226,7 +226,7 @@ test("only a meeting's own folder is taken for one", (t) => {
   mkdirSync(join(home, "d", "folder"), { recursive: true });
   assert.deepEqual(
     [
-      folderWith("a", ...own, "Notes.md"),
+      folderWith("a", ...own, "Notes.md", "Minutes (edited).md", "Transcript (edited 2).md"),
       folderWith("b", ...own, "invoice.pdf"),
       folderWith("c", "x.meeting"),
       folderWith("d", ...own),

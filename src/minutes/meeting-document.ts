@@ -12,6 +12,8 @@ import type { MinutesStore } from "./store.ts";
 export type MeetingDocument = {
   format: "quorvel-meeting";
   version: 2;
+  /** How the files beside it were written last; see `MeetingRecord`. */
+  written?: MeetingRecord["written"];
   meeting: Record<string, unknown>;
 };
 
@@ -19,7 +21,7 @@ export type MeetingDocument = {
  * What only this computer knows of its own files, and of earlier meetings: their titles, and quotes that nobody has let
  * onto the card.
  */
-const OWN_FIELDS = ["exportDir", "liveDir", "exportDue", "vaultNote", "live5", "linkAsk"];
+const OWN_FIELDS = ["exportDir", "liveDir", "exportDue", "written", "vaultNote", "live5", "linkAsk"];
 
 export function docOf(record: MeetingRecord): MeetingDocument {
   const meeting = { ...record };
@@ -31,6 +33,7 @@ export function docOf(record: MeetingRecord): MeetingDocument {
   return {
     format: "quorvel-meeting",
     version: 2,
+    ...(record.written && { written: record.written }),
     meeting: {
       ...meeting,
       audio: meeting.audio ? "Audio.m4a" : null,

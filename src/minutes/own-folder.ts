@@ -17,11 +17,31 @@ export function documentsIn(folder: string): string[] {
   return names.filter((name) => name.endsWith(".meeting"));
 }
 
-/** Undefined for a file that nobody can read: it speaks for no meeting. */
-export function isDocumentOf(file: string, { id, startedAt }: Named): boolean | undefined {
+export type OwnDocument = { file: string; meeting: Record<string, unknown>; written?: unknown };
+
+function documentAt(file: string): OwnDocument | undefined {
   const document = readJson(file);
-  const meeting = isRecord(document) && document.meeting;
-  return isRecord(meeting) ? meeting.id === id && (meeting.startedAt ?? 0) === (startedAt ?? 0) : undefined;
+  return isRecord(document) && isRecord(document.meeting)
+    ? { file, meeting: document.meeting, written: document.written }
+    : undefined;
+}
+
+const isOf = ({ meeting: one }: OwnDocument, { id, startedAt }: Named) =>
+  one.id === id && (one.startedAt ?? 0) === (startedAt ?? 0);
+
+/** Undefined for a file that nobody can read: it speaks for no meeting. */
+export function isDocumentOf(file: string, meeting: Named): boolean | undefined {
+  const document = documentAt(file);
+  return document && isOf(document, meeting);
+}
+
+/** The meeting's own document in a folder. */
+export function ownDocument(folder: string, meeting: Named): OwnDocument | undefined {
+  for (const name of documentsIn(folder)) {
+    const document = documentAt(join(folder, name));
+    if (document && isOf(document, meeting)) return document;
+  }
+  return undefined;
 }
 
 /** "free": no meeting's files lie there, as far as anybody can tell. */

@@ -1,11 +1,10 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { Meetings } from "../meetings/index.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
-import { speakerNames, transcriptFile } from "./speaker-names.ts";
+import { transcriptFile } from "./speaker-names.ts";
 
 const said = (t: number, text: string, sp?: string) => ({ t, text, ...(sp ? { sp } : {}) });
 const list = [{ key: "A", name: "*Sara* [x]" }, { key: "B", name: "Omar", auto: true }, { key: "C" }];
@@ -33,28 +32,15 @@ test("each line names its speaker, and a guess is never stated as fact", () => {
   assert.equal(lines({ speakers: { list, transcript, state: "running" } }).length, 5);
 });
 
-test("as an addition to the store: the exported transcript, and the recording of a dropped meeting", (t) => {
-  const dropped: string[] = [];
-  class Store extends Meetings {
-    override dropSilently({ id }: { id: string }): void {
-      dropped.push(id);
-    }
-  }
-  Store.around("speaker names", speakerNames);
-  const { store, home } = testStore(t, { Store });
+test("the exported transcript names the speakers", (t) => {
+  const { store, home } = testStore(t);
   store.exportRoot = () => join(home, "Meetings");
-  const transcriptOf = (meeting = aMeeting()) => {
+  const transcriptOf = (fields: object) => {
+    const meeting = aMeeting({ segments, ...fields });
     mkdirSync(store.dir(meeting.id), { recursive: true });
     store.exportMeeting(meeting);
     return readFileSync(join(meeting.exportDir!, "Transcript.md"), "utf8");
   };
-  assert.match(transcriptOf(aMeeting({ segments, speakers: { list } })), /\*\*Speaker B:\*\* Two/);
-  assert.match(transcriptOf(aMeeting({ segments, speakers: { list: [] } })), /\*\*00:02\*\* Two/);
-
-  const meeting = aMeeting();
-  const recordings = ["recording.aac", "recording.m4a"].map((name) => join(store.dir(meeting.id), name));
-  for (const file of recordings) writeFileSync(file, "");
-  store.dropSilently(meeting);
-  assert.deepEqual(dropped, [meeting.id]);
-  assert.deepEqual(recordings.map(existsSync), [false, false]);
+  assert.match(transcriptOf({ speakers: { list } }), /\*\*Speaker B:\*\* Two/);
+  assert.match(transcriptOf({ speakers: { list: [] } }), /\*\*00:02\*\* Two/);
 });

@@ -1,6 +1,8 @@
 import type { MeetingListRow, MeetingRecord, VaultNote } from "../record/index.ts";
 
 import type { ExportBases } from "./export-bases.ts";
+import type { ExportFailure } from "./failed-export.ts";
+import type { LeftCopy } from "./left-copy.ts";
 import type { ExportedRow } from "./meeting-index.ts";
 import type { Shortcuts } from "./shortcuts.ts";
 
@@ -20,11 +22,19 @@ export type MinutesStore = {
   /** Decides again whether the minutes of a held meeting may be written. */
   release(meeting: MeetingRecord): void;
 
+  /**
+   * Saves a meeting that has changed and brings its files for people up to date. What a disk refuses is said in the
+   * record and tried again. Answers whether the record itself was saved.
+   */
+  saveWithFiles(meeting: MeetingRecord, options?: SaveOptions): boolean;
   exportMeeting(meeting: MeetingRecord): void;
   writeDoc(meeting: MeetingRecord): void;
   reindex(roots: (string | null)[]): void;
   rebuildIndex(root: string): void;
   allIn(root: string): ExportedRow[];
+
+  /** What a disk or another program has refused. */
+  readonly due: { removeCopy(meeting: MeetingRecord, left: LeftCopy): void };
 
   /** The links that this run has made in the shortcut folders of each root. */
   readonly shortcuts: Map<string, Shortcuts>;
@@ -38,7 +48,16 @@ export type MinutesStore = {
   vault: VaultHooks;
 };
 
-/** What writes the owner's vaults; empty in a release. */
+export type SaveOptions = {
+  /** Writes the files; else the whole export does. */
+  write?: () => void;
+  /** What is said when it fails. */
+  failed?: ExportFailure;
+  /** Without a saved record the files stay as they are, too. */
+  orNothing?: boolean;
+};
+
+/** What writes the owner's vaults; empty in a release. A hook that throws is asked again with the next export, which is then due. */
 export type VaultHooks = {
   /** Makes an organisation's export folder a vault of its own, once. */
   ensureOrgVault?(folder: string): void;

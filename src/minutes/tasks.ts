@@ -1,34 +1,32 @@
 import { existsSync } from "node:fs";
-import { attempt } from "../base/attempt.ts";
 import { lineOf } from "../base/model-text.ts";
 import type { ActionItem, MeetingRecord } from "../record/index.ts";
-import { markExportDue, writeMinutes } from "./export-folder.ts";
+import { writeFiles } from "./own-files.ts";
 import { ownFolder } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 
-/** Ticks a task of the minutes, or unticks it. */
+/** Ticks a task of the minutes, or unticks it. The files change where they lie. */
 export function setTodo(
-  store: Pick<MinutesStore, "load" | "save" | "writeDoc" | "exportRoot">,
+  store: Pick<MinutesStore, "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "exportRoot">,
   id: string,
   index: number,
   on: boolean,
 ): MeetingRecord {
   const meeting = store.load(id);
-  meeting.todo = { ...meeting.todo, [index]: Boolean(on) };
   const wasDue = meeting.exportDue;
-  markExportDue(store, meeting);
-  store.save(meeting, false);
-  attempt(() => {
-    const folder = ownFolder(meeting);
-    if (folder) {
-      meeting.exportDir = folder;
-      store.writeDoc(meeting);
-      writeMinutes(folder, meeting);
-    }
-    // A folder that somebody has deleted stays away; on a drive that is away the files are yet to follow.
-    if (wasDue || (!folder && !existsSync(store.exportRoot()))) return;
-    delete meeting.exportDue;
-    store.save(meeting, false);
+  meeting.todo = { ...meeting.todo, [index]: Boolean(on) };
+  store.saveWithFiles(meeting, {
+    write() {
+      if (wasDue) return store.exportMeeting(meeting);
+      const folder = ownFolder(meeting);
+      if (folder) {
+        meeting.exportDir = folder;
+        writeFiles(store, folder, meeting);
+      }
+      // A folder that somebody has deleted stays away; on a drive that is away the files are yet to follow.
+      if (folder || existsSync(store.exportRoot())) delete meeting.exportDue;
+      store.save(meeting, false);
+    },
   });
   return meeting;
 }

@@ -35,9 +35,10 @@ export type MeetingRecord = {
   followup?: FollowupCard;
 
   exportDir?: string;
-  liveDir?: string;
-  /** The files in `exportDir` are older than this record: an export is under way, or its disk refused it. */
+  /** The files in `exportDir` are older than this record: the meeting runs, an export is under way, or a disk refused it. */
   exportDue?: true;
+  /** Digests of Minutes.md and Transcript.md as they were written last, and of what they replaced then. */
+  written?: Record<string, string[]>;
   vaultNote?: VaultNote;
   audio?: string;
   /** The transcript's note in the owner's dictation application, and how many pieces had a text when it was made. */

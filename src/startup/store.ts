@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { freeBytes } from "../base/free-bytes.ts";
 import { createFollowupMaker, memoryRules, weaveOne } from "../insight/index.ts";
 import { Meetings, storageGuards } from "../meetings/index.ts";
-import { createLayoutSwitch, exportBase, type Summarizer, speakerNames } from "../minutes/index.ts";
+import { createLayoutSwitch, exportBase, type Summarizer } from "../minutes/index.ts";
 import type { Run } from "./run.ts";
 import type { makeSpeech } from "./speech.ts";
 
@@ -13,7 +13,6 @@ export function makeStore(
 ): Meetings {
   const { platform, env, clock, notes, cfg } = run;
   const Store = class extends Meetings {};
-  Store.around("speaker names", speakerNames);
   Store.around("storage guards", storageGuards({ freeBytes, clock, oweFailed: run.account.oweFailed }));
   Store.around("memory rules", memoryRules);
   const store = new Store({

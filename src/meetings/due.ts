@@ -1,0 +1,199 @@
+import { existsSync } from "node:fs";
+import { access } from "node:fs/promises";
+import { dirname, resolve } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import type { Timer } from "../base/clock.ts";
+import { inTurn } from "../base/in-turn.ts";
+import { isRecord } from "../base/is-record.ts";
+import { readJson } from "../base/read-json.ts";
+import { singleFlight } from "../base/single-flight.ts";
+import { type LeftCopy, ownFolder, removeCopy, rootOf } from "../minutes/index.ts";
+import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+import { saveSound } from "./piece-intake.ts";
+import { tidyExport } from "./remove.ts";
+import { bringFiles, isAtRest } from "./save-with-files.ts";
+
+const AGAIN_MS = 60_000;
+
+/** What is to go: the note or the folder of a deleted meeting, or what a moved folder has left where it was. */
+type Removal = Pick<MeetingRecord, "id"> &
+  Partial<Pick<MeetingRecord, "startedAt" | "vaultNote" | "exportDir"> & LeftCopy>;
+
+/**
+ * The work on disks that a full one, a drive that is away or another program has refused. It is tried again each minute,
+ * and by the next run:
+ * - to write: records and sound that are in memory only, which also go with the next save that succeeds and when the
+ *   application quits; and files for people that are older than their record, which says so itself (`exportDue`).
+ * - to move: all meetings to another base.
+ * - to remove: copies of deleted meetings, and of moved folders.
+ */
+export function createDue(store: Meetings) {
+  const { root, clock, trash } = store.options;
+  const file = `${root}-due.json`;
+  const saved = readJson(file);
+  let { moveTo, removals } = readDue(saved);
+  const unsaved = new Set<MeetingRecord>();
+  /** By their ids: there may be thousands, and their records are on the disk. */
+  const withOldFiles = new Set<string>();
+  let timer: Timer | undefined;
+  let isWriting = false;
+  /** Something of ours had no room, which the next save that succeeds may have made. */
+  let isFull = false;
+
+  function watch(): void {
+    if (unsaved.size + withOldFiles.size + removals.length > 0)
+      timer ??= clock.setInterval(() => {
+        writeUnsaved();
+        void writeFiles();
+        void remove();
+      }, AGAIN_MS);
+    else stop();
+  }
+
+  function stop(): void {
+    clock.clearInterval(timer);
+    timer = undefined;
+  }
+
+  function keep(): void {
+    attempt(() => atomicWrite(file, JSON.stringify({ moveTo, removals })));
+    watch();
+  }
+
+  function record(meeting: MeetingRecord): void {
+    isFull = true;
+    unsaved.add(meeting);
+    watch();
+  }
+
+  function writeUnsaved(): void {
+    // Each save in here calls for it, too.
+    if (isWriting || unsaved.size === 0) return;
+    isWriting = true;
+    isFull = false;
+    const meetings = [...unsaved].filter((meeting) => !store.isGone(meeting));
+    unsaved.clear();
+    try {
+      for (const meeting of meetings) {
+        saveSound(store, meeting);
+        if (store.save(meeting, false)) bringDue(meeting);
+        if (piecesOf(meeting).some(store.audio.isOnlyHere)) record(meeting);
+      }
+    } finally {
+      isWriting = false;
+    }
+    watch();
+  }
+
+  /** Those of a meeting that is on its way to its minutes come with them. */
+  function bringDue(meeting: MeetingRecord): void {
+    withOldFiles.delete(meeting.id);
+    if (!meeting.exportDue || !isAtRest(meeting)) return;
+    bringFiles(store, meeting);
+    store.emit("update", meeting);
+  }
+
+  const writeFiles = async () => {
+    await inTurn([...withOldFiles], (id) => {
+      if (withOldFiles.delete(id) && !store.isDeleted(id)) bringDue(store.load(id));
+    });
+    watch();
+  };
+
+  const remove = singleFlight(async () => {
+    for (const one of removals) {
+      const left = await leftOf(one).catch(() => one);
+      if (left === one) continue;
+      removals = removals.flatMap((other) => (other !== one ? other : (left ?? [])));
+      keep();
+    }
+  });
+
+  /** What can't go yet; the same entry where nothing went. */
+  async function leftOf(one: Removal): Promise<Removal | undefined> {
+    // A network drive may take its time to say that it is away: nobody waits for that.
+    if (!one.vaultNote) await access(placeOf(one.copied ?? one.exportDir));
+    if (isCopy(one)) {
+      const left = leftOfCopy(one);
+      if (!left) tidyExport(store, one.copied);
+      return left;
+    }
+    // Somebody may have taken the meeting back out of the Trash.
+    if (!store.isDeleted(one.id)) return one;
+    if (one.vaultNote) return removesNote(one) ? undefined : one;
+    const folder = ownFolder(one);
+    if (!folder) return undefined;
+    if (!trash) return one;
+    await trash(folder);
+    tidyExport(store, folder);
+    return undefined;
+  }
+
+  function leftOfCopy(one: Removal & LeftCopy): Removal | undefined {
+    // The saved record may still name the old place,
+    if ([...unsaved].some(({ id }) => id === one.id)) return one;
+    // and a meeting that got its old title back lies there again.
+    if (store.list().some(({ exportDir }) => exportDir === one.copied)) return undefined;
+    const left = removeCopy(one);
+    if (!left) return undefined;
+    return Object.keys(left.files).length < Object.keys(one.files).length ? { ...left, id: one.id } : one;
+  }
+
+  const removesNote = (note: Removal) => attempt(() => store.vault.vaultRemove?.(note)) !== undefined;
+
+  function addRemoval(one: Removal | undefined): void {
+    if (!one) return;
+    removals = [...removals, one];
+    keep();
+  }
+
+  watch();
+  return {
+    stop,
+    /** Its record or some of its sound is in memory only. */
+    record,
+    holds: (meeting: MeetingRecord): boolean => unsaved.has(meeting),
+    /** Its files for people are older than its record. */
+    files({ id }: MeetingRecord): void {
+      withOldFiles.add(id);
+      watch();
+    },
+    /** A record found room. */
+    roomFound(): void {
+      if (isFull) writeUnsaved();
+    },
+    /** The run ends. */
+    writeUnsaved,
+
+    /** All meetings are on their way to another base; an ended run goes on with it. */
+    move(base: string | undefined): void {
+      moveTo = base && resolve(base);
+      keep();
+    },
+    movesTo: (base: string): boolean => moveTo === resolve(base),
+
+    /** The meeting's folder lies elsewhere now. */
+    removeCopy: ({ id }: MeetingRecord, left: LeftCopy): void => addRemoval(leftOfCopy({ id, ...left })),
+    /** What a vault derives from its notes would bring a deleted meeting back. */
+    removeNote({ id, vaultNote }: MeetingRecord): void {
+      if (vaultNote && !removesNote({ id, vaultNote })) addRemoval({ id, vaultNote });
+    },
+    /** The folder of a deleted meeting wasn't found. Where all around it is there, somebody has taken it away. */
+    missFolder({ id, startedAt, exportDir }: MeetingRecord): void {
+      if (exportDir && !existsSync(placeOf(exportDir))) addRemoval({ id, startedAt, exportDir });
+    },
+  };
+}
+
+function readDue(saved: unknown): { moveTo: string | undefined; removals: Removal[] } {
+  const { moveTo, removals } = isRecord(saved) ? saved : {};
+  return {
+    moveTo: typeof moveTo === "string" ? moveTo : undefined,
+    removals: (Array.isArray(removals) ? removals : []).filter(isRecord) as Removal[],
+  };
+}
+
+const isCopy = (one: Removal): one is Removal & LeftCopy => one.copied !== undefined;
+const placeOf = (folder = ""): string => rootOf(folder) ?? dirname(folder);

@@ -1,0 +1,48 @@
+import { join } from "node:path";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
+import { faultOf } from "../base/error-message.ts";
+import { forgetFailedExport, type SaveOptions, sayFailedExport, toMarkdown } from "../minutes/index.ts";
+import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
+import type { Meetings } from "./meetings.ts";
+
+/** Its files for people are whole; those of any other meeting are its live minutes. */
+export const isAtRest = ({ status }: Pick<MeetingListRow, "status">): boolean =>
+  status === "done" || status === "error";
+
+/** See the store's operation of this name. */
+export function saveWithFiles(
+  store: Meetings,
+  meeting: MeetingRecord,
+  { orNothing, ...options }: SaveOptions,
+): boolean {
+  if (store.isGone(meeting)) return false;
+  // Said in the record before the files are touched: a run that ends between the two leaves them to the next start.
+  if (store.exportRoot()) meeting.exportDue = true;
+  const isSaved = store.save(meeting, false);
+  if (isSaved || !orNothing) bringFiles(store, meeting, options);
+  return isSaved;
+}
+
+/** Brings the files beside a record up to date. Whatever is still due then is tried again. */
+export function bringFiles(
+  store: Meetings,
+  meeting: MeetingRecord,
+  { write = () => store.exportMeeting(meeting), failed = "save" }: SaveOptions = {},
+): void {
+  if (!isAtRest(meeting)) {
+    store.writeLive(meeting);
+    return;
+  }
+  forgetFailedExport(meeting);
+  attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
+  try {
+    write();
+  } catch (error) {
+    store.options.log({ ev: "meeting-export-failed", id: meeting.id, error: faultOf(error, 120) });
+    meeting.exportDue = true;
+    sayFailedExport(meeting, failed, error);
+    store.save(meeting, false);
+  }
+  if (meeting.exportDue) store.due.files(meeting);
+}

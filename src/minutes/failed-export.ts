@@ -1,0 +1,19 @@
+import { messageOf } from "../base/error-message.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import { STORAGE } from "../words/status.ts";
+
+const FAILED = { save: "Could not save to your meetings folder: ", move: "Could not move the meeting: " };
+export type ExportFailure = keyof typeof FAILED;
+
+/** What the last export had to say is no longer true when the next one begins. */
+export function forgetFailedExport(meeting: MeetingRecord): void {
+  const error = meeting.error ?? "";
+  const said = Object.values(FAILED).flatMap((text) => (error.includes(text) ? [error.indexOf(text)] : []));
+  meeting.error = said.length > 0 ? error.slice(0, Math.min(...said)).trimEnd() : error;
+}
+
+export function sayFailedExport(meeting: MeetingRecord, what: ExportFailure, error: unknown): void {
+  const isFull = (error as NodeJS.ErrnoException).code === "ENOSPC";
+  const why = isFull ? STORAGE.full.en : messageOf(error, what === "move" ? 100 : 120);
+  meeting.error = `${meeting.error} ${FAILED[what]}${why}`.trimStart();
+}

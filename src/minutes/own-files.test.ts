@@ -1,0 +1,213 @@
+import assert from "node:assert/strict";
+import fs, {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
+import { basename, join } from "node:path";
+import { type TestContext, test } from "node:test";
+import { minutes, settle } from "../base/testing/moved-clock.ts";
+import { until } from "../base/testing/until.ts";
+import { testStore } from "../meetings/testing/test-store.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+
+const said = (text: string) => [aPiece({ lines: [{ t: 1, text }] })];
+const summary = {
+  ...{ title: "", topic: "", summary: "We go on.", attendees: [], topicsDiscussed: [], tags: [] },
+  ...{ decisions: [], risks: [], actionItems: [{ task: "Pay" }] },
+};
+
+function computer(t: TestContext) {
+  const made = testStore(t);
+  const { store, home } = made;
+  store.exportRoot = () => join(home, "Meetings");
+  store.isFlat = () => true;
+  const add = (fields: Partial<MeetingRecord> = {}) => {
+    const meeting = aMeeting({ segments: said("Sahra has the budget"), summary, ...fields });
+    mkdirSync(store.dir(meeting.id), { recursive: true });
+    store.saveWithFiles(meeting);
+    return meeting;
+  };
+  return { ...made, add };
+}
+
+const textsIn = ({ exportDir }: MeetingRecord) =>
+  Object.fromEntries(
+    readdirSync(exportDir!)
+      .filter((name) => name.endsWith(".md"))
+      .map((name) => [name, readFileSync(join(exportDir!, name), "utf8")]),
+  );
+
+test("what a person writes into the files of a meeting is kept, whatever happens to the meeting", (t) => {
+  const { store, add } = computer(t);
+  const changes: Record<string, (id: string) => unknown> = {
+    renamed: (id) => store.rename(id, "Launch"),
+    ticked: (id) => store.setTodo(id, 0, true),
+    filed: (id) => store.file(id, "orrin"),
+  };
+  for (const [name, change] of Object.entries(changes)) {
+    const meeting = add({ id: name, title: name });
+    const edit = (file: string, from: string, to: string) => {
+      const place = join(meeting.exportDir!, file);
+      writeFileSync(place, readFileSync(place, "utf8").replace(from, to));
+    };
+    edit("Transcript.md", "Sahra", "Sarah");
+    edit("Minutes.md", "We go on.", "We go on. Ask Omar!");
+    change(name);
+    meeting.segments = said("Sahra has a new budget");
+    store.persist(meeting);
+    store.persist(meeting);
+    const texts = textsIn(meeting);
+    assert.deepEqual(
+      Object.keys(texts).sort(),
+      ["Minutes (edited).md", "Minutes.md", "Transcript (edited).md", "Transcript.md"],
+      name,
+    );
+    assert.match(texts["Minutes (edited).md"]!, /Ask Omar!/);
+    assert.match(texts["Transcript (edited).md"]!, /Sarah has the budget/);
+    assert.match(texts["Transcript.md"]!, /Sahra has a new budget/);
+    edit("Minutes.md", "We go on.", "And once more.");
+    store.rename(name, "Later");
+    assert.match(textsIn(meeting)["Minutes (edited 2).md"]!, /And once more\./);
+  }
+});
+
+test("as long as there is nothing new to say, a person's text stays where it is", (t) => {
+  const { store, add } = computer(t);
+  const meeting = add();
+  const file = join(meeting.exportDir!, "Transcript.md");
+  writeFileSync(file, "Sarah has it");
+  store.persist(meeting);
+  store.setTodo(meeting.id, 0, true);
+  assert.deepEqual(Object.keys(textsIn(meeting)), ["Minutes.md", "Transcript.md"]);
+  assert.equal(readFileSync(file, "utf8"), "Sarah has it");
+});
+
+test("notes taken in the minutes of a running meeting are left alone until its end", async (t) => {
+  const { store, add } = computer(t);
+  const meeting = store.start();
+  const file = join(meeting.exportDir!, "Minutes.md");
+  store.rename(meeting.id, "Weekly");
+  assert.match(readFileSync(file, "utf8"), /# Weekly/, "nobody has touched it yet");
+  writeFileSync(file, "My notes");
+  store.rename(meeting.id, "Monthly");
+  assert.equal(readFileSync(file, "utf8"), "My notes");
+  Object.assign(meeting, { status: "done", segments: said("One") });
+  store.persist(meeting);
+  assert.equal(textsIn(meeting)["Minutes (edited).md"], "My notes");
+  assert.match(textsIn(meeting)["Minutes.md"]!, /# Monthly/);
+
+  store.cur = null;
+  const other = store.start();
+  writeFileSync(join(other.exportDir!, "Minutes.md"), "Notes of a meeting that is thrown away");
+  store.discard();
+  assert.match(textsIn(other)["Minutes.md"]!, /^Notes of/);
+  add({ id: "untouched" });
+});
+
+test("files from before digests are ours, unless they were changed after their document", (t) => {
+  const { store, add } = computer(t);
+  for (const isEdited of [false, true]) {
+    const meeting = add({ id: `edited ${isEdited}`.replace(" ", "-"), title: "Old" });
+    delete meeting.written;
+    store.writeDoc(meeting);
+    for (const name of ["Minutes.md", "Transcript.md"])
+      writeFileSync(join(meeting.exportDir!, name), "As an older version wrote it");
+    const later = (Date.now() + (isEdited ? minutes(2) : minutes(0.5))) / 1000;
+    utimesSync(join(meeting.exportDir!, "Minutes.md"), later, later);
+    store.persist(meeting);
+    const kept = Object.keys(textsIn(meeting)).filter((name) => name.includes("edited"));
+    assert.deepEqual(kept, isEdited ? ["Minutes (edited).md"] : []);
+  }
+});
+
+/** Windows refuses to move a folder and to remove a file as long as somebody has that file open. */
+function openElsewhere(t: TestContext, isOpen: (path: string) => boolean) {
+  const refuse = (path: string) => {
+    if (isOpen(path)) throw Object.assign(new Error("EPERM: operation not permitted"), { code: "EPERM" });
+  };
+  const { renameSync, rmSync: remove } = fs;
+  t.mock.method(fs, "renameSync", (from: string, to: string) => {
+    refuse(from);
+    renameSync(from, to);
+  });
+  t.mock.method(fs, "rmSync", (path: string, options: object) => {
+    refuse(path);
+    remove(path, options);
+  });
+  syncBuiltinESMExports();
+  const release = () => {
+    t.mock.restoreAll();
+    syncBuiltinESMExports();
+  };
+  t.after(release);
+  return release;
+}
+
+test("a file that is open while its folder moves follows once it is closed, also in the next run", async (t) => {
+  const first = computer(t);
+  const { store, home, add } = first;
+  const meeting = add({ title: "Old" });
+  const old = meeting.exportDir!;
+  writeFileSync(join(old, "Audio.m4a"), "sound");
+  writeFileSync(join(old, "notes.txt"), "mine");
+  mkdirSync(join(old, "slides"));
+  writeFileSync(join(old, "slides", "one.pdf"), "slide");
+  const close = openElsewhere(t, (path) => path === old || path === join(old, "Audio.m4a"));
+  store.rename(meeting.id, "New");
+  assert.deepEqual([basename(meeting.exportDir!), meeting.error], ["0900 · New", ""]);
+  assert.deepEqual(readdirSync(old), ["Audio.m4a"]);
+  store.close();
+
+  const next = testStore(t, { home });
+  await next.clock.advance(minutes(1));
+  assert.deepEqual(readdirSync(old), ["Audio.m4a"], "it is still open");
+  close();
+  await until(() => {
+    void next.clock.advance(minutes(1));
+    return !existsSync(old);
+  }, "the old folder to go");
+  assert.deepEqual(readdirSync(meeting.exportDir!).sort(), [
+    "Audio.m4a",
+    "Minutes.md",
+    "New.meeting",
+    "Transcript.md",
+    "notes.txt",
+    "slides",
+  ]);
+});
+
+test("a meeting that gets its old title back keeps what is still open there", async (t) => {
+  const { store, add, clock } = computer(t);
+  const meeting = add({ title: "Old" });
+  const old = meeting.exportDir!;
+  const sound = join(old, "Audio.m4a");
+  writeFileSync(sound, "sound");
+  const close = openElsewhere(t, (path) => path === old || path === sound);
+  store.rename(meeting.id, "New");
+  store.rename(meeting.id, "Old");
+  close();
+  await clock.advance(minutes(1));
+  await settle(50);
+  assert.deepEqual([meeting.exportDir, readFileSync(sound, "utf8")], [old, "sound"]);
+});
+
+test("an export that fails in its last step is due again", async (t) => {
+  const { add, clock, home } = computer(t);
+  const index = join(home, "Meetings", "Index.md");
+  mkdirSync(join(index, "in the way"), { recursive: true });
+  const meeting = add();
+  assert.match(meeting.error, /^Could not save to your meetings folder: /);
+  const next = testStore(t, { home });
+  assert.equal(next.store.list()[0]?.exportDue, true, "the next run would know");
+  rmSync(index, { recursive: true });
+  await clock.advance(minutes(1));
+  assert.deepEqual([meeting.error, meeting.exportDue], ["", undefined]);
+  assert.match(readFileSync(index, "utf8"), /Budget/);
+});

@@ -1,0 +1,135 @@
+import { existsSync, readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { isRecord } from "../base/is-record.ts";
+import { digestOf, keepTheirs } from "../base/keep-theirs.ts";
+import { type MeetingRecord, piecesOf, wordCount } from "../record/index.ts";
+import { importable } from "./import-guard.ts";
+import { docOf } from "./meeting-document.ts";
+import { frontMatter, toMarkdown } from "./minutes-markdown.ts";
+import { type OwnDocument, ownDocument } from "./own-folder.ts";
+import { transcriptFile } from "./speaker-names.ts";
+import type { MinutesStore } from "./store.ts";
+
+/**
+ * Minutes.md and Transcript.md lie where people correct a name and add a note, and where a second computer writes, too.
+ * The document beside them tells how they read when they were written last; what reads otherwise is the person's.
+ */
+type Change = {
+  name: string;
+  file: string;
+  text: string;
+  /** What the person has made of the file. */
+  theirs?: Buffer;
+  digests: string[];
+};
+
+const minutesFile = (meeting: MeetingRecord) =>
+  frontMatter(meeting) + toMarkdown(meeting, { transcript: false });
+
+/** Brings the files of a meeting at rest up to date. What says nothing new stays as it is. */
+export function writeFiles(
+  store: Pick<MinutesStore, "writeDoc">,
+  folder: string,
+  meeting: MeetingRecord,
+): void {
+  const document = ownDocument(folder, meeting);
+  if (document) takeWords(meeting, document.meeting, folder);
+  const changes = [changeOf(folder, "Minutes.md", minutesFile(meeting), meeting, document)];
+  const transcript = join(folder, "Transcript.md");
+  const hasWords = wordCount(meeting) > 0;
+  // The account's copies come without words: those may be on their way here from the computer that heard them.
+  if (hasWords || !(meeting.fromServer || existsSync(transcript)))
+    changes.push(changeOf(folder, "Transcript.md", transcriptFile(meeting), meeting, document));
+  const due = changes.filter((change) => change !== undefined);
+  if (due.length === 0 && document && saysTheSame(document.meeting, meeting)) return;
+
+  for (const { file, theirs } of due) if (theirs) keepTheirs(file, theirs);
+  // First the document: a run that ends before the files are written leaves them known as ours.
+  noteWritten(meeting, due, document);
+  if (hasWords || !meeting.fromServer) store.writeDoc(meeting);
+  for (const { file, text } of due) atomicWrite(file, text);
+}
+
+/** Writes the minutes of a running meeting as far as they go. A person who writes in them is left alone until its end. */
+export function writeLiveMinutes(
+  store: Pick<MinutesStore, "save">,
+  folder: string,
+  meeting: MeetingRecord,
+): void {
+  const document = ownDocument(folder, meeting);
+  const change = changeOf(folder, "Minutes.md", minutesFile(meeting), meeting, document);
+  if (!change || change.theirs) return;
+  noteWritten(meeting, [change], document);
+  store.save(meeting, false);
+  atomicWrite(change.file, change.text);
+}
+
+/** Whether a person has written in the minutes of a meeting that has no document yet. */
+export function isEdited(folder: string, meeting: MeetingRecord): boolean {
+  return changeOf(folder, "Minutes.md", "", meeting, undefined)?.theirs !== undefined;
+}
+
+function changeOf(
+  folder: string,
+  name: string,
+  text: string,
+  meeting: MeetingRecord,
+  document: OwnDocument | undefined,
+): Change | undefined {
+  const file = join(folder, name);
+  const next = digestOf(text);
+  if (!existsSync(file)) return { name, file, text, digests: [next] };
+  const there = readFileSync(file);
+  const present = digestOf(there.toString());
+  const known = writtenOf(document ?? meeting)[name];
+  if (present === next && (!known || known.includes(next))) return undefined;
+  const isOurs = present === next || (known ? known.includes(present) : isFromThen(file, document));
+  if (!isOurs && known?.[0] === next) return undefined;
+  return { name, file, text, ...(!isOurs && { theirs: there }), digests: [next, present] };
+}
+
+const WHILE_WRITING_MS = 60_000;
+
+/** An older version wrote no digests: its files are as old as its document. */
+const isFromThen = (file: string, document: OwnDocument | undefined) =>
+  document !== undefined && statSync(file).mtimeMs <= statSync(document.file).mtimeMs + WHILE_WRITING_MS;
+
+function writtenOf({ written }: { written?: unknown }): NonNullable<MeetingRecord["written"]> {
+  const entries = Object.entries(isRecord(written) ? written : {});
+  return Object.fromEntries(entries.filter((entry): entry is [string, string[]] => Array.isArray(entry[1])));
+}
+
+function noteWritten(meeting: MeetingRecord, changes: Change[], document: OwnDocument | undefined): void {
+  const written = {
+    ...writtenOf(document ?? meeting),
+    ...Object.fromEntries(changes.map(({ name, digests }) => [name, digests])),
+  };
+  if (Object.keys(written).length > 0) meeting.written = written;
+}
+
+/** Another computer's record differs in what only that one knows. */
+function saysTheSame(given: Record<string, unknown>, meeting: MeetingRecord): boolean {
+  const own = JSON.parse(JSON.stringify(docOf(meeting).meeting)) as Record<string, unknown>;
+  const revOf = ({ server }: Record<string, unknown>) => (isRecord(server) && Number(server.rev)) || 0;
+  return (
+    revOf(own) <= revOf(given) &&
+    isDeepStrictEqual(importable(meeting.id, own), importable(meeting.id, given))
+  );
+}
+
+/**
+ * The account keeps no words: a copy of it takes over those of the meeting's own document, which may get more of them on
+ * the computer that heard them.
+ */
+export function takeWords(meeting: MeetingRecord, given: Record<string, unknown>, folder: string): boolean {
+  if (!meeting.fromServer && piecesOf(meeting).length > 0) return false;
+  const { segments } = importable(meeting.id, given);
+  const words = wordCount({ segments });
+  if (words <= wordCount(meeting)) return false;
+  Object.assign(meeting, { segments, words });
+  const audio = join(folder, "Audio.m4a");
+  if (!meeting.audio && existsSync(audio)) meeting.audio = audio;
+  return true;
+}
