@@ -6,6 +6,7 @@ import type { Meetings } from "../meetings/index.ts";
 import { createAccountRecord } from "./account-record.ts";
 import type { Me } from "./api/account-shapes.ts";
 import { type ApiOptions, createApi } from "./api/create-api.ts";
+import { thisSession } from "./api/this-session.ts";
 import { createBridge } from "./bridge/bridge.ts";
 import { createMinutesMapping } from "./mapping/minutes.ts";
 import { createOnTime } from "./ontime/ontime.ts";
@@ -65,7 +66,8 @@ export function createClient(options: ClientOptions) {
   // Only what the account's server hasn't heard counts before its record is read.
   account.set(null);
   const events = createEvents({ api, clock, log });
-  const { applyMinutes, decisionHistory, minutesCards } = createMinutesMapping();
+  const minutes = createMinutesMapping();
+  const { applyMinutes, decisionHistory, minutesCards } = minutes;
   const bridge = createBridge({
     ...options,
     api,
@@ -112,6 +114,12 @@ export function createClient(options: ClientOptions) {
     applyMinutes,
     decisionHistory,
     minutesCards,
+    /** Reads what stands beside a meeting's minutes, where this run has not heard it; answers whether it did so. */
+    async readBeside(serverId: string): Promise<boolean> {
+      if (minutes.isKnown(serverId)) return false;
+      minutes.note(await thisSession(api)(() => api.getMeeting(serverId)));
+      return true;
+    },
     getMe: account.get,
     setMe,
     /** Reads the account's record anew. */

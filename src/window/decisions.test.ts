@@ -61,6 +61,17 @@ test("a link to an earlier decision is removed after its undo, however the line 
   await shows("the earlier meeting", ({ meeting }) => meeting?.id === earlier.id);
 });
 
+test("after a start, older minutes still have what stands beside them", async (t) => {
+  const { home, server, later, history, account, state } = await twoMeetings(t);
+  const [before, cards] = [history(), state().meeting?.cards];
+  assert.ok(before?.length && cards?.length);
+  account.stop();
+  const next = await aWindow(t, { home, server });
+  await next.act("nav", { view: "meeting", id: later.id });
+  await next.shows("the earlier decisions", ({ meeting }) => meeting?.decisionHistory !== undefined);
+  assert.deepEqual([next.state().meeting?.decisionHistory, next.state().meeting?.cards], [before, cards]);
+});
+
 test("a refusal shows at once, a server in trouble is asked eight times", async (t) => {
   const { act, shows, server, clock, link, phase, told, owed } = await twoMeetings(t);
   server.control.trouble(ROUTE, { status: 404, times: 1 });

@@ -105,8 +105,20 @@ export function createNavigation(context: WindowContext): Navigation {
     if (own) {
       screen.selected = own.id;
       screen.view = "meeting";
+      void readBeside(own);
     } else if (id && context.me()) await openRemote(id);
     else screen.view = "home";
+  }
+
+  /** The meeting is shown meanwhile. */
+  async function readBeside(meeting: MeetingRecord): Promise<void> {
+    const { server } = meeting;
+    if (!server?.id || !context.me() || client.bridge.isForeign(meeting)) return;
+    try {
+      if (await client.readBeside(server.id)) context.push();
+    } catch (error) {
+      log("beside-minutes-failed", { code: failureCode(error) });
+    }
   }
 
   async function openRemote(id: string): Promise<void> {

@@ -10,15 +10,14 @@ import { summaryOf } from "./summary.ts";
 
 /** Takes over finished meetings from the server, and remembers what must not get into their files. */
 export function createMinutesMapping() {
-  const { note, decisionHistory, minutesCards } = createRemembered();
+  const remembered = createRemembered();
   return {
-    decisionHistory,
-    minutesCards,
+    ...remembered,
     /** Changes the record and returns it. `ids` gives this computer's ids of earlier meetings. */
     applyMinutes(record: MeetingRecord, meeting: Meeting, ids: IdMap): MeetingRecord {
       if (!isRecord(meeting)) return record;
       const given: Record<string, unknown> = meeting;
-      note(given);
+      remembered.note(given);
       applyLink(record, given);
       const summary = summaryOf(given.summary);
       // The server has removed its copy, or could write nothing this time: the minutes stay, and should the meeting

@@ -11,6 +11,8 @@ export function createRemembered() {
   const history = byMeeting<Given>(500);
   const cards = byMeeting<unknown>(200);
   return {
+    /** In this run the server has said what there is of a meeting. */
+    isKnown: (id: string): boolean => history.has(id) && cards.has(id),
     /** Takes what an answer carries; minutes that come without a list have none. */
     note(meeting: Given): void {
       const { id, decisionHistory } = meeting;
@@ -39,20 +41,21 @@ export function createRemembered() {
   };
 }
 
-/** Lists by meeting id; beyond `most` meetings the one that was noted longest ago goes. */
+/** Lists by meeting id, null where a meeting has none; beyond `most` meetings the one that was noted longest ago goes. */
 function byMeeting<Item>(most: number) {
-  const lists = new Map<string, Item[]>();
+  const lists = new Map<string, Item[] | null>();
   return {
     get: (id: string): Item[] | null => lists.get(id) ?? null,
+    has: (id: string): boolean => lists.has(id),
     clear: () => lists.clear(),
     note(id: string, list: Item[] | undefined, isWhole: boolean): void {
       if (!list && !isWhole) return;
       lists.delete(id);
-      if (list) lists.set(id, list);
+      lists.set(id, list ?? null);
       if (lists.size > most) lists.delete(lists.keys().next().value!);
     },
     filter(keep: (item: Item) => boolean): void {
-      for (const [id, list] of lists) lists.set(id, list.filter(keep));
+      for (const [id, list] of lists) lists.set(id, list?.filter(keep) ?? null);
     },
   };
 }
