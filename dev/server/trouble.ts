@@ -1,3 +1,4 @@
+import type { ServerResponse } from "node:http";
 import type { Clock } from "../../src/base/clock.ts";
 
 /** How a route misbehaves. */
@@ -12,6 +13,8 @@ export type Trouble = {
   details?: Record<string, unknown>;
   /** Breaks the connection: before the work, once it is done, or in the middle of the answer's body. */
   cut?: "before" | "after" | "half";
+  /** Something in front of the server answers in its place. */
+  instead?: (response: ServerResponse) => void;
   /** Only so many times. */
   times?: number;
   /** Only each so manieth request, as 3 for a third of them. */

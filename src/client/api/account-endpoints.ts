@@ -31,7 +31,7 @@ export function accountEndpoints({ send, record }: Requests) {
       return me;
     },
     updateMe: async (patch: MePatch) =>
-      accountIn(await send({ method: "PATCH", path: "/v1/me", body: patch })),
+      accountIn(await record({ method: "PATCH", path: "/v1/me", body: patch })),
 
     async listDevices(): Promise<Device[]> {
       const { items } = await record<{ items?: Device[] }>({ method: "GET", path: "/v1/me/devices" });
@@ -73,7 +73,7 @@ export function accountEndpoints({ send, record }: Requests) {
       }),
 
     postDiagnostics: (batch: { client: object; events: readonly object[] }) =>
-      send<{ accepted?: number }>({ method: "POST", path: "/v1/diagnostics", body: batch }),
+      record<{ accepted?: number }>({ method: "POST", path: "/v1/diagnostics", body: batch }),
 
     getHome: ({
       limit,

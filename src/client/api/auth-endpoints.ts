@@ -3,7 +3,7 @@ import { pairOf } from "../hosts/hosts.ts";
 import { accountIn } from "./account-in.ts";
 import type { DeletedAccount, DeviceBody, JoinedAccount, SignedIn } from "./account-shapes.ts";
 import type { Sessions } from "./api.ts";
-import { ApiError } from "./api-error.ts";
+import { ApiError, failure } from "./api-error.ts";
 import type { ApiRequest, Requests } from "./requests.ts";
 import type { TokensInUse } from "./tokens-in-use.ts";
 
@@ -11,7 +11,7 @@ export type AuthDeps = {
   baseUrl: string;
   device: DeviceBody;
   inUse: TokensInUse;
-  send: Requests["send"];
+  requests: Pick<Requests, "send" | "record">;
   /** The answer's content; a broken answer fails. */
   read(request: ApiRequest): Promise<unknown>;
 };
@@ -21,7 +21,7 @@ export function createAuthEndpoints({
   baseUrl,
   device,
   inUse,
-  send,
+  requests,
   read,
 }: AuthDeps): Pick<Sessions, "guest" | "signInGoogle" | "exchange" | "logout" | "deleteAccount"> {
   async function signIn(path: string, grant: object): Promise<SignedIn> {
@@ -38,7 +38,8 @@ export function createAuthEndpoints({
     async guest() {
       // The first request of a run may be the one that finds the preferred host out of reach, and a POST is
       // never sent to a second host.
-      if (pairOf(baseUrl)) await send({ method: "GET", path: "/v1/config", auth: false }).catch(() => {});
+      if (pairOf(baseUrl))
+        await requests.send({ method: "GET", path: "/v1/config", auth: false }).catch(() => {});
       return (await signIn("/v1/auth/guest", {})).me;
     },
     signInGoogle: ({ idToken, guestToken }) => signIn("/v1/auth/google", { idToken, guestToken }),
@@ -52,12 +53,15 @@ export function createAuthEndpoints({
 
     async deleteAccount(reason, { analyticsOff, generation = inUse.generation() } = {}) {
       inUse.mustStillBe(generation, "delete");
-      const remove = (why?: string) =>
-        send<DeletedAccount>({
+      const remove = async (why?: string) => {
+        const said = await requests.record<DeletedAccount>({
           method: "POST",
           path: "/v1/me/delete",
           body: { confirm: "DELETE", analyticsOff, reason: why },
         });
+        if (said.deleted !== true) throw failure("network");
+        return said;
+      };
       const known = reason && /^[a-z_]{1,32}$/.test(reason) ? reason : undefined;
       const dropped: { reasonDropped?: true } = {};
       const answer = await remove(known).catch((error) => {

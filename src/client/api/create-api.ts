@@ -90,36 +90,26 @@ export function createApi(options: ApiOptions): Api {
     return second;
   }
 
-  async function recordIn<Content extends object>(answer: Answer): Promise<Content> {
+  async function read<Content>(request: ApiRequest, isWhole: (content: unknown) => boolean) {
+    const answer = await ask(request);
     const content = await contentOf(answer);
     // Something on the way answered in the server's place.
-    if (!isRecord(content)) throw failure("network", answer.requestId);
+    if (!isWhole(content)) throw failure("network", answer.requestId);
     return content as Content;
   }
 
   const requests: Requests = {
-    async send<Content>(request: ApiRequest) {
-      const body = await bodyOf(await ask(request));
-      return "value" in body ? (body.value as Content) : undefined;
-    },
-    record: async (request) => recordIn(await ask(request)),
-    async list<Content extends { items: unknown[] }>(request: ApiRequest) {
-      const answer = await ask(request);
-      const content = await recordIn<Content>(answer);
-      if (!Array.isArray(content.items)) throw failure("network", answer.requestId);
-      return content;
-    },
-    async recordOrNone(request) {
-      const answer = await ask(request);
-      return answer.response.status === 204 ? null : recordIn(answer);
-    },
+    send: async (request) =>
+      (await read(request, (content) => content === undefined || isRecord(content))) ?? null,
+    record: (request) => read(request, isRecord),
+    list: (request) => read(request, (content) => isRecord(content) && Array.isArray(content.items)),
   };
 
   const auth = createAuthEndpoints({
     baseUrl,
     device: { ...options.device, appVersion: clientVersion.slice(0, 40) },
     inUse,
-    send: requests.send,
+    requests,
     read: async (request) => contentOf(await ask(request)),
   });
 

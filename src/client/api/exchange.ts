@@ -67,6 +67,8 @@ export function createExchange({ fetch, clock, log, device, clientVersion, testR
         method: request.method,
         headers,
         signal: line.signal,
+        // What was meant for the server goes nowhere else, wherever something on the way points.
+        redirect: "error",
         ...(body !== undefined && { body }),
       });
       const requestId = response.headers.get("x-request-id") || sentId;

@@ -10,7 +10,7 @@ export type CardAnswer = { action: string; option?: string; undo?: boolean; key?
 export type ActionDecision = "confirm" | "reject" | "dismiss";
 
 /** What a person answers to the cards of a meeting, while it records and in its minutes. */
-export function followupEndpoints({ send, record, recordOrNone }: Requests) {
+export function followupEndpoints({ send, record }: Requests) {
   return {
     putFeedback: (id: string, item: string, feedback: { verdict: "up" | "down"; reason?: string }) =>
       send({ method: "PUT", path: path`/v1/meetings/${id}/followup/${item}/feedback`, body: feedback }),
@@ -27,7 +27,7 @@ export function followupEndpoints({ send, record, recordOrNone }: Requests) {
 
     /** The card as it is now, or null when it left the list. */
     answerCard: (id: string, card: string, { action, option, undo, key }: CardAnswer) =>
-      recordOrNone<Record<string, unknown>>({
+      send<Record<string, unknown>>({
         method: "POST",
         path: path`/v1/meetings/${id}/cards/${card}/answer`,
         body: {

@@ -98,7 +98,7 @@ export function meetingEndpoints({ send, record, list }: Requests) {
       }),
 
     putSegment: (id: string, seq: number, segment: SegmentBody) =>
-      send<SegmentAnswer>({
+      record<SegmentAnswer>({
         method: "PUT",
         path: path`/v1/meetings/${id}/segments/${whole(seq)}`,
         body: segment,
@@ -140,7 +140,7 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         about: id,
       }),
     weaveMeeting: (id: string, known: { known?: string[]; people?: unknown[] } = {}) =>
-      send<Weave>({ method: "POST", path: path`/v1/meetings/${id}/graph`, body: known, about: id }),
+      record<Weave>({ method: "POST", path: path`/v1/meetings/${id}/graph`, body: known, about: id }),
     draftRecap: (id: string, { audience, lang, regenerate }: RecapBody = {}) =>
       record<RecapResponse>({
         method: "POST",

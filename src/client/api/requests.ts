@@ -20,15 +20,16 @@ export type ApiRequest = {
 /** Values that are absent, null or empty are left out. */
 export type Query = Record<string, string | number | null | undefined>;
 
-/** How an endpoint asks. Each way says what its caller can't do without. */
+/**
+ * How an endpoint asks. Each way says what its caller can't do without. A broken answer is a failed call, whatever its
+ * status: a page of something on the way says nothing of what the server has done.
+ */
 export type Requests = {
-  /** Success is what counts: an empty or broken answer is undefined. */
-  send<Answer = unknown>(request: ApiRequest): Promise<Answer | undefined>;
-  /** A missing or broken answer is a failed call: its caller would take it for an account without content. */
+  /** Null where the server has nothing to add to its yes. */
+  send<Answer extends object>(request: ApiRequest): Promise<Answer | null>;
+  /** An empty answer fails, too: its caller would take it for an account without content. */
   record<Answer extends object>(request: ApiRequest): Promise<Answer>;
   list<Answer extends { items: unknown[] }>(request: ApiRequest): Promise<Answer>;
-  /** As `record`, but the server may also say that there is none. */
-  recordOrNone<Answer extends object>(request: ApiRequest): Promise<Answer | null>;
 };
 
 /** A path whose values can't become anything but one segment of it. */

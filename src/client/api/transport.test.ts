@@ -73,19 +73,20 @@ test("every refusal becomes a code", async (t) => {
   assert.deepEqual(upgrades, [{ minVersion: "2.0" }]);
 });
 
-test("a missing or broken answer fails where its content counts, and nowhere else", async (t) => {
+test("a cut answer, and one without what counts in it, is a failed call", async (t) => {
   const cut: Script = (_, response) => {
     response.writeHead(200, { "Content-Length": "100" }).write('{"items":[');
     setImmediate(() => response.destroy());
   };
   const half: Script = (_, response) => void response.end('{"items":[');
-  const page: Script = (_, response) => void response.end("<html>Please sign in to this network</html>");
-  const scripts: Script[] = [cut, half, page, () => new Reply(200), () => ({ other: 1 })];
-  for (const script of scripts) {
+  for (const script of [cut, half, () => ({ other: 1 }), () => []]) {
     const { api } = await testApi(t, script);
     await assert.rejects(api.listCommitments(), { code: "network", status: 0 });
     await assert.rejects(api.listMeetings(), { code: "network", status: 0 });
-    await api.setTodo("m", 0, true);
+  }
+  for (const script of [cut, half]) {
+    const { api } = await testApi(t, script);
+    await assert.rejects(api.setTodo("m", 0, true), { code: "network", status: 0 });
   }
   const { api } = await testApi(t, () => new Reply(204));
   assert.equal(await api.answerCard("m", "c", { action: "done" }), null);

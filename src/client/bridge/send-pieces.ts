@@ -70,7 +70,7 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
         const { gen, status } = piece;
         const elapsed = record.status === "recording" ? elapsedOf(record) : undefined;
         const body = segmentBody(piece, elapsed);
-        last = (await inSession(() => api.putSegment(record.server!.id!, seq, body))) ?? {};
+        last = await inSession(() => api.putSegment(record.server!.id!, seq, body));
         // Its text may have been taken away while it was on its way: then it goes again, without.
         if (piece.gen === gen) markAcked(record, seq, status === "error");
         else pump(store, record);

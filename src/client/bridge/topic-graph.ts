@@ -38,8 +38,8 @@ export function createTopicGraph({ api, log, rules }: TopicGraphDeps) {
     }
   }
 
-  function apply(record: MeetingRecord, answer: Weave | undefined): void {
-    if (!answer || !record.summary) return;
+  function apply(record: MeetingRecord, answer: Weave): void {
+    if (!record.summary) return;
     const summary = summaryOf(answer.summary);
     if (summary) record.summary = summary;
     else if (answer.graph)
