@@ -42,6 +42,7 @@ export const DELETED_WITH_ACCOUNT = [
   },
 ] as const;
 
+/** The confirmation. */
 export const DELETE_ACCOUNT = {
   title: { en: "Delete your account?", ar: "هل تريد حذف حسابك؟" },
   deletes: {

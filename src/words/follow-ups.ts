@@ -22,6 +22,7 @@ export const TALLY = {
   toConfirm: { en: "to confirm", ar: "للتأكيد" },
 };
 
+/** The buttons and marks of one follow-up. */
 export const FOLLOW_UP = {
   asked: { en: "Asked", ar: "طُرح" },
   markAsked: { en: "Mark asked", ar: "وضع علامة «طُرح»" },

@@ -1,3 +1,4 @@
+/** Home: its field, and what that finds. */
 export const HOME = {
   meetings: { en: "Meetings", ar: "الاجتماعات" },
   searchMeetings: { en: "Search meetings", ar: "البحث في الاجتماعات" },

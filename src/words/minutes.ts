@@ -1,6 +1,6 @@
 import { inLanguage, type Language } from "./language.ts";
 
-/** The small words around the minutes; whole sentences stand in the common table. */
+/** The small words around numbers, languages and names in the minutes. */
 const WORDS = {
   languages: {
     en: { ar: "AR", en: "EN", mixed: "AR + EN" },
@@ -27,6 +27,7 @@ export function lengthText(seconds: number, lang: Language): string {
   return minutes < 60 ? `${minutes} ${words.minutes}` : `${Math.floor(minutes / 60)} ${words.hours} ${rest}`;
 }
 
+/** Headings, buttons and notes of the minutes. */
 export const MINUTES = {
   choose: { en: "Choose a meeting from Today.", ar: "اختر اجتماعًا من اجتماعات اليوم." },
   decisions: { en: "Decisions", ar: "القرارات" },

@@ -149,6 +149,7 @@ export const INTRO = {
   due: { en: "Thu", ar: "الخميس" },
 } as const;
 
+/** What stands around the steps. */
 export const WELCOME = {
   back: { en: "Back", ar: "رجوع" },
   skip: { en: "Skip", ar: "تخطٍّ" },

@@ -1,3 +1,4 @@
+/** The record button, and the package without which speech doesn't become text. */
 export const RECORDING = {
   start: { en: "Start recording", ar: "بدء التسجيل" },
   stop: { en: "Stop recording", ar: "إيقاف التسجيل" },

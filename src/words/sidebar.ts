@@ -1,3 +1,4 @@
+/** The way to every screen. */
 export const SIDEBAR = {
   name: { en: "Main", ar: "القائمة الرئيسية" },
   newRecording: { en: "New recording", ar: "تسجيل جديد" },

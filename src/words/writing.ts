@@ -30,6 +30,7 @@ export function counter(text?: unknown, max: number = TONE_MAX): string {
   return `${grouped(String(text ?? "").length)} / ${grouped(max)}`;
 }
 
+/** The state of the form, and the example below it. */
 export const WRITING = {
   demo: { en: "Example: a rough message and its rewrite", ar: "مثال: رسالة أولية وصياغتها الجديدة" },
   rewrite: { en: "✦ Rewrite", ar: "✦ إعادة الصياغة" },

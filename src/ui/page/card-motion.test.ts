@@ -159,6 +159,31 @@ test("a scroll that begins a little askew over a card scrolls the page", async (
   assert.equal(await page.shown(), "a,b", "and holds nothing");
 });
 
+test("in half a screen all cards stand whole, and the wheel that leads to the last one answers none", async (t) => {
+  const page = await liveCards(t);
+  page.window.setBounds({ width: 960, height: 560 });
+  const state = page.state(["a", "b", "c", "d", "e"]);
+  const heard = (state.live as { cards: DrawnCard[] }).cards.map((card) => ({ ...card, type: "decision" }));
+  await page.push({ ...state, live: { ...state.live!, cards: heard } } as UiState);
+  await page.wait(400);
+  const { x, y } = await page.placeOf(`${page.cardOf("a")} .xc-title`);
+  for (const deltaX of [14, 14, 14, -20]) await page.mouse("mouseWheel", x, y, { deltaX, deltaY: 0 });
+  await page.wait(900);
+  for (let turn = 0; turn < 10; turn++) await page.mouse("mouseWheel", x, y, { deltaX: 3, deltaY: 60 });
+  await page.wait(900);
+  const inSight = await page.run(`(() => {
+    const { left, right, bottom } = document.querySelector(".main").getBoundingClientRect();
+    const cards = [...document.querySelectorAll(".right > .xcard[data-swipe]")];
+    return cards.length === 5 && cards.every((card) => {
+      const box = card.getBoundingClientRect();
+      return box.left >= left && box.right <= right && box.bottom <= bottom && box.width > 240;
+    });
+  })()`);
+  assert.equal(inSight, true);
+  assert.deepEqual(page.answers(), []);
+  assert.equal(await page.shown(), "a,b,c,d,e");
+});
+
 test("the snackbar waits under a pointer, and a drag that never ends holds nothing", async (t) => {
   const page = await liveCards(t);
   await page.push(page.state(["a", "b"]));
