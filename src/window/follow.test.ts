@@ -39,6 +39,16 @@ test("one device follows the other's recording, its pause and its end, until it 
   await home.act("record:start");
   await home.act("notice:confirm");
   assert.deepEqual([follower(), home.state().live?.meetingId], [undefined, home.store.cur!.id]);
+  for (const press of [
+    () => home.act("follow:open", { meetingId, any: true }),
+    () => home.act("nav", { view: "meeting", id: meetingId }),
+  ]) {
+    await home.act("nav", { view: "settings" });
+    await press();
+    const { view, notice } = home.state();
+    assert.deepEqual([view, notice?.code], ["settings", "follow_later"]);
+  }
+  await home.act("nav", { view: "live" });
   home.store.discard(true);
   await home.shows("Home", ({ live }) => live === null);
 

@@ -3,9 +3,10 @@ import { oneOf } from "../base/one-of.ts";
 import { applyLive, type Client, type LiveState, type Meeting, thisSession } from "../client/index.ts";
 import { blankCard, type MeetingRecord, STATUSES } from "../record/index.ts";
 import type { DevicePlatform, FollowActions, FollowView } from "../ui/index.ts";
+import { FOLLOW_LATER } from "../words/status.ts";
 import { createAccountChanges } from "./account-changes.ts";
 import type { Takes, WindowContext } from "./context.ts";
-import { need, Refused } from "./notices.ts";
+import { info, need, Refused } from "./notices.ts";
 import { remoteRecord, showRemote } from "./remote-meeting.ts";
 
 export type Follow = {
@@ -69,6 +70,11 @@ export function createFollow(context: WindowContext): Follow {
   }
 
   async function follow(meeting: MeetingRecord, platform: DevicePlatform | null): Promise<void> {
+    if (context.current()) {
+      // The live screen is taken.
+      screen.notice = info("follow_later", FOLLOW_LATER.en);
+      return;
+    }
     stopFollow();
     const own: Followed = { platform, meeting, at: clock.now(), isPaused: false, hasEnded: false };
     meeting.followup = blankCard();

@@ -138,6 +138,12 @@ export const MEET = [
 ] as const;
 
 /** Notices that say the same whatever text came with them, by their code. */
+/** Another device's meeting was chosen while this computer records. */
+export const FOLLOW_LATER = {
+  en: "You can follow that meeting once this recording has ended.",
+  ar: "يمكنك متابعة ذلك الاجتماع بعد انتهاء هذا التسجيل.",
+};
+
 const NOTE_T: Readonly<Record<string, Phrase>> = {
   earlier_gone: DM.earlierGone,
   too_short: RECORDING_TEXT.tooShort,
@@ -147,6 +153,7 @@ const NOTE_T: Readonly<Record<string, Phrase>> = {
     ar: "أنه الاجتماع أولًا، ثم أعد تشغيل «كافو».",
   },
   signout_stopped: SOUT.stopped,
+  follow_later: FOLLOW_LATER,
 };
 
 export type NoticeLike = string | { code?: unknown; text?: unknown } | null | undefined;
