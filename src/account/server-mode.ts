@@ -361,7 +361,7 @@ export function createServerMode(deps: ServerModeDeps) {
     showWindow: (): boolean => (isBooting && window() !== noWindow) || openApp(),
 
     /** The account's own; a guest has none. */
-    organisations: () => organisationsOf(isGuest(me()) ? null : me()),
+    organisations: (lang: Language) => organisationsOf(isGuest(me()) ? null : me(), lang),
     trayTop: (T: TrayWords) => (parts ? topLines(T, trayLines()) : []),
     trayAccount: (T: TrayWords) => (parts ? accountLines(T, trayLines()) : []),
     /** For developers. Switched off, it goes on until the next start: `onOff` says so. */

@@ -31,7 +31,7 @@ test("where an organisation's minutes may be written", () => {
 test("organisations keep the account's order, also those whose short key is a number", () => {
   const account = me(...["acme", "2024", "7", "-x"].map((slug) => member({ slug, name: slug })));
   assert.deepEqual(
-    organisationsOf(account).map(({ name }) => name),
+    organisationsOf(account, "en").map(({ name }) => name),
     ["acme", "2024", "7"],
   );
 });

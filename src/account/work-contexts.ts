@@ -5,6 +5,8 @@ import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { Me, Organisation } from "../client/index.ts";
 import type { ContextOrg, Contexts, NotesStore } from "../context/index.ts";
+import type { Language } from "../words/language.ts";
+import { organisationName } from "../words/organisations.ts";
 
 const SLUG = /^[a-z0-9][a-z0-9_-]{0,39}$/;
 
@@ -26,9 +28,12 @@ export function contextsFrom(me: Me | null): Contexts {
   return { orgs, projects: [], denyTitleKeywords: [], rules: [] };
 }
 
-/** The same in the account's own order, which a record would not keep for short keys that are numbers. */
-export function organisationsOf(me: Me | null): { slug: string; name: string }[] {
-  return fitting(me).map(({ slug, name }) => ({ slug, name: String(name || slug).slice(0, 80) }));
+/** For people, in the account's own order: a record would not keep it for short keys that are numbers. */
+export function organisationsOf(me: Me | null, lang: Language): { slug: string; name: string }[] {
+  return fitting(me).map((org) => ({
+    slug: org.slug,
+    name: String(organisationName(org, lang) || org.slug).slice(0, 80),
+  }));
 }
 
 const fitting = (me: Me | null): Organisation[] =>

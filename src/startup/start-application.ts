@@ -158,7 +158,7 @@ export function startApplication(given: ApplicationOptions) {
     tooltipIsTitle: platform.id === "win32",
     release,
     engineStatus: engine.status,
-    organisations: () => (release ? account.organisations() : OWNER_ORGANISATIONS),
+    organisations: () => (release ? account.organisations(run.lang()) : OWNER_ORGANISATIONS),
     lines: capabilities.tray,
     pauseLine: (of) => menuItem(recording.pauser, of),
     openLog: () => void desktop.files.openPath(log.FILE),

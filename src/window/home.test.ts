@@ -126,4 +126,14 @@ test("Home shows the organisation that was chosen, and searches there", async (t
   assert.deepEqual([found().status, state().notice?.code], ["error", "network"]);
   await act("search", { query: " " });
   assert.equal(state().search, null);
+
+  // The account calls the personal space by an English word.
+  await act("settings:lang", { choice: "ar" });
+  await act("file", { id: written.id, org: "personal" });
+  await act("nav", { view: "meeting", id: written.id });
+  assert.equal(state().meeting?.orgName, "شخصي");
+  await until(() => written.server?.sent?.orgId !== null, "the account to hear of it");
+  await act("nav", { view: "home" });
+  await act("search", { query: "website" });
+  assert.equal(found().items[0]?.orgName, "شخصي");
 });

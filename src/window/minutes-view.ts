@@ -1,9 +1,10 @@
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
-import { isGuest, orgNameOf, recordGate, type SharedInfo } from "../client/index.ts";
+import { isGuest, recordGate, type SharedInfo } from "../client/index.ts";
 import { canFinish } from "../meetings/index.ts";
 import { KINDS, type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { ActionItemView, FeedItem, MeetingView } from "../ui/index.ts";
+import { organisationName } from "../words/organisations.ts";
 import { isKey } from "../words/speakers.ts";
 import type { WindowContext } from "./context.ts";
 import type { RemoteMeeting } from "./remote-meeting.ts";
@@ -146,11 +147,15 @@ function isSendable({ me }: WindowContext, meeting: MeetingRecord): boolean {
   return me() !== null && !isGuest(me()) && Boolean(server?.id) && isWhole;
 }
 
-function placeOf({ me }: WindowContext, meeting: MeetingRecord, remote: RemoteMeeting | null) {
-  if (remote) return { orgName: remote.orgNameRemote || UNSORTED, orgId: remote.orgIdRemote };
-  const { context } = meeting;
-  const name = context && context.state !== "unsorted" ? orgNameOf(me(), context.org) : "";
-  return { orgName: name || UNSORTED, orgId: recordGate(meeting, me()).orgId };
+function placeOf({ me, lang }: WindowContext, meeting: MeetingRecord, remote: RemoteMeeting | null) {
+  const filed = meeting.context?.state === "unsorted" ? undefined : meeting.context?.org;
+  const org = me()?.organisations.find(({ id, slug }) =>
+    remote ? id === remote.orgIdRemote : filed && slug === filed,
+  );
+  return {
+    orgName: (org && organisationName(org, lang())) || UNSORTED,
+    orgId: remote ? remote.orgIdRemote : recordGate(meeting, me()).orgId,
+  };
 }
 
 /** While the minutes are being written, here or on another device. */

@@ -10,8 +10,7 @@ export type RemoteMeeting = MeetingRecord & {
   /** The server's. */
   id: string;
   remote: true;
-  /** Where it is filed, for the account's own eyes; empty without an organisation that the account has. */
-  orgNameRemote: string;
+  /** Where it is filed, for the account's own eyes. */
   orgIdRemote: string | null;
   deviceId: string | null;
   /** Somebody shared it with the account. */
@@ -22,13 +21,12 @@ export type RemoteMeeting = MeetingRecord & {
 const MOST_INVITEES = 60;
 
 /** A meeting as the server sends it, with its minutes. */
-export function remoteMeeting({ client, store, me }: WindowContext, meeting: Meeting): RemoteMeeting {
+export function remoteMeeting({ client, store }: WindowContext, meeting: Meeting): RemoteMeeting {
   const { orgId, deviceId, context } = meeting;
   const shared = sharedOf(meeting);
   const invitees = (context?.attendees ?? []).flatMap((attendee) => attendee?.name || []);
   const remote: RemoteMeeting = {
     ...remoteRecord(meeting),
-    orgNameRemote: me()?.organisations.find(({ id }) => id === orgId)?.name ?? "",
     orgIdRemote: orgId ?? null,
     deviceId: deviceId ?? null,
     ...(shared && { shared }),

@@ -1,5 +1,6 @@
 import { type FoundMeeting, sharedOf, thisSession } from "../client/index.ts";
 import type { FoundView, SearchView } from "../ui/index.ts";
+import { organisationName } from "../words/organisations.ts";
 import type { WindowContext } from "./context.ts";
 import type { ChangeRow } from "./held-rows.ts";
 import { failureCode } from "./notices.ts";
@@ -22,7 +23,7 @@ export function createSearch(context: WindowContext) {
       id: found.id,
       title: typeof found.title === "string" ? found.title : "",
       startedAt: found.startedAt ?? null,
-      orgName: org?.name ?? "",
+      orgName: org ? organisationName(org, context.lang()) : "",
       ...(shared && { shared }),
       snippet: found.snippet || found.decisionLine || "",
     };

@@ -116,7 +116,6 @@ test("the copied minutes hold every section that has something, in the window's 
 });
 
 test("minutes say whose they are, and shared ones can only be read", () => {
-  assert.match(wordsOf(draw({ orgId: "o3", orgName: "Personal" }, { lang: "ar" })), /^شخصي · /);
   const shared = { by: "Omar", filedOrgId: "o1", inOrg: { id: "o3", name: "x", kind: "personal" } };
   const html = draw({ readOnly: true, remote: true, canShare: false, shared });
   assert.match(wordsOf(html), /^Shared by Omar · Wed 25 Nov.*In Personal/);

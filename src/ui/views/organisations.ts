@@ -1,6 +1,7 @@
 import { COMMON } from "../../words/common.ts";
+import { organisationName } from "../../words/organisations.ts";
 import type { OrganisationView } from "../state/index.ts";
-import { arr, num, rows, SHARED_ID, type State, str, tx, type Ui } from "./toolkit.ts";
+import { arr, langOf, num, rows, SHARED_ID, type State, str, tx, type Ui } from "./toolkit.ts";
 
 export type Org = { id: string; name: string; kind?: OrganisationView["kind"] };
 /** The choice "Shared with me", which is no organisation. */
@@ -10,9 +11,8 @@ export type OrgChoice = Org | typeof SHARED_ORG | null;
 export const orgList = (state: State): Org[] =>
   rows(state.settings?.organisations).filter((org): org is Org => Boolean(str(org.id) && str(org.name)));
 
-/** The personal space has no name of its own. */
 export const orgLabel = (org: Pick<Org, "name" | "kind">, ui?: Ui): string =>
-  org.kind === "personal" ? tx(COMMON.personal, ui) : org.name;
+  organisationName(org, langOf(ui));
 
 /** The label, also of an organisation that nobody knows by name. */
 export const orgWord = (org: Partial<Org> | null | undefined, ui?: Ui): string =>
