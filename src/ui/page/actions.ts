@@ -5,15 +5,13 @@ import { DONE, type Press, type Presses } from "./press.ts";
 type Needs = {
   /** What each screen does about its own actions. */
   presses: Presses[];
-  /** False drops a press that was meant for something else. */
-  allows(name: string, press: Press): boolean;
   /** Any press inside Home's popup but the choice of an inline list closes it. */
   leavePopup(): void;
   send(name: string, payload: unknown): void;
 };
 
 /** Everything that can be pressed comes by here: the page does its own part, and the application hears the rest. */
-export function createActions({ presses, allows, leavePopup, send }: Needs) {
+export function createActions({ presses, leavePopup, send }: Needs) {
   const handlers = Object.assign({}, ...presses) as Record<
     string,
     ((payload: unknown, press: Press) => unknown) | undefined
@@ -24,7 +22,6 @@ export function createActions({ presses, allows, leavePopup, send }: Needs) {
     if (!name) return;
     const press = { control, event };
     const payload = collect(control);
-    if (!allows(name, press)) return;
     if (control.closest(".pop") && name !== "home:pick") leavePopup();
     const handler = Object.hasOwn(handlers, name) ? handlers[name] : undefined;
     const sent = handler ? handler(payload, press) : payload;

@@ -66,14 +66,10 @@ test("a double click on Remove access removes one person and undoes nothing", as
   await push({ items: others, undo: true });
   await click(2);
   assert.deepEqual(page.sent(), [["share:remove", { shareId: first!.id }]]);
-  // Undo itself waits for a moment, too.
-  const undo = async () => {
-    await page.run(`document.querySelector('[data-a="share:undo"]').click()`);
-    return page.sent().at(-1)![0];
-  };
-  assert.equal(await undo(), "share:remove");
+  // Undo itself is there for whoever means it.
   await page.wait(700);
-  assert.equal(await undo(), "share:undo");
+  await page.click('[data-a="share:undo"]');
+  assert.equal(page.sent().at(-1)![0], "share:undo");
 });
 
 test("typed words stay in the share field until they were taken", async (t) => {
