@@ -168,7 +168,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
       deps.flash(words.wait, 4000);
       return;
     }
-    if (!deps.deleteUnasked && !(await confirmed(meeting.title))) return;
+    if (!deps.deleteUnasked && !(await confirmed(meeting))) return;
     try {
       await store.remove(id, (path) => desktop.files.trash(path));
     } catch (error) {
@@ -179,12 +179,12 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     deps.rebuildTray();
   });
 
-  async function confirmed(title: string): Promise<boolean> {
+  async function confirmed({ title, startedAt }: MeetingRecord): Promise<boolean> {
     const words = deletionWords(deps.lang());
     const parent = alive();
     const { button } = await desktop.dialogs.message({
       kind: "warning",
-      message: words.question(title),
+      message: words.question(title, startedAt ? new Date(startedAt) : undefined),
       detail: words.detail,
       buttons: [words.toTrash, words.cancel],
       defaultButton: 1,

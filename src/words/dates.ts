@@ -1,3 +1,6 @@
+import { localTime } from "../base/local-time.ts";
+import type { Language } from "./language.ts";
+
 /** The system's locale services differ from computer to computer; titles and folder names must not. */
 export const MONTHS = {
   en: [
@@ -40,6 +43,10 @@ export const WEEKDAYS = {
 export function longDate(date: Date): string {
   return `${WEEKDAYS.en[date.getDay()]}, ${MONTHS.en[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`;
 }
+
+/** Wednesday 25 November 2026 · 14:05 */
+export const fullMoment = (date: Date, lang: Language): string =>
+  `${WEEKDAYS[lang][date.getDay()]} ${date.getDate()} ${MONTHS[lang][date.getMonth()]} ${date.getFullYear()} · ${localTime(date.getTime())}`;
 
 /** Dec, and in Arabic the whole name: months have no short one there. */
 export const shortMonth = (month: number, lang?: string): string =>

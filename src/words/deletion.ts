@@ -1,9 +1,14 @@
+import { fullMoment } from "./dates.ts";
 import { inLanguage, type Language } from "./language.ts";
+
+/** Meetings of one name are told apart by it. */
+const moment = (started: Date | undefined, lang: Language): string =>
+  started ? ` (${fullMoment(started, lang)})` : "";
 
 const DELETION = {
   question: {
-    en: (title: string) => `Delete “${title}”?`,
-    ar: (title: string) => `حذف «${title}»؟`,
+    en: (title: string, started?: Date) => `Delete “${title}”${moment(started, "en")}?`,
+    ar: (title: string, started?: Date) => `حذف «${title}»${moment(started, "ar")}؟`,
   },
   detail: {
     en: "The minutes, transcript and audio go to the Trash, so you can still put them back from there. It will disappear from your meetings list and searches.",
@@ -29,10 +34,10 @@ const FROM_ACCOUNT = {
   menu: { en: "Delete meeting", ar: "حذف الاجتماع" },
   title: { en: "Delete this meeting?", ar: "حذف هذا الاجتماع؟" },
   msg: {
-    en: (title: string) =>
-      `“${title}” and its transcript, minutes and follow-ups are deleted from your account on every device. This cannot be undone.`,
-    ar: (title: string) =>
-      `سيُحذف «${title}» ونص الاجتماع ومحضره ومتابعاته من حسابك على جميع أجهزتك. لا يمكن التراجع عن هذا الإجراء.`,
+    en: (title: string, started?: Date) =>
+      `“${title}”${moment(started, "en")} and its transcript, minutes and follow-ups are deleted from your account on every device. This cannot be undone.`,
+    ar: (title: string, started?: Date) =>
+      `سيُحذف «${title}»${moment(started, "ar")} ونص الاجتماع ومحضره ومتابعاته من حسابك على جميع أجهزتك. لا يمكن التراجع عن هذا الإجراء.`,
   },
   ok: { en: "Delete", ar: "حذف" },
   cancel: { en: "Cancel", ar: "إلغاء" },

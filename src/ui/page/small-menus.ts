@@ -33,7 +33,9 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
     const dm: unknown = line && attempt(() => JSON.parse(line.dataset.dm!));
     if (isRecord(dm)) return { id: "dm", dm: dm as DecisionLink, x, y };
     const row = target.closest<HTMLElement>("[data-del]");
-    return row ? { id: row.dataset.del!, title: row.dataset.delTitle ?? "", x, y } : null;
+    if (!row) return null;
+    const { del = "", delTitle = "", delAt = "" } = row.dataset;
+    return { id: del, title: delTitle, startedAt: delAt, x, y };
   }
 
   return {

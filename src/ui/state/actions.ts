@@ -53,7 +53,7 @@ export type PageActions = {
   "speaker:open": { meetingId: string; key: string };
   "speaker:cancel": undefined;
   "speaker:pick": { name: string };
-  "meeting:delete:ask": { meetingId: string; title: string };
+  "meeting:delete:ask": { meetingId: string; title: string; startedAt: string };
   "meeting:delete:cancel": undefined;
   "settings:group": { k: string };
   "org:pick": { orgId: string | null };

@@ -41,7 +41,7 @@ export type DecisionLink = { meetingId: string; priorMeetingId: string; priorKey
 export type SmallMenu = { x: number; y: number } & (
   | { id: string; shared: true; filedOrgId: string }
   | { id: "dm"; dm: DecisionLink }
-  | { id: string; title: string }
+  | { id: string; title: string; startedAt: string }
 );
 
 /**
@@ -103,7 +103,7 @@ export type WindowUi = {
   resolving?: Record<string, number>;
   ctxMenu?: SmallMenu | null;
   /** The meeting whose deletion is being confirmed; `delFocus` is the row that takes the focus back. */
-  delMeet?: { id: string; title: string } | null;
+  delMeet?: { id: string; title: string; startedAt?: string } | null;
   delFocus?: string | null;
   spk?: { meetingId: string; key: string; typed?: string } | null;
   /** Topics of the minutes opened here: the meeting id and the topic's index, joined by a colon. */

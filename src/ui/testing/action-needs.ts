@@ -26,7 +26,7 @@ export const NEEDS: {
   "topic:toggle": { meetingId: "text", index: "number" },
   "speaker:open": { meetingId: "text", key: "text" },
   "speaker:pick": { name: "text" },
-  "meeting:delete:ask": { meetingId: "text", title: "text" },
+  "meeting:delete:ask": { meetingId: "text", title: "text", startedAt: "text" },
   "settings:group": { k: "text" },
   "org:pick": { orgId: "text or null" },
   "ob:skip": { from: "text" },

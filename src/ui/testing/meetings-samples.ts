@@ -152,6 +152,12 @@ export const meetingsSamples: Samples = {
   "meetings: next page loading": (lang) => view(lang, { loadingMore: true }),
   "meetings: loading": (lang) => view(lang, { ...nothing, status: "loading", total: null }),
   "meetings: failed": (lang) => view(lang, { ...nothing, status: "error", total: null }),
+  "meetings: two of one name": (lang) => {
+    const title = words(lang)("Call with Najd", "مكالمة مع نجد");
+    return view(lang, {
+      items: [row("a", title, at("11-18", "16:30")), row("b", title, at("11-18", "09:15"))],
+    });
+  },
   "meetings: none": (lang) => view(lang, nothing),
   "meetings: none match": (lang) =>
     view(lang, { ...nothing, filters: { forMe: true, orgId: null, person: null, range: null } }),
@@ -161,9 +167,16 @@ export const meetingsSamples: Samples = {
     view(
       lang,
       {},
-      { delMeet: { id: "r4", title: words(lang)("Q4 supplier prices", "أسعار المورّدين للربع الرابع") } },
+      {
+        delMeet: {
+          id: "r4",
+          title: words(lang)("Q4 supplier prices", "أسعار المورّدين للربع الرابع"),
+          startedAt: at("11-25", "11:00"),
+        },
+      },
     ),
-  "meetings: menu of a row": (lang) => view(lang, {}, { ctxMenu: { id: "r4", title: "", x: 500, y: 300 } }),
+  "meetings: menu of a row": (lang) =>
+    view(lang, {}, { ctxMenu: { id: "r4", title: "", startedAt: "", x: 500, y: 300 } }),
   "meetings: menu of a shared row": (lang) =>
     view(lang, {}, { ctxMenu: { id: "r7", shared: true, filedOrgId: "o1", x: 500, y: 300 } }),
 };

@@ -41,8 +41,9 @@ function resultLi(item: Partial<SearchView["items"][number]>, query: string, ui:
 }
 
 /** The weekday above, or before, the day: it stands in the margin of every list. */
-export function dayTile(startedAt: unknown, ui: Ui): string {
+export function dayTile(startedAt: unknown, ui: Ui, withTime = false): string {
   const start = when(startedAt, langOf(ui));
   if (!start) return '<span class="mtile"></span>';
-  return `<span class="mtile"><b>${esc(start.weekday.toUpperCase())}</b> <span>${start.day} ${esc(start.month)}</span></span>`;
+  const time = withTime ? `<span class="at" dir="ltr">${start.hm}</span>` : "";
+  return `<span class="mtile"><b>${esc(start.weekday.toUpperCase())}</b> <span>${start.day} ${esc(start.month)}</span>${time}</span>`;
 }

@@ -4,6 +4,7 @@ import { I, icon } from "../icons.ts";
 import type { ListRow, LiveBadge } from "../state/index.ts";
 import { menuChoice } from "./menu-choice.ts";
 import { orgDot, orgLabel, orgList } from "./organisations.ts";
+import { when } from "./shared-pieces.ts";
 import { sheetHtml } from "./sheet.ts";
 import {
   attrs,
@@ -28,24 +29,29 @@ type Row = Partial<Pick<ListRow, "id" | "title" | "series" | "shared">> & { dele
 export const delOk = (row: Row, badge: LiveBadge | null): boolean =>
   Boolean(row.id) && !badge && !row.series && !row.deletedAt && !row.shared;
 
-const askPayload = (id: unknown, title: unknown) => ({ meetingId: id, title: str(title).slice(0, 160) });
+type Asked = { id?: unknown; title?: unknown; startedAt?: unknown };
+const askPayload = ({ id, title, startedAt }: Asked) => ({
+  meetingId: id,
+  title: str(title).slice(0, 160),
+  startedAt: str(startedAt),
+});
 
 /** It only asks. */
 export function delBtn(row: Row, ui: Ui): string {
   const { menu } = accountDeletionWords(langOf(ui));
   const options = { cls: "rowdel", title: menu, aria: menu };
-  return control(I.trash, "meeting:delete:ask", askPayload(row.id, row.title), options);
+  return control(I.trash, "meeting:delete:ask", askPayload(row), options);
 }
 
 export function delMeetingHtml(ui: Ui): string {
-  const { id, title } = obj(ui.delMeet);
+  const { id, title, startedAt } = obj(ui.delMeet);
   if (!id) return "";
   const lang = langOf(ui);
   const words = accountDeletionWords(lang);
   const cancel = pbtn(words.cancel, "meeting:delete:cancel");
   const danger = { cls: "pbtn danger", primary: true };
   const ok = pbtn(words.ok, "meeting:delete", { meetingId: id }, danger);
-  const message = words.msg(str(title).trim() || tx(COMMON.untitled, ui));
+  const message = words.msg(str(title).trim() || tx(COMMON.untitled, ui), when(startedAt, lang)?.date);
   return sheetHtml({ key: "delmeet", heading: "dmh", about: "dmm", alert: true }, lang, [
     `<h2 id="dmh">${icon("trash")}${esc(words.title)}</h2><p id="dmm">${esc(message)}</p>`,
     `<div class="row">${cancel}${ok}</div>`,
@@ -54,11 +60,17 @@ export function delMeetingHtml(ui: Ui): string {
 
 /** The small menu at the pointer. */
 export function ctxMenuHtml(ui: Ui, state: State): string {
-  const menu = obj(ui.ctxMenu) as { id?: string; title?: string; shared?: boolean; filedOrgId?: string };
+  const menu = obj(ui.ctxMenu) as {
+    id?: string;
+    title?: string;
+    startedAt?: string;
+    shared?: boolean;
+    filedOrgId?: string;
+  };
   if (!menu.id || menu.id === "dm") return "";
   if (menu.shared) return addToMenu(menu, ui, state);
   const words = accountDeletionWords(langOf(ui)).menu;
-  const item = `<button type="button" role="menuitem" class="xitem red"${attrs("meeting:delete:ask", askPayload(menu.id, menu.title))}>${I.trash}${t(words)}</button>`;
+  const item = `<button type="button" role="menuitem" class="xitem red"${attrs("meeting:delete:ask", askPayload(menu))}>${I.trash}${t(words)}</button>`;
   return menuBox(ui, "", words, item);
 }
 

@@ -1,5 +1,5 @@
 import { COMMON } from "../../words/common.ts";
-import { MONTHS, WEEKDAYS } from "../../words/dates.ts";
+import { fullMoment } from "../../words/dates.ts";
 import type { Language } from "../../words/language.ts";
 import { aria } from "../../words/live-rows.ts";
 import { MEETINGS } from "../../words/meetings.ts";
@@ -29,6 +29,8 @@ export type RowPlace = {
   arrived?: number;
   /** The start time stands in the margin in place of the day. */
   clock?: boolean;
+  /** Another meeting of that day has the same name: the start time stands below the day. */
+  isTwin?: boolean;
 };
 
 export function mrowHtml(row: Row, ui: Ui, place: RowPlace): string {
@@ -63,7 +65,7 @@ export function mrowHtml(row: Row, ui: Ui, place: RowPlace): string {
 
   const canDelete = delOk(row, badge);
   const data = canDelete
-    ? ` data-del="${esc(row.id)}" data-del-title="${esc(title)}"`
+    ? ` data-del="${esc(row.id)}" data-del-title="${esc(title)}" data-del-at="${esc(row.startedAt)}"`
     : shared
       ? ` draggable="true" data-drag-share="${esc(row.id)}" data-share-row="${esc(row.id)}" data-share-filed="${esc(obj(shared).filedOrgId)}"`
       : "";
@@ -98,7 +100,7 @@ function effect(row: Row, badge: LiveBadge | null, { glow, arrived }: RowPlace, 
 
 function tileHtml(row: Row, badge: LiveBadge | null, place: RowPlace, ui: Ui): string {
   const start = when(row.startedAt, langOf(ui));
-  if (!place.clock || badge || !start) return dayTile(row.startedAt, ui);
+  if (!place.clock || badge || !start) return dayTile(row.startedAt, ui, place.isTwin);
   return `<span class="mtile"><span class="hm" dir="ltr">${start.hm}</span></span>`;
 }
 
@@ -139,23 +141,15 @@ export function shareMoreBtn(row: Row, ui: Ui): string {
 const dragHelpHtml = (key: string, ui: Ui): string =>
   `<span class="sr" id="dh-${esc(key)}">${esc(sc("dragHelp", ui))}</span>`;
 
-/** Wednesday 25 November 2026 · 14:05 */
-export function fullWhen(startedAt: unknown, lang: Language): string {
-  const start = when(startedAt, lang);
-  if (!start) return "";
-  const { date, day, year, hm } = start;
-  return `${WEEKDAYS[lang][date.getDay()]} ${day} ${MONTHS[lang][date.getMonth()]} ${year} · ${hm}`;
-}
-
 /** What a row says when the pointer rests on it. */
 function previewHtml(row: Row, place: RowPlace, ui: Ui): string {
   const lang = langOf(ui);
   const meta = [place.orgName, lengthText(row.elapsed, lang)].filter(Boolean).join(" · ");
-  const date = fullWhen(row.startedAt, lang);
+  const start = when(row.startedAt, lang);
   const series = place.member ? null : row.series;
   const parts = [
     `<b>${t(str(row.title) || tx(COMMON.untitled, ui))}</b>`,
-    date && `<span>${t(date)}</span>`,
+    start && `<span>${t(fullMoment(start.date, lang))}</span>`,
     meta && `<span>${t(meta)}</span>`,
     row.decisionLine && `<p>${t(row.decisionLine)}</p>`,
     openBadge(row, ui),

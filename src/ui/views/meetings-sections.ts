@@ -88,3 +88,17 @@ export function arrivedIds(
 
 /** The edges of further cards behind a folded section's newest meeting. */
 export const stackDepth = (n: unknown): number => Math.min(2, Math.max(0, (Math.floor(Number(n)) || 0) - 1));
+
+/** The meetings that share their name with another one of the same day. */
+export function twinsIn(items: readonly Row[]): Set<string> {
+  const first = new Map<string, string>();
+  const twins = new Set<string>();
+  for (const { id, title, startedAt } of items) {
+    const start = new Date(str(startedAt));
+    const key = `${start.toDateString()} ${str(title)}`;
+    const other = first.get(key);
+    if (other === undefined) first.set(key, str(id));
+    else twins.add(other).add(str(id));
+  }
+  return twins;
+}

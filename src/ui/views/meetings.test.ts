@@ -1,8 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { ListRow } from "../state/index.ts";
+import { allSamples } from "../testing/all-samples.ts";
 import { list } from "../testing/meetings-samples.ts";
 import { at, NOW, sample } from "../testing/sample.ts";
+import { delMeetingHtml } from "./meeting-menus.ts";
 import { meetingsHtml } from "./meetings.ts";
 import {
   arrivedIds,
@@ -15,6 +17,7 @@ import {
 } from "./meetings-sections.ts";
 import { indexPlan } from "./month-index.ts";
 import { countText } from "./numbers.ts";
+import { parsePayload } from "./toolkit.ts";
 
 test("a meeting stands under its calendar day, week or month", () => {
   const monday = 1;
@@ -53,6 +56,24 @@ test("a row out of order begins a section of its own", () => {
     ["2026-10", 1],
     ["today", 1],
   ]);
+});
+
+test("meetings of one name on one day are told apart by their time, also when one is to be deleted", () => {
+  const { state, ui } = allSamples["meetings: two of one name"]!("en");
+  const html = meetingsHtml(state, ui);
+  assert.deepEqual(html.match(/class="at" dir="ltr">[\d:]+/g), [
+    'class="at" dir="ltr">16:30',
+    'class="at" dir="ltr">09:15',
+  ]);
+  const [, payload] = /data-a="meeting:delete:ask" data-p="([^"]+)"/.exec(html)!;
+  const { meetingId: id, ...asked } = parsePayload(payload!.replaceAll("&quot;", '"')) as Record<
+    string,
+    string
+  >;
+  const question = delMeetingHtml({ ...ui, delMeet: { id: id!, title: "", ...asked } });
+  assert.match(question, /“Call with Najd” \(Wednesday 18 November 2026 · 16:30\)/);
+  const { state: all, ui: plain } = allSamples["meetings: list"]!("en");
+  assert.doesNotMatch(meetingsHtml(all, plain), /class="at"/);
 });
 
 test("counts and months read as people say them", () => {

@@ -12,6 +12,7 @@ import {
   sectionLabel,
   sections,
   stackDepth,
+  twinsIn,
   weekFirstDay,
 } from "./meetings-sections.ts";
 import { indexHtml } from "./month-index.ts";
@@ -75,7 +76,13 @@ function listHtml(list: List, state: State, ui: Ui): string {
   const items = rows(list.items);
   const now = num(list.now) || nowOf(ui);
   const found = sections(items, now, weekFirstDay(ui));
-  const place = { list, orgs: orgsOf(list, state), own: orgList(state), glow: glowId(items) };
+  const place = {
+    list,
+    orgs: orgsOf(list, state),
+    own: orgList(state),
+    glow: glowId(items),
+    twins: twinsIn(items),
+  };
   // Both are said once on the page: how to drag, and where this month begins.
   const firstShared = ui.dragHelp === true ? found.find(hasShared) : undefined;
   const firstDays = found.find(({ key }) => !/^\d/.test(key));
@@ -91,7 +98,7 @@ function listHtml(list: List, state: State, ui: Ui): string {
 const hasShared = ({ items }: Section): boolean =>
   items.some((row) => row.shared && !row.series && !liveOf(row));
 
-type Place = { list: List; orgs: Org[]; own: Org[]; glow: string | null };
+type Place = { list: List; orgs: Org[]; own: Org[]; glow: string | null; twins: Set<string> };
 
 function sectionHtml(section: Section, month: string, place: Place, ui: Ui): string {
   const { key, items } = section;
@@ -103,7 +110,7 @@ function sectionHtml(section: Section, month: string, place: Place, ui: Ui): str
   return `${head}<ul>${items.map((row) => rowHtml(row, clock, place, ui)).join("")}</ul>`;
 }
 
-function rowHtml(row: Row, clock: boolean, { list, orgs, own, glow }: Place, ui: Ui): string {
+function rowHtml(row: Row, clock: boolean, { list, orgs, own, glow, twins }: Place, ui: Ui): string {
   const ex = row.series ? (obj(list.expanded)[row.series.id] ?? null) : null;
   const shared = { orgName: orgNameOf(orgs, row.orgId, ui), orgs: own };
   const arrived = num(obj(ui.arrived)[str(row.id)]);
@@ -114,11 +121,15 @@ function rowHtml(row: Row, clock: boolean, { list, orgs, own, glow }: Place, ui:
     glow: glow !== null && row.id === glow,
     arrived,
     clock,
+    isTwin: twins.has(str(row.id)),
   });
   if (!ex?.open) return line;
-  const members = rows(ex.items).map((member) =>
-    mrowHtml(member, ui, { ...shared, key: `s-${member.id}`, member: true }),
-  );
+  const items = rows(ex.items);
+  const ofOneDay = twinsIn(items);
+  const members = items.map((member) => {
+    const isTwin = ofOneDay.has(str(member.id));
+    return mrowHtml(member, ui, { ...shared, key: `s-${member.id}`, member: true, isTwin });
+  });
   return line + members.join("") + seriesEnd(ex, members.length > 0, row, ui);
 }
 

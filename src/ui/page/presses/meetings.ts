@@ -63,9 +63,10 @@ export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs)
       closeSpeaker(page);
       return { meetingId, key, name: given };
     },
-    "meeting:delete:ask": ({ meetingId, title }) => {
+    "meeting:delete:ask": ({ meetingId, title, startedAt }) => {
       const id = String(meetingId);
-      Object.assign(ui, { ctxMenu: null, delMeet: { id, title: String(title ?? "") }, delFocus: id });
+      const delMeet = { id, title: String(title ?? ""), startedAt: String(startedAt ?? "") };
+      Object.assign(ui, { ctxMenu: null, delMeet, delFocus: id });
       render();
       return DONE;
     },
