@@ -18,6 +18,7 @@ const NEEDS = {
   pictures: ["chromium"],
   call: [],
   day: ["chromium", "ffmpeg"],
+  week: [],
   build: [],
   package: [],
   rehearse: ["chromium", "ffmpeg", "speech"],

@@ -1,0 +1,99 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Clock, Timer } from "../../src/base/clock.ts";
+import { pipeline } from "../../src/meetings/testing/test-store.ts";
+import { createPlatform } from "../../src/platform/index.ts";
+import { startApplication } from "../../src/startup/index.ts";
+import type { Computer } from "./computer.ts";
+import { type RecorderPage, silentDesktop } from "./silent-desktop.ts";
+
+const BYTES_PER_SECOND = 32_000;
+/** The longest piece that the recorder cuts. */
+const PIECE_S = 12;
+
+/**
+ * The whole application on the week's clock, without a server. Its recorder hears who speaks on the played computer, and
+ * what it hears becomes the text of the meeting: their names.
+ */
+export async function openApplication(home: string, clock: Clock, computer: Computer) {
+  const env = { PATH: process.env.PATH, HOME: home, QUORVEL_LIVE_STT: "0", KELOAPP_NOSHIFT: "1" };
+  mkdirSync(join(home, "kelo-app"), { recursive: true });
+  writeFileSync(
+    join(home, "kelo-app/config.json"),
+    JSON.stringify({ consentAck: { ts: 1 }, notifyAsked: true }),
+  );
+  const { desktop, begin, end } = silentDesktop(home, () => playRecorder(clock, computer, isPaused));
+  const application = startApplication({
+    desktop,
+    pages: home,
+    env,
+    clock,
+    platform: {
+      ...createPlatform("linux", { process: Object.create(process, { env: { value: env } }) }),
+      spawnCallHelper: computer.spawn,
+    },
+  });
+  if (!application) throw new Error("Another run has the week's folder.");
+  const { store, recording } = application;
+  function isPaused(): boolean {
+    return store.cur?.paused !== undefined;
+  }
+  // Speech is heard at once, by no engine that would have to be downloaded.
+  store.setEngineWait(null);
+  store.pipeline = pipeline(({ pcm }) => Buffer.from(pcm.subarray(0, pcm.indexOf(0))).toString());
+  store.setSummarizer(async () => "");
+  begin();
+  return { store, recording, end };
+}
+
+/** The recorder's page: it cuts a piece whenever somebody else is heard. */
+function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean): RecorderPage {
+  let ticks: Timer | undefined;
+  let say: Parameters<RecorderPage["run"]>[1] = () => {};
+  let [elapsed, active, last, index, from, who] = [0, 0, 0, 0, 0, ""];
+
+  function cut(isLast = false): void {
+    const pcm = who ? Buffer.alloc((elapsed - from) * BYTES_PER_SECOND) : null;
+    pcm?.write(who);
+    if (pcm?.length || isLast) say("m:segment", index++, pcm, from, isLast, elapsed);
+    from = elapsed;
+  }
+  function second(): void {
+    const now = isPaused() ? "" : computer.heard().join(" ");
+    if (now !== who || elapsed - from >= PIECE_S) cut();
+    who = now;
+    if (isPaused()) return;
+    elapsed++;
+    if (who) {
+      active++;
+      last = elapsed;
+    }
+    say("m:tick", elapsed);
+  }
+
+  return {
+    run(script, tell) {
+      if (/\bbegin\(\)/.test(script)) {
+        say = tell;
+        say("m:capture", { sys: true, sysError: "" });
+        ticks = clock.setInterval(second, 1000);
+        return true;
+      }
+      if (/\bfinish\(\)/.test(script)) {
+        clock.clearInterval(ticks);
+        cut(true);
+      }
+      if (/createMicActivity|blocksPerSecond/.test(script))
+        return {
+          seconds: elapsed,
+          activeS: active,
+          quietS: elapsed - last,
+          floorDb: -60,
+          levelDb: -30,
+          peakDb: -30,
+        };
+      return undefined;
+    },
+    gone: () => clock.clearInterval(ticks),
+  };
+}

@@ -1,0 +1,98 @@
+import type { MeetingRecord } from "../../src/record/index.ts";
+import type { Call } from "./person.ts";
+
+/** One meeting, second by second as it was recorded. */
+export type Recorded = {
+  id: string;
+  seconds: { at: number; isAsking: boolean }[];
+};
+
+export type Fault = {
+  at: number;
+  what: "missed" | "cut short" | "ran on" | "mixed" | "no call";
+  why: string;
+};
+
+const SECOND = 1000;
+const MINUTE = 60_000;
+/** A call is offered after eight seconds, and again soon after an end that was none. */
+const LATE_MS = 30 * SECOND;
+/** So long a recording may last after its call before somebody is asked. */
+const RUN_ON_MS = 10 * MINUTE;
+/** Two calls of one application follow each other so closely that they share a record. */
+const ONE_RECORD_MS = MINUTE;
+
+type Week = { calls: Call[]; recorded: Recorded[]; minutes(id: string): MeetingRecord | undefined };
+
+/** What was recorded and shouldn't have been, and the reverse. */
+export function faultsOf({ calls, recorded, minutes }: Week): { faults: Fault[]; excused: Fault[] } {
+  const faults: Fault[] = [];
+  const excused: Fault[] = [];
+  const work = calls.filter(({ isPrivate }) => !isPrivate);
+  const meetings = recorded.map((one) => ({ ...one, record: minutes(one.id) }));
+
+  for (const { name, from, to, endedAt = to, joinedMuted, inCalendar } of work) {
+    const heard = recorded
+      .flatMap(({ seconds }) => seconds)
+      .filter(({ at }) => at > from && at <= endedAt)
+      .map(({ at }) => at);
+    const [first] = heard;
+    const length = `${Math.round((to - from) / MINUTE)} min`;
+    if (first === undefined) {
+      if (endedAt - from < LATE_MS) continue;
+      const isUnknown = joinedMuted && !inCalendar;
+      const why = `${name}, ${length}${isUnknown ? ", joined muted, and in no calendar" : ""}`;
+      (isUnknown ? excused : faults).push({ at: from, what: "missed", why });
+      continue;
+    }
+    let before = first;
+    let lost = 0;
+    for (const at of [...heard, endedAt]) {
+      if (at - before > 2 * SECOND) lost += at - before;
+      before = at;
+    }
+    if (lost > LATE_MS)
+      faults.push({
+        at: from,
+        what: "cut short",
+        why: `${name}: ${Math.round(lost / SECOND)} s of ${length} are missing`,
+      });
+  }
+
+  for (const { id, seconds, record } of meetings) {
+    const isOn = (at: number) => work.some(({ from, to }) => from <= at && at <= to);
+    const began = seconds[0]!.at;
+    if (record?.detect.auto && !isOn(began) && !isOn(began - SECOND))
+      faults.push({ at: began, what: "no call", why: `a recording for ${record.detect.app}` });
+
+    let since = began;
+    let longest = 0;
+    for (const { at, isAsking } of seconds) {
+      if (isAsking || isOn(at)) since = at;
+      longest = Math.max(longest, at - since);
+    }
+    if (longest > RUN_ON_MS)
+      faults.push({
+        at: began,
+        what: "ran on",
+        why: `for ${Math.round(longest / MINUTE)} min without a call or a question`,
+      });
+
+    const said = new Set(
+      record?.segments.flatMap((piece) => piece?.lines.flatMap(({ text }) => text.split(" ")) ?? []),
+    );
+    const inside = calls.filter(({ name }) => said.has(name));
+    const [own] = inside.filter(({ isPrivate }) => !isPrivate);
+    for (const other of inside) {
+      // Whoever records by hand says by hand when it ends.
+      if (!record?.detect.auto && !other.isPrivate) continue;
+      if (other === own || (own && other.app === own.app && other.from - own.to < ONE_RECORD_MS)) continue;
+      faults.push({
+        at: other.from,
+        what: "mixed",
+        why: `${other.name} stands in the minutes of ${own?.name ?? id}`,
+      });
+    }
+  }
+  return { faults, excused };
+}
