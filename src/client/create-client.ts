@@ -49,6 +49,7 @@ export function createClient(options: ClientOptions) {
     ...options,
     tokens,
     mayLeave: (meetingId) => bridge.mayLeave(store, meetingId),
+    onWithheld: () => account.read().catch(() => undefined),
     onReplaced: forgetAccount,
     onSignedOut() {
       forgetAccount();

@@ -14,6 +14,8 @@ import { createTokensInUse, type TokensInUseDeps } from "./tokens-in-use.ts";
 /** An answer whose next part keeps us waiting longer than this is given up. */
 const IDLE_MS = 30_000;
 
+const WITHHELD = ["consent_required", "policy_closed"];
+
 export type ApiOptions = Omit<ExchangeDeps, "device"> &
   Pick<TokensInUseDeps, "tokens" | "onSignedOut" | "onReplaced"> & {
     baseUrl: string;
@@ -22,6 +24,11 @@ export type ApiOptions = Omit<ExchangeDeps, "device"> &
     device: Omit<DeviceBody, "appVersion">;
     /** Asked each time before words or sound of a meeting go out, by its id on the server. */
     mayLeave?: (meetingId: string) => boolean;
+    /**
+     * The server refused words or sound that this side let go: its owner's no came from another device. What waits
+     * behind the refused request waits for this, too.
+     */
+    onWithheld?: () => Promise<unknown>;
     /** The server asks for a newer version; the details name it. */
     onUpgradeRequired?: (details: Record<string, unknown>) => void;
     /** The address that pages in the system's browser use; `base` without it. */
@@ -68,8 +75,10 @@ export function createApi(options: ApiOptions): Api {
   async function ask(request: ApiRequest & { stream?: true }): Promise<Answer> {
     const base = request.base === undefined ? baseUrl : checkUrl(request.base, options.allowHttpLocal);
     const answer = request.auth === false ? await exchange(base, request) : await askSignedIn(base, request);
-    if (!answer.response.ok) throw await errorOf(answer);
-    return answer;
+    if (answer.response.ok) return answer;
+    const error = await errorOf(answer);
+    if (request.about !== undefined && WITHHELD.includes(error.code)) await options.onWithheld?.();
+    throw error;
   }
 
   async function askSignedIn(base: string, request: ApiRequest & { stream?: true }): Promise<Answer> {

@@ -136,18 +136,11 @@ export function createEnd(deps: EndDeps) {
       // Somebody signed in or out meanwhile. Whose the meeting is now decides how it goes on.
       if (codeOf(error) === "session_changed" || !getMe()) return summarize(store, record, { override });
       const isRefused = ["consent_required", "policy_closed"].includes(codeOf(error));
-      const held = isRefused && (await heldMeanwhile(store, record));
+      // The owner's no may have come after the first call, here or on another device.
+      const held = isRefused && rules.held(store, record);
       if (held) hold(held, "");
       else fail(isRefused && !isYesHeard ? failure("network") : error);
     }
-  }
-
-  /** The owner's no may have come after the first call, here or on another device. */
-  async function heldMeanwhile(store: Meetings, record: MeetingRecord) {
-    const held = rules.held(store, record);
-    if (held) return held;
-    await deps.readMe().catch(() => undefined);
-    return rules.held(store, record);
   }
 
   /** Undefined when the server needs longer than anybody waits. */

@@ -83,6 +83,7 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
     ...(options.tokens && { tokens: options.tokens }),
     device: { id: `device of ${home}`, name: "Kavo on Mac", platform: "macos" },
     mayLeave: (meetingId) => bridge.mayLeave(store, meetingId),
+    onWithheld: () => record.read().catch(() => undefined),
     onSignedOut: () => record.set(null),
   });
   const record = createAccountRecord({
