@@ -31,7 +31,8 @@ export type Sent = "gone" | "kept" | "busy" | "signedOut" | { retryMs: number | 
 
 /** The server has the whole recording. */
 const FINAL = ["processing", "done", "failed"];
-const CHUNK_BYTES = 4 * 1024 * 1024;
+/** Less than a minute of talk. The gate is asked before each part: after a no, only the one under way still goes out. */
+const CHUNK_BYTES = 256 * 1024;
 const MOST_REFUSALS = 5;
 /** An End comes within a minute, or not at all: too little was said, or the minutes failed. */
 const MOST_EARLY = 20;

@@ -87,18 +87,18 @@ const refusal = (status: number, code?: string, details?: object) =>
 const conflict = (details?: object) => refusal(409, "conflict", details);
 
 test("a recording of 10 MiB goes on from where the server stands", async (t) => {
-  const { job, held, answers, told, server, finished } = await uploading(t, {
-    available: true,
-    chunkMaxBytes: 3 * MIB,
-  });
+  const { job, held, answers, told, server, finished } = await uploading(t);
   const { files, left } = finished();
   appendFileSync(files.m4a, Buffer.alloc(10 * MIB, "voices"));
   const whole = readFileSync(files.m4a);
   held.bytes = whole.subarray(0, 6 * MIB);
-  answers.push(new Reply(200, { state: "uploading", received: 6 * MIB }), conflict({ received: 6 * MIB }));
+  const there = { state: "uploading", received: 6 * MIB, chunkMaxBytes: MIB / 8 };
+  answers.push(new Reply(200, there), conflict({ received: 6 * MIB }));
   await job.kick();
   const puts = server.seen.filter(({ route }) => route.startsWith("PUT")).map(({ query }) => query.offset);
-  assert.deepEqual(puts, [6 * MIB, 6 * MIB, 9 * MIB].map(String));
+  // A no that comes meanwhile holds back all but one part.
+  const parts = Array.from({ length: 16 }, (_, part) => 6 * MIB + MIB / 8 + part * (MIB / 4));
+  assert.deepEqual(puts, [6 * MIB, 6 * MIB, ...parts].map(String));
   assert.ok(held.bytes.equals(whole));
   const start = server.seen.find(({ route }) => route.startsWith("POST"))!.body as Record<string, unknown>;
   assert.equal(start.sha256, createHash("sha256").update(whole).digest("hex"));
