@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { type Clock, systemClock } from "../src/base/clock.ts";
@@ -31,7 +31,11 @@ test("an application that can't make its folder says so, and ends with an error"
 });
 
 test("what can't be recorded, or was ended at once, leaves no meeting and is told", async (t) => {
-  const { store, hand, words, press, page, recorded, told, windows } = await openApplication(t);
+  const home = tempFolder(t);
+  const data = join(home, ".quorvel");
+  mkdirSync(data, { mode: 0o755 });
+  const { store, hand, words, press, page, recorded, told, windows } = await openApplication(t, { home });
+  assert.equal(statSync(data).mode & 0o777, 0o700, "an earlier version let everybody look in");
   const { captureFailedTitle, micBlockedBody } = copy("en");
   const folders = () => readdirSync(store.options.root).filter((name) => !name.startsWith("."));
   press(words.record);

@@ -1,4 +1,5 @@
 import { execFile } from "node:child_process";
+import { chmodSync, mkdirSync } from "node:fs";
 import { release as osRelease } from "node:os";
 import { isAbsolute, join } from "node:path";
 import { createServerMode, type ServerMode } from "../account/index.ts";
@@ -102,6 +103,7 @@ export function openRun({
   desktop.app.setName(brand.name);
   attempt(() => desktop.app.setWindowsId(brand.releaseBundleId));
 
+  attempt(() => makePrivate(platform.dataDir()));
   const log = createAppLog({ file: logFile(platform.dataDir(), env), clock });
   const { cfg, saveCfg } = openSettings({
     folder,
@@ -224,4 +226,10 @@ function logFaults(logError: LogEvent): () => void {
     process.off("unhandledRejection", rejected);
     process.off("uncaughtException", thrown);
   };
+}
+
+/** Other accounts of this computer could read and hear every meeting otherwise. An earlier version let them. */
+function makePrivate(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  chmodSync(folder, 0o700);
 }
