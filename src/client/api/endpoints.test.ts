@@ -19,6 +19,16 @@ test("an odd answer is no account", async (t) => {
   }
 });
 
+test("an organisation without a short key keeps nobody out: it goes by its id", async (t) => {
+  const organisations = [{ id: "o1", slug: "acme" }, { id: "o2" }, { id: "o3", slug: null }];
+  const { api } = await testApi(t, () => ({ user: { id: "u", kind: "account" }, organisations }));
+  const { organisations: known } = await api.getMe();
+  assert.deepEqual(
+    known.map(({ slug }) => slug),
+    ["acme", "o2", "o3"],
+  );
+});
+
 test("calls are shaped as the server expects them", async (t) => {
   const { api, server } = await testApi(t, () => ({ items: [] }));
   const bytes = new Uint8Array([1, 2]);
