@@ -21,27 +21,27 @@ await buildPages(process.cwd(), "dist/pages");
 // Made here, so that no test's time limit has to hold the minutes it takes.
 await Promise.all([whisperPrograms(), voiceModel()]);
 
-const lanes = Math.max(2, Math.floor(availableParallelism() / 2));
-const inTime = files.filter(hearsSound);
-const REPORT = "--test-reporter=spec";
+const cores = availableParallelism();
 const passed = [
   run(
     files.filter((file) => !hearsSound(file)),
-    ["--test", `--test-concurrency=${lanes}`, "--test-timeout=180000", REPORT],
+    { lanes: Math.max(2, Math.floor(cores / 2)), minutes: 3 },
   ),
-  run(inTime, [REPORT, "dev/checks/one-at-a-time.ts"]),
+  run(files.filter(hearsSound), { lanes: Math.max(1, Math.round(cores / 3)), minutes: 10 }),
 ];
 process.exit(passed.every(Boolean) ? 0 : 1);
 
-/** Sound goes on at its own speed, whatever else the computer does: such tests run last, one at a time. */
+/** Sound goes on at its own speed, whatever else the computer does: such tests run last, in fewer lanes. */
 function hearsSound(file: string): boolean {
   return /^(\.[\\/])?test[\\/]/.test(file) || file.endsWith(".live.test.ts");
 }
 
-function run(some: string[], how: string[]): boolean {
+/** Each lane takes the next file; one that isn't over after so many minutes has failed. */
+function run(some: string[], { lanes, minutes }: { lanes: number; minutes: number }): boolean {
   if (some.length === 0) return true;
-  const done = spawnSync(process.execPath, ["--import", "tsx", ...how, ...some], { stdio: "inherit" });
-  return done.status === 0;
+  const limits = [`--test-concurrency=${lanes}`, `--test-timeout=${minutes * 60_000}`];
+  const how = ["--import", "tsx", "--test", ...limits, "--test-reporter=spec"];
+  return spawnSync(process.execPath, [...how, ...some], { stdio: "inherit" }).status === 0;
 }
 
 function testFiles(path: string): string[] {
