@@ -148,7 +148,7 @@ test("seconds count while recording, not while paused", (t) => {
   assert.equal(meeting.elapsed, 4);
 });
 
-test("a new title is cut between characters, and a running meeting is not announced as finished", (t) => {
+test("a new title is cut between characters, and announces no meeting as finished", (t) => {
   const { store, home } = testStore(t);
   store.exportRoot = () => join(home, "export");
   const done: string[] = [];
@@ -161,5 +161,5 @@ test("a new title is cut between characters, and a running meeting is not announ
   assert.deepEqual(done, []);
   meeting.status = "done";
   store.rename(meeting.id, `${"x".repeat(119)}🎉🎉`);
-  assert.deepEqual(done, ["x".repeat(119)]);
+  assert.deepEqual([store.load(meeting.id).title, done], ["x".repeat(119), []]);
 });

@@ -79,6 +79,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   queue: Promise<void> = Promise.resolve();
   /** The meetings whose minutes stand in that chain to be written anew. */
   readonly queuedMinutes = new Map<MeetingRecord, { override: boolean }>();
+  /** Meetings whose minutes the person has asked for in this run: they hear of them, however old they are. */
+  readonly askedFor = new Set<string>();
   /** Meetings deleted in this run: work that still holds their record passes them by. */
   readonly removed = new WeakSet<MeetingRecord>();
 
@@ -320,9 +322,11 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     heldMinutes.release(this, meeting);
   }
   generateAnyway(id: string): void {
+    this.askedFor.add(id);
     heldMinutes.generateAnyway(this, id);
   }
-  regen(id: string): Promise<void> {
+  regen(id: string, { isAsked = false } = {}): Promise<void> {
+    if (isAsked) this.askedFor.add(id);
     return heldMinutes.regen(this, id);
   }
   reresolve(meeting: MeetingRecord): void {
@@ -391,6 +395,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   }
   /** Files a meeting under an organisation; without one it becomes unsorted. */
   file(id: string, org: string | null, orgName?: string): MeetingRecord {
+    // Minutes that were held back for it follow.
+    this.askedFor.add(id);
     const meeting = minutes.file(this, id, org, orgName);
     tellRemote(this, (remote) => remote.onMeta?.(this, meeting));
     return meeting;

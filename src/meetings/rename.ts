@@ -6,11 +6,7 @@ export function rename(store: Meetings, id: string, title: string): void {
   const meeting = store.load(id);
   const wanted = cutText(title.trim(), 120);
   if (wanted) meeting.title = wanted;
-  if (meeting.status === "done" || meeting.status === "error") store.persist(meeting);
-  else {
-    // `persist` would announce a running meeting as finished.
-    store.save(meeting);
-    store.writeLive(meeting);
-  }
+  store.saveWithFiles(meeting);
+  store.emit("update", meeting);
   tellRemote(store, (remote) => remote.onMeta?.(store, meeting));
 }

@@ -9,14 +9,21 @@ type FinishedNoticeDeps = {
   lang(): Language;
   say(sentence: string): string;
   meetingNote(title: string, body: string, id: string): void;
+  /** The person has asked for this meeting's minutes since the application started. */
+  isAskedFor(id: string): boolean;
+  now(): number;
 };
 
+/** After days without a connection the minutes of all of them come at once: old meetings say nothing by themselves. */
+const NEWS_MS = 24 * 3_600_000;
+
 /** One notice for a finished meeting: its minutes are ready, or why there are none. */
-export function createFinishedNotice({ words, lang, say, meetingNote }: FinishedNoticeDeps) {
+export function createFinishedNotice({ words, lang, say, meetingNote, ...deps }: FinishedNoticeDeps) {
   const announcer = createAnnouncer();
   return (meeting: MeetingRecord): void => {
-    if (meeting.quiet) return;
-    const { id, summary, pending, error } = meeting;
+    const { id, startedAt, elapsed, summary, pending, error } = meeting;
+    const isOld = startedAt + elapsed * 1000 < deps.now() - NEWS_MS;
+    if (meeting.quiet || (isOld && !deps.isAskedFor(id))) return;
     const note = (title: string, body: string) => meetingNote(title, body, id);
     if (summary) {
       // Held back, new minutes are not there, and the old ones are no news.
@@ -26,7 +33,7 @@ export function createFinishedNotice({ words, lang, say, meetingNote }: Finished
       return;
     }
     const title = meeting.title;
-    const minutes = Math.max(1, Math.round(meeting.elapsed / 60));
+    const minutes = Math.max(1, Math.round(elapsed / 60));
     const said = words();
     if (pending === "local") note(said.holdTitle, said.holdBody(title, minutes));
     else if (pending) note(said.decideTitle, said.decideBody(title, minutes));

@@ -19,7 +19,7 @@ type MeetingWindowStore = {
   setCloud(org: string, allow: boolean): void;
   generateAnyway(id: string): void;
   answerLink(id: string, source: string, relation: string): unknown;
-  regen(id: string): Promise<unknown>;
+  regen(id: string, options: { isAsked: true }): Promise<unknown>;
   resume(id: string): Promise<unknown>;
   rename(id: string, title: string): unknown;
 };
@@ -143,7 +143,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
       cloud: () => store.setCloud(text("org"), payload.allow === true),
       generate: () => store.generateAnyway(id),
       link: () => store.answerLink(id, text("source").slice(0, 80), text("relation").slice(0, 20)),
-      regen: () => store.regen(id),
+      regen: () => store.regen(id, { isAsked: true }),
       resume: () => store.resume(id),
       rename: () => store.rename(id, text("title")),
     };

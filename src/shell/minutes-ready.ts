@@ -8,10 +8,7 @@ const REMEMBERED = 2000;
 
 type Announced = Pick<MeetingRecord, "id" | "status" | "summary"> & { quiet?: boolean };
 
-/**
- * The store says "done" at every save of a finished meeting. The person is told once for each meeting and summary:
- * new minutes are news again, a new title is not.
- */
+/** A meeting comes to rest more than once. The person is told once for each meeting and summary. */
 export function createAnnouncer() {
   const told = new Map<string, string>();
   return {

@@ -25,7 +25,14 @@ export function showMeetingNews(
   { store, engine, tray, notifications, meetingWindow, pendingOpen }: Needs,
 ) {
   const { meetingNote } = notifications;
-  const tellFinished = createFinishedNotice({ words: run.words, lang: run.lang, say: run.say, meetingNote });
+  const tellFinished = createFinishedNotice({
+    words: run.words,
+    lang: run.lang,
+    say: run.say,
+    meetingNote,
+    isAskedFor: (id) => store.askedFor.has(id),
+    now: run.clock.now,
+  });
 
   store.on("update", (meeting) => {
     meetingWindow.sendCanvas(meeting);

@@ -124,7 +124,7 @@ export function createMinutes(context: WindowContext): Minutes {
       "generate:anyway": (payload) => store.generateAnyway(kept(payload).id),
       regen(payload) {
         const meeting = kept(payload);
-        if (!canFinish(store, meeting)) return store.regen(meeting.id);
+        if (!canFinish(store, meeting)) return store.regen(meeting.id, { isAsked: true });
         screen.notice = null;
         return store.resume(meeting.id);
       },

@@ -53,7 +53,8 @@ export function createSpeakers({ api, log, rules, applyMinutes }: SpeakersDeps) 
         const given = name?.trim();
         const named = record.speakers?.list?.find((one) => one.key === key && one.name === given);
         if (given && named) delete named.auto;
-        store.persist(record);
+        store.saveWithFiles(record);
+        store.emit("update", record);
         return { ok: true };
       } catch (error) {
         return { ok: false, error: codeOf(error) };
