@@ -1,3 +1,4 @@
+import { contentOf, hasBody } from "../../minutes/minutes-content.ts";
 import { COMMON } from "../../words/common.ts";
 import type { Phrase } from "../../words/language.ts";
 import { text as rowText } from "../../words/live-rows.ts";
@@ -126,7 +127,9 @@ function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
   if (!meeting.guestCard) return "";
   const isMaking = meeting.preparing === true || WRITING.includes(meeting.status);
   const isCut = obj(meeting.guestCard).limit === true;
-  const title = !isMaking ? MINUTES.guestReady : isCut ? MINUTES.guestLimit : null;
+  // Too little may have been said, or the day's limit was reached.
+  const isReady = !isMaking && hasBody(contentOf(meeting));
+  const title = isReady ? MINUTES.guestReady : isCut ? MINUTES.guestLimit : null;
   const text = isMaking ? MINUTES.guestMaking : MINUTES.guestSignIn;
   const heading = (words: Phrase) => `<b id="guesth">${sayText(tx(words, ui), ui)}</b>`;
   const words = title ? `${heading(title)}<p>${sayText(tx(text, ui), ui)}</p>` : heading(text);

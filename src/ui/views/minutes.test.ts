@@ -180,7 +180,8 @@ test("a guest is asked to keep the minutes, in the way that fits them", () => {
     const from = html.indexOf("data-guest-card");
     return html.slice(from, html.indexOf("</section>", from));
   };
-  assert.match(card({}), /^data-guest-card="ready"/);
+  assert.match(card({}), /^data-guest-card="ready".*Your minutes are ready/);
+  assert.doesNotMatch(wordsOf(card({ ...nothing, errorCode: "not_enough_speech" })), /minutes are ready/);
   assert.match(wordsOf(card({ preparing: true })), /Guest meetings end after 5 minutes/);
   assert.doesNotMatch(wordsOf(card({ preparing: true, guestCard: { limit: false } })), /Guest meetings/);
   assert.deepEqual(presses(card({}, { pending: "google" })), ["signin:cancel"]);
