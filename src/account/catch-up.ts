@@ -1,5 +1,5 @@
 import type { LogEvent } from "../base/log.ts";
-import { type Client, codeOf, isGuest, T } from "../client/index.ts";
+import { type Client, codeOf, guestLeft, isGuest, T } from "../client/index.ts";
 import { type Meetings, meetingsWhere, type Recovery, releaseAllowed } from "../meetings/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
@@ -75,15 +75,19 @@ export function createCatchUp(deps: CatchUpDeps) {
   }
 
   /**
-   * The minutes that only waited for somebody to sign in. What was recorded while nobody was is theirs; another
-   * account's meeting waits on.
+   * The minutes that only waited for somebody to be here. What was recorded while nobody was is theirs, as far as a
+   * guest's free meetings go; another account's meeting waits on.
    */
   function writeWaitingMinutes(): void {
     const me = client.getMe();
-    if (!me || isGuest(me)) return;
-    for (const meeting of meetingsWhere(store, ({ status, summary }) => status === "done" && !summary)) {
-      const { id, error } = meeting;
-      if (error !== T.SIGNIN && (error !== T.SIGNED_OUT || bridge.isForeign(meeting))) continue;
+    if (!me) return;
+    const unwritten = meetingsWhere(store, ({ status, summary }) => status === "done" && !summary);
+    const waiting = unwritten.filter(
+      (meeting) =>
+        meeting.error === T.SIGNIN || (meeting.error === T.SIGNED_OUT && !bridge.isForeign(meeting)),
+    );
+    const most = isGuest(me) ? (guestLeft(me) ?? 1) : waiting.length;
+    for (const { id } of waiting.slice(0, most)) {
       log("regen-after-signin", { id });
       void step("regen", () => store.regen(id));
     }

@@ -6,6 +6,7 @@ import { computer } from "../../dev/server/testing/computer.ts";
 import { systemClock } from "../base/clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
+import { T } from "../client/index.ts";
 import { sound } from "../meetings/testing/test-store.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import { aRun, said } from "./testing/a-run.ts";
@@ -141,6 +142,25 @@ test("a server that is back is found within seconds, by a new person and beside 
   next.start();
   await until(() => next.told.includes("finish interrupted"), "the account and its work");
   assert.ok(Date.now() - start < 6000, "a request hangs for 7.5 seconds here");
+});
+
+test("what a first start without a connection has recorded gets its minutes once there is a guest", async (t) => {
+  const server = await aServer(t);
+  await server.stop();
+  const { store, told, start } = aRun(t, server, { home: tempFolder(t) });
+  start();
+  await until(() => told.includes("open signin"), "the window");
+  const record = () => {
+    const meeting = store.start({ lang: "en" });
+    for (let i = 0; i < 8; i++) store.segment(i, sound(3), i * 3, i === 7, i * 3 + 3);
+    return until(() => meeting.status === "done", "the end").then(() => meeting);
+  };
+  const [older, newer] = [await record(), await record()];
+  assert.deepEqual([older.error, newer.error], [T.SIGNED_OUT, T.SIGNED_OUT]);
+  await aServer(t, server.folder, Number(new URL(server.url).port));
+  await until(() => newer.summary !== null, "the minutes");
+  assert.deepEqual([newer.error, older.error], ["", T.SIGNED_OUT], "a guest has one free meeting");
+  assert.ok(!told.includes("ask quota"));
 });
 
 test("however long the server is away, the minutes that wait for it come when it is back", async (t) => {
