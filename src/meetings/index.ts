@@ -1,4 +1,5 @@
 export type { Additions } from "./additions.ts";
+export { settledOrg } from "./cloud-policy.ts";
 export { captureAgain, continueMeeting } from "./continue-meeting.ts";
 export { createFinalPass } from "./final-pass.ts";
 export type * from "./followup-maker.ts";

@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Meetings } from "../../meetings/index.ts";
+import { unsortedContext } from "../../record/index.ts";
 import { aMeeting } from "../../record/testing/a-meeting.ts";
 import type { Weave } from "../api/meeting-shapes.ts";
-import { createTopicGraph } from "./topic-graph.ts";
+import { createTopicGraph, knownTopics } from "./topic-graph.ts";
 
 test("a graph that comes without whole minutes is kept with the minutes that are there", async () => {
   let answer: Weave = { graph: { topics: ["fees"] }, people: { "Abdul-Rahman": "Abdulrahman" } };
@@ -37,4 +38,12 @@ test("a graph that comes without whole minutes is kept with the minutes that are
   answer = { graph: {} };
   assert.deepEqual([await weaveOne(store, record), failures], [false, ["weave-failed"]]);
   assert.deepEqual(record.summary!.tags, ["fees"]);
+});
+
+test("only a meeting of an organisation takes that one's topics along", () => {
+  const store = { vault: { knownTopics: () => ["budget", "x".repeat(60), ""] } } as unknown as Meetings;
+  const filed = (org: string) => aMeeting({ context: { ...unsortedContext(), org, state: "filed" } });
+  assert.deepEqual(knownTopics(store, filed("personal")), ["budget", "x".repeat(50)]);
+  for (const meeting of [aMeeting(), aMeeting({ context: unsortedContext() }), filed("acme")])
+    assert.deepEqual(knownTopics(store, meeting), []);
 });

@@ -1,7 +1,7 @@
 import { attempt } from "../../base/attempt.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { applyWeave } from "../../insight/index.ts";
-import type { Meetings } from "../../meetings/index.ts";
+import { type Meetings, settledOrg } from "../../meetings/index.ts";
 import type { TopicGraph as Graph, MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
@@ -67,8 +67,12 @@ export function createTopicGraph({ api, log, rules }: TopicGraphDeps) {
   };
 }
 
-/** The names that topics already have in the owner's own notes. */
+/**
+ * The names that topics already have in the owner's own notes. A meeting that is filed nowhere has its notes among
+ * those of an organisation whose topics may have to stay here.
+ */
 export function knownTopics(store: Meetings, record: MeetingRecord): string[] {
+  if (!settledOrg(record)) return [];
   const topics = attempt(() => store.vault.knownTopics?.(record)) ?? [];
   return topics
     .map((topic) => str(topic, 50))
