@@ -153,3 +153,40 @@ test("on the way from one task to the next nothing moves, and a task's actions c
   await press(page, snooze);
   assert.deepEqual(page.sent(), [["commit:snooze", { id: "c3" }]]);
 });
+
+test("a preview covers no row that is pressed, and a menu never its own button", async (t) => {
+  const page = await windowPage(t);
+  const list = stateOf("meetings: list");
+  await page.push(list);
+  const rows = (await page.run(
+    `[...document.querySelectorAll(".mrow[data-pv]")].map((row) => row.dataset.pv)`,
+  )) as string[];
+  const [first, second] = await Promise.all(
+    rows.slice(0, 2).map((key) => page.placeOf(`.mrow[data-pv="${key}"]`)),
+  );
+  const shown = () => page.run(`document.querySelector(".mprev.show")?.id ?? null`);
+  await page.mouse("mouseMoved", first!.x, first!.y);
+  await page.wait(600);
+  assert.equal(await shown(), `pv-${rows[0]}`);
+  page.forget();
+  await page.mouse("mouseMoved", second!.x, second!.y);
+  assert.equal(await shown(), null);
+  await press(page, second!);
+  assert.equal(page.sent().length, 1);
+
+  const { y: top } = await page.placeOf('[data-a="share:menu"]');
+  for (const height of [Math.ceil(top) + 40, 820]) {
+    page.window.setBounds({ width: 1280, height });
+    await page.wait(300);
+    const button = await page.placeOf('[data-a="share:menu"]');
+    await page.mouse("mouseMoved", button.x, button.y);
+    await press(page, button);
+    const under = `document.elementFromPoint(${button.x}, ${button.y}).closest(".ctxmenu") === null`;
+    assert.equal(
+      await page.run(`document.querySelector(".ctxmenu") !== null && ${under}`),
+      true,
+      `${height} px`,
+    );
+    await page.key("Escape");
+  }
+});

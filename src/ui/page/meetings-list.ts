@@ -1,7 +1,6 @@
 import { byData, type Page } from "./page.ts";
 
 const SHOW_MS = 450;
-const HIDE_MS = 120;
 /** The next meetings are asked for before the end of the list is in sight. */
 const REACH = "0px 0px 600px 0px";
 
@@ -81,9 +80,9 @@ export function createMeetingsList({ root, ui, timers, state, send }: Page) {
       document.addEventListener("mousemove", ({ target }) => {
         timers.clear("preview");
         const key = rowAt(target)?.dataset.pv;
-        if (key && key !== ui.preview) timers.set("preview", SHOW_MS, () => show(key));
-        else if (!key && ui.preview && !(target as Element).closest?.(".mprev"))
-          timers.set("preview", HIDE_MS, hide);
+        if (key === ui.preview) return;
+        hide();
+        if (key) timers.set("preview", SHOW_MS, () => show(key));
       });
       document.addEventListener("mousedown", hide);
       document.addEventListener("keydown", (event) => {

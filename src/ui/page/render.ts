@@ -19,7 +19,8 @@ type Needs = {
   busy(): boolean;
   /** The cards as this window shows them before the application has said so. */
   filterState(state: UiState): UiState;
-  /** Runs after each drawing that touched the page. */
+  /** Run around each drawing that touches the page. */
+  beforeDrawing(): void;
   afterDrawing(drawn: Drawn): void;
 };
 
@@ -73,6 +74,7 @@ export function createRender(needs: Needs) {
       place.nothingDrawn();
       return;
     }
+    needs.beforeDrawing();
     const screen = screenKey(now);
     const isNew = screen !== shownScreen;
     const snapshot = place.snapshot();

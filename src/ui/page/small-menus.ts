@@ -50,10 +50,12 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
       if (!menu) return;
       for (const pane of root.querySelectorAll(PANES)) standing.set(pane, pane.scrollTop);
       const { width, height } = menu.getBoundingClientRect();
-      const within = (at: string | undefined, most: number) =>
-        `${Math.max(EDGE, Math.min(Number(at) || 0, most - EDGE))}px`;
-      menu.style.left = within(menu.dataset.x, innerWidth - width);
-      menu.style.top = within(menu.dataset.y, innerHeight - height);
+      const [x, y] = [Number(menu.dataset.x) || 0, Number(menu.dataset.y) || 0];
+      const above = ui.ctxMenu?.above ?? 0;
+      const within = (at: number, most: number) => `${Math.max(EDGE, Math.min(at, most - EDGE))}px`;
+      menu.style.left = within(x, innerWidth - width);
+      const isAbove = y + height > innerHeight - EDGE && above - height >= EDGE;
+      menu.style.top = within(isAbove ? above - height : y, innerHeight - height);
       if (!menu.contains(document.activeElement)) focusOn(menu.querySelector("button"));
     },
     install(): void {

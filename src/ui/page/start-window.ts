@@ -94,6 +94,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     drawing,
     busy: cards.busy,
     filterState: cards.filterState,
+    beforeDrawing: () => aim.beforeDrawing(),
     afterDrawing,
   });
 

@@ -37,8 +37,11 @@ export type ProfileDraft = { interests: Record<string, boolean>; other: string; 
 /** A decision line's link to an earlier meeting, as its menu hands it on. */
 export type DecisionLink = { meetingId: string; priorMeetingId: string; priorKey: string; where: string };
 
-/** The small menu at the pointer: for a shared meeting, for a decision line, or for a meeting row. */
-export type SmallMenu = { x: number; y: number } & (
+/**
+ * The small menu at the pointer: for a shared meeting, for a decision line, or for a meeting row. Without room below
+ * `y` it ends at `above`, so that it never lies on its own button.
+ */
+export type SmallMenu = { x: number; y: number; above?: number } & (
   | { id: string; shared: true; filedOrgId: string }
   | { id: "dm"; dm: DecisionLink }
   | { id: string; title: string; startedAt: string }
