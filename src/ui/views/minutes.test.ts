@@ -194,15 +194,15 @@ test("tasks say who and when, and loudly only while they are open", () => {
     const from = html.indexOf('<li class="todo');
     return wordsOf(html.slice(from, html.indexOf("</li>", from)));
   };
-  assert.equal(row({ owner: "Omar" }), "OMCallNo due date");
+  assert.equal(row({ owner: "Omar" }), "OMCallOmar · No due date");
   for (const owner of ["null", "", undefined]) assert.equal(row({ owner }), "AllCall");
   assert.equal(row({ owner: null }, { lang: "ar" }), "كلCall");
-  assert.equal(row({ ownerSpeaker: "A" }), "FACallNo due date");
-  assert.equal(row({ ownerSpeaker: "D" }), "DCallNo due date");
-  assert.equal(row({ owner: "Hala Zamir" }, { print: true }), "CCall");
+  assert.equal(row({ ownerSpeaker: "A" }), "FACallFaisal Otaibi · No due date");
+  assert.equal(row({ ownerSpeaker: "D" }), "DCallSpeaker D · No due date");
+  assert.equal(row({ owner: "Hala Zamir" }, { print: true }), "CCallSpeaker C");
   assert.equal(row({ priority: "High", due: "2026-11-25" }), "AllCallTodayHIGH");
   assert.equal(row({ priority: "High", due: "2026-11-25", done: true }), "AllCallToday");
-  assert.equal(row({ owner: "Omar", due: "2026-11-25" }, { print: true }), "OMCall25 Nov");
+  assert.equal(row({ owner: "Omar", due: "2026-11-25" }, { print: true }), "OMCallOmar · 25 Nov");
   const [tick] = controlsOf(draw({ actionItems: [{ task: "Call", done: true, index: 4 }] })).filter(
     ({ action }) => action === "todo",
   );

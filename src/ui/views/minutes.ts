@@ -89,17 +89,17 @@ function act(meeting: Meeting, item: Partial<ActionItemView>, position: number, 
     speakers?.state === "ready" && isKey(item.ownerSpeaker)
       ? labelOf(speakers.list, item.ownerSpeaker, lang, { share: ui.print === true })
       : "";
-  const owner = str(item.owner).trim();
-  const isOwned = owner !== "" || speaker !== "";
+  const owner = str(item.owner).trim() || speaker;
   const date = ui.print ? paperDate(item.due, lang) : shortDue(item.due, nowOf(ui), lang);
   const due = date
     ? `<bdi>${esc(date)}</bdi>`
-    : isOwned && !ui.print
+    : owner && !ui.print
       ? `<span class="nodue">${say(MINUTES.noDue, ui)}</span>`
       : "";
+  const who = [owner && `<bdi>${esc(owner)}</bdi>`, due].filter(Boolean).join(" · ");
   const high = item.priority === "High" && !isDone ? `<b class="hi">${esc(tx(MINUTES.high, ui))}</b>` : "";
-  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${ownerMark(meeting, owner || speaker || minutesWords(lang).everyone, ui)}<span class="task">${t(item.task)}</span>${
-    due || high ? `<span class="due">${due}${high}</span>` : ""
+  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${ownerMark(meeting, owner || minutesWords(lang).everyone, ui)}<span class="task">${t(item.task)}</span>${
+    who || high ? `<span class="due">${who}${high}</span>` : ""
   }</li>`;
 }
 
