@@ -157,5 +157,9 @@ export const WELCOME = {
   otherAccount: { en: "Not your account?", ar: "أليس هذا حسابك؟" },
   beforeRecording: { en: "BEFORE YOU RECORD OTHERS", ar: "قبل تسجيل الآخرين" },
   sayIt: { en: "“This meeting is being recorded for minutes.”", ar: "«يُسجَّل هذا الاجتماع لإعداد المحضر.»" },
+  ring: {
+    en: "A 10-second ring appears when a call starts. Cancel it and nothing is kept. Kavo's windows never show when you share your screen.",
+    ar: "تظهر حلقة لمدة 10 ثوانٍ عند بدء المكالمة. يمكنك إلغاء التسجيل، ولن يُحفظ شيء. لا تظهر نوافذ «كافو» مطلقًا عند مشاركة شاشتك.",
+  },
   rewrite: { en: "REWRITE IN YOUR TONE", ar: "إعادة الصياغة بأسلوبك" },
 };

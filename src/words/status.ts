@@ -109,7 +109,7 @@ export const KIND_LABEL: Readonly<Record<Kind, Phrase>> = {
   link: { en: "From earlier meeting", ar: "من اجتماع سابق" },
 };
 
-/** How people meet: the server's key, the icon, the name and what the application does then (on a Mac). */
+/** How people meet: the server's key, the icon, the name and what the application does then. */
 export const MEET = [
   {
     key: "in_room",

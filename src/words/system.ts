@@ -8,11 +8,6 @@ export const osKey = (os: string | undefined): SystemKey => (os === "win" ? "win
 /** Signs in them are drawn as icons. */
 export const OS_DIFF = {
   mac: {
-    meetIcon: "⌘",
-    meetDesc: {
-      en: "Kavo records both sides of the call by itself.",
-      ar: "يُسجّل «كافو» صوت طرفي المكالمة تلقائيًا.",
-    },
     micDesc: {
       en: "Your side of every meeting. Click Allow and macOS asks you once.",
       ar: "صوتك في كل اجتماع. اضغط «السماح»، وسيطلب macOS الإذن مرة واحدة.",
@@ -22,10 +17,6 @@ export const OS_DIFF = {
       en: "The other side of the call. Sound only; the screen is never recorded.",
       ar: "صوت الطرف الآخر في المكالمة. يُسجّل الصوت فقط، ولا تُسجّل الشاشة مطلقًا.",
     },
-    say: {
-      en: "A 10-second ring appears when a call starts. Cancel it and nothing is kept. Kavo's windows never show when you share your screen.",
-      ar: "تظهر حلقة لمدة 10 ثوانٍ عند بدء المكالمة. يمكنك إلغاء التسجيل، ولن يُحفظ شيء. لا تظهر نوافذ «كافو» مطلقًا عند مشاركة شاشتك.",
-    },
     writeHint: { en: "Double-tap Right Shift in any app", ar: "اضغط مرتين على Right Shift في أي تطبيق" },
     writeChip: { en: "⇧⇧ Rewrite text", ar: "⇧⇧ إعادة صياغة النص" },
     micOff: {
@@ -34,11 +25,6 @@ export const OS_DIFF = {
     },
   },
   win: {
-    meetIcon: "⌘",
-    meetDesc: {
-      en: "Start a recording when the call begins; Kavo records both sides.",
-      ar: "ابدأ التسجيل عند بدء المكالمة؛ يُسجّل «كافو» صوت الطرفين.",
-    },
     micDesc: {
       en: "Your side of every meeting. If Windows blocks it, turn on Settings › Privacy & security › Microphone › Let desktop apps access your microphone.",
       ar: "صوتك في كل اجتماع. إذا حظر Windows الوصول إليه، فانتقل إلى الإعدادات › الخصوصية والأمان › الميكروفون، ثم فعّل «السماح لتطبيقات سطح المكتب بالوصول إلى الميكروفون».",
@@ -47,10 +33,6 @@ export const OS_DIFF = {
     soundDesc: {
       en: "The other side of the call. Windows needs no extra switch for it.",
       ar: "صوت الطرف الآخر في المكالمة. لا يتطلب Windows إعدادًا إضافيًا.",
-    },
-    say: {
-      en: "Start the recording yourself when the call begins. Kavo's windows never show when you share your screen.",
-      ar: "ابدأ التسجيل بنفسك عند بدء المكالمة. لا تظهر نوافذ «كافو» مطلقًا عند مشاركة شاشتك.",
     },
     writeHint: {
       en: "Copy the text, then choose Rewrite clipboard text in the tray menu",

@@ -3,7 +3,7 @@ import { COMMON } from "../../words/common.ts";
 import type { Phrase } from "../../words/language.ts";
 import { STYLE_IN_SETTINGS, WELCOME } from "../../words/onboarding.ts";
 import { MEET, noticeText } from "../../words/status.ts";
-import { AI_T, micOffText, OS_DIFF, osKey } from "../../words/system.ts";
+import { AI_T, micOffText, OS_DIFF } from "../../words/system.ts";
 import { I, icon } from "../icons.ts";
 import type { HowYouMeet, OnboardingDraft, ProfileAnswers } from "../state/index.ts";
 import { chipsHtml, fxField, pickedInterests } from "./interest-chips.ts";
@@ -141,8 +141,7 @@ function questionHtml({ copy, draft, ui }: Step): string {
 function meetHtml({ draft, ui }: Step): string {
   const options = MEET.map(({ key, icon: glyph, name, line }) => {
     const on = obj(draft.meet)[key] === true;
-    const words = key === "teams_desktop" ? OS_DIFF[osKey(ui.os)].meetDesc : line;
-    const html = `${icon(glyph)}<b>${say(name, ui)}</b><i class="tick">${I.check}</i><small>${say(words, ui)}</small>`;
+    const html = `${icon(glyph)}<b>${say(name, ui)}</b><i class="tick">${I.check}</i><small>${say(line, ui)}</small>`;
     return control(
       html,
       "ob:meet",
@@ -168,7 +167,7 @@ function listenHtml({ state, ui }: Step): string {
     permRowsHtml(state, ui),
     micOff ? `<p class="say1 warn ra" role="status">${sayText(micOff, ui)}</p>` : "",
     `<p class="obnote ra">${t(AI_T.micUse[lang])}</p>`,
-    note(WELCOME.beforeRecording, `<p><b>${say(WELCOME.sayIt, ui)}</b></p><p>${say(system.say, ui)}</p>`),
+    note(WELCOME.beforeRecording, `<p><b>${say(WELCOME.sayIt, ui)}</b></p><p>${say(WELCOME.ring, ui)}</p>`),
     note(WELCOME.rewrite, `<p>${sayText(hint, ui)}</p>${writeDemoHtml(ui, "ob")}`),
   ].join("");
 }
