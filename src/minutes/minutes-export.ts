@@ -1,7 +1,7 @@
 import { isRecord } from "../base/is-record.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { dur, mmss } from "../record/index.ts";
-import type { Language } from "../words/language.ts";
+import { type Language, listed } from "../words/language.ts";
 import { exportWords } from "../words/minutes-export.ts";
 import { itemText, type Kind, kindOf } from "../words/status.ts";
 import { contentOf, type MinutesContent } from "./minutes-content.ts";
@@ -146,7 +146,7 @@ export function markdown(doc: ExportDoc, { lang }: { lang: Language }): string {
   );
   const followups = doc.followups.map(({ kind, text }) => `- **${words.kinds[kind]}:** ${own(text)}`);
   const topics = doc.topics.flatMap((topic, i) => {
-    const about = [topic.start, topic.speakers.map(own).join(", ")].filter(Boolean).join(" · ");
+    const about = [topic.start, listed(topic.speakers.map(own), lang)].filter(Boolean).join(" · ");
     const paragraph = (text: string) => (text ? [text, ""] : []);
     return [
       `### ${i + 1}. ${topic.title}`,

@@ -24,6 +24,10 @@ export function inLanguage<Words extends Table>(table: Words, lang?: Language): 
   return texts as InLanguage<Words>;
 }
 
+/** Names one after another, as the language parts them. */
+export const listed = (names: readonly string[], lang: Language): string =>
+  names.join(lang === "ar" ? "، " : ", ");
+
 /** Puts the values at their {places}, in one pass: what a value brings in is never filled in turn. */
 export function fill(text: string, values: Readonly<Record<string, unknown>>): string {
   return text.replace(/\{(\w+)\}/g, (place, name: string) =>

@@ -29,7 +29,7 @@ const WORDS = {
   },
   priorities: {
     en: { High: "High", Medium: "Medium", Low: "Low" },
-    ar: { High: "مرتفعة", Medium: "متوسط", Low: "منخفض" },
+    ar: { High: "مرتفعة", Medium: "متوسطة", Low: "منخفضة" },
   },
   units: { en: { h: "h", min: "min", s: "s" }, ar: { h: "س", min: "د", s: "ث" } },
 };

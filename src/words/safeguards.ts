@@ -107,7 +107,7 @@ export function endingIn(seconds: number, lang: Language = "en"): string {
 export const RECORDING_TEXT = {
   tooShort: { en: "Too short — not saved", ar: "قصير جدًا — لم يُحفظ" },
   warn: { en: "1 minute left in your free meeting", ar: "تبقّت دقيقة واحدة من اجتماعك المجاني" },
-  limitTitle: { en: "That's your free 5 minutes", ar: "هذه دقائقك الـ 5 المجانية" },
+  limitTitle: { en: "That's your free 5 minutes", ar: "انتهت دقائقك الـ 5 المجانية" },
   limitLine: {
     en: "Sign in to keep going and record longer meetings.",
     ar: "سجّل الدخول للمتابعة وتسجيل اجتماعات أطول.",

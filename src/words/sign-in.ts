@@ -9,11 +9,11 @@ export const SIGN_IN = {
   },
   limited: {
     en: "Too many new sign-ups from this network. Please try again later, or sign in.",
-    ar: "تم بلوغ الحد المسموح للتسجيلات الجديدة من هذه الشبكة. يُرجى المحاولة لاحقًا أو تسجيل الدخول.",
+    ar: "تم بلوغ الحد المسموح للحسابات الجديدة من هذه الشبكة. يُرجى المحاولة لاحقًا أو تسجيل الدخول.",
   },
   limitedFor: {
     en: "Too many new sign-ups from this network. Please try again in {wait}, or sign in.",
-    ar: "تم بلوغ الحد المسموح للتسجيلات الجديدة من هذه الشبكة. يُرجى المحاولة بعد {wait} أو تسجيل الدخول.",
+    ar: "تم بلوغ الحد المسموح للحسابات الجديدة من هذه الشبكة. يُرجى المحاولة بعد {wait} أو تسجيل الدخول.",
   },
   expired: {
     en: "Your sign-in on this computer has ended. Sign in again to continue.",

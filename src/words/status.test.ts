@@ -8,7 +8,7 @@ test("a notice with words of its own shows them, any other its text in the windo
     [{ code: "too_short", text: "x" }, "قصير جدًا — لم يُحفظ", "Too short — not saved"],
     [
       { code: "restart_busy" },
-      "أنه الاجتماع أولًا، ثم أعد تشغيل «كافو».",
+      "أنهِ الاجتماع أولًا، ثم أعد تشغيل «كافو».",
       "Finish the meeting first, then restart Kavo.",
     ],
     [

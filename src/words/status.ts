@@ -150,7 +150,7 @@ const NOTE_T: Readonly<Record<string, Phrase>> = {
   guest_warn: RECORDING_TEXT.warn,
   restart_busy: {
     en: "Finish the meeting first, then restart Kavo.",
-    ar: "أنه الاجتماع أولًا، ثم أعد تشغيل «كافو».",
+    ar: "أنهِ الاجتماع أولًا، ثم أعد تشغيل «كافو».",
   },
   signout_stopped: SOUT.stopped,
   follow_later: FOLLOW_LATER,

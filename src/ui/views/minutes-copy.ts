@@ -1,6 +1,6 @@
 import type { MinutesContent } from "../../minutes/minutes-content.ts";
 import { COMMON } from "../../words/common.ts";
-import type { Language, Phrase } from "../../words/language.ts";
+import { type Language, listed, type Phrase } from "../../words/language.ts";
 import { MINUTES } from "../../words/minutes.ts";
 import { itemText } from "../../words/status.ts";
 import { shortDue } from "./short-due.ts";
@@ -14,7 +14,7 @@ export function minutesText(content: MinutesContent, now: number, lang: Language
     lines.length > 0 ? [...heading(words), ...lines.map((line) => `- ${line}`)] : [];
 
   const tasks = content.tasks.map(({ done, task, owner, due }) => {
-    const about = [str(owner).trim(), shortDue(due, now, lang)].filter(Boolean).join(", ");
+    const about = listed([str(owner).trim(), shortDue(due, now, lang)].filter(Boolean), lang);
     return `${done ? "[x] " : ""}${str(task)}${about && ` (${about})`}`;
   });
   const [first, ...more] = content.decisions;
@@ -28,7 +28,7 @@ export function minutesText(content: MinutesContent, now: number, lang: Language
     ...section(MINUTES.tasks, tasks),
     ...section(MINUTES.attendees, content.attendees),
     ...(content.topics.length > 0
-      ? [...heading(MINUTES.topics), ...topicLines(content.topics, say)]
+      ? [...heading(MINUTES.topics), ...topicLines(content.topics, lang)]
       : section(MINUTES.topics, content.discussed)),
     ...(content.tags.length > 0
       ? ["", `${say(MINUTES.tags)}: ${content.tags.map((tag) => `#${tag}`).join(" ")}`]
@@ -38,12 +38,12 @@ export function minutesText(content: MinutesContent, now: number, lang: Language
   ].join("\n");
 }
 
-const topicLines = (topics: MinutesContent["topics"], say: (words: Phrase) => string): string[] =>
+const topicLines = (topics: MinutesContent["topics"], lang: Language): string[] =>
   topics.flatMap((topic, i) => [
     "",
     `${i + 1}. ${topic.title}${topic.startSec === undefined ? "" : ` (${clock(topic.startSec)})`}`,
     ...(topic.summary ? [topic.summary] : []),
     ...topic.points.map((point) => `- ${point}`),
-    ...(topic.speakers.length > 0 ? [`${say(MINUTES.whoSpoke)}: ${topic.speakers.join(", ")}`] : []),
-    ...(topic.outcome ? [`${say(MINUTES.outcome)}: ${topic.outcome}`] : []),
+    ...(topic.speakers.length > 0 ? [`${MINUTES.whoSpoke[lang]}: ${listed(topic.speakers, lang)}`] : []),
+    ...(topic.outcome ? [`${MINUTES.outcome[lang]}: ${topic.outcome}`] : []),
   ]);
