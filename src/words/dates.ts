@@ -51,3 +51,10 @@ export const fullMoment = (date: Date, lang: Language): string =>
 /** Dec, and in Arabic the whole name: months have no short one there. */
 export const shortMonth = (month: number, lang?: string): string =>
   (lang === "ar" ? MONTHS.ar[month] : MONTHS.en[month]?.slice(0, 3)) ?? "";
+
+/** 3 Nov, and 3 Nov 2025 in another year. */
+export function dayText(date: Date, lang: string | undefined, now: number): string {
+  const words = `${date.getDate()} ${shortMonth(date.getMonth(), lang)}`;
+  const year = date.getFullYear();
+  return year === new Date(now).getFullYear() ? words : `${words} ${year}`;
+}

@@ -21,11 +21,12 @@ test("a missing value leaves its place, and an unknown word says nothing", () =>
 
 test("times are told by this computer's calendar, and only whole ones", () => {
   const morning = new Date(2026, 11, 22, 9, 5);
+  const now = morning.getTime();
   for (const time of [morning.getTime(), morning.toISOString()])
     assert.deepEqual(
-      [hm(time), dayMonth(time), dayMonth(time, "ar"), weekday(time), weekday(time, "ar")],
+      [hm(time), dayMonth(time, "en", now), dayMonth(time, "ar", now), weekday(time), weekday(time, "ar")],
       ["09:05", "22 Dec", "22 ديسمبر", "Tuesday", "الثلاثاء"],
     );
   for (const time of ["2026-12-07", "soon", null, Number.NaN, "2026-99-07T10:00:00Z"])
-    assert.deepEqual([hm(time), dayMonth(time), weekday(time)], ["", "", ""], String(time));
+    assert.deepEqual([hm(time), dayMonth(time, "en", now), weekday(time)], ["", "", ""], String(time));
 });

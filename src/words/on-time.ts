@@ -1,5 +1,5 @@
 import { localTime } from "../base/local-time.ts";
-import { shortMonth, WEEKDAYS } from "./dates.ts";
+import { dayText, WEEKDAYS } from "./dates.ts";
 import { fill, type Language } from "./language.ts";
 
 /** Every word of On Time: what a meeting promised, as tasks with reminders. The notifications take theirs from here, too. */
@@ -133,10 +133,10 @@ export function hm(time: unknown): string {
   return date ? localTime(date.getTime()) : "";
 }
 
-/** 3 Dec */
-export function dayMonth(time: unknown, lang?: Language): string {
+/** 3 Dec; with its year where that isn't the year of `now`. */
+export function dayMonth(time: unknown, lang: Language, now: number): string {
   const date = dateOf(time);
-  return date ? `${date.getDate()} ${shortMonth(date.getMonth(), lang)}` : "";
+  return date ? dayText(date, lang, now) : "";
 }
 
 /** Milliseconds, or an instant as the server writes it. A day without a time is no moment to remind anyone at. */

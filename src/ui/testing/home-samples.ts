@@ -281,7 +281,7 @@ export const homeSamples: Samples = {
             {
               id: "m8",
               title: say("Warehouse plan", "خطة المستودع"),
-              startedAt: at("11-19", "10:00"),
+              startedAt: at("11-19", "10:00").replace("2026", "2024"),
               orgName: "",
               snippet: say("The storage yard has to be booked.", "لا بد من حجز ساحة التخزين."),
             },

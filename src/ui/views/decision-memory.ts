@@ -10,8 +10,9 @@ import {
   type SmallMenu,
   type UnlinkView,
 } from "../state/index.ts";
-import { earlierDate } from "./earlier-date.ts";
 import { firstWords } from "./first-words.ts";
+import { paperDate } from "./minutes-text.ts";
+import { nowOf } from "./shared-pieces.ts";
 import {
   around,
   control,
@@ -73,7 +74,7 @@ type Unlinks = Record<string, UnlinkView> | null | undefined;
 const word = (key: DecisionMemoryWord, ui: Ui, prior?: Prior): string =>
   dm(key, langOf(ui), prior ? valuesOf(prior, ui) : {});
 const valuesOf = (prior: Prior, ui: Ui) => ({
-  date: earlierDate(prior.startedAt, ui),
+  date: paperDate(prior.startedAt, langOf(ui), nowOf(ui)),
   title: prior.title || dm("untitledEarlier", langOf(ui)),
 });
 

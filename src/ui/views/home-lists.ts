@@ -1,4 +1,5 @@
 import { COMMON } from "../../words/common.ts";
+import { dayText } from "../../words/dates.ts";
 import { HOME } from "../../words/home.ts";
 import { aria } from "../../words/live-rows.ts";
 import { text as reminderText } from "../../words/on-time.ts";
@@ -6,10 +7,11 @@ import { I, icon } from "../icons.ts";
 import type { HomeView, UpcomingView } from "../state/index.ts";
 import { scLabel } from "./home-match.ts";
 import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
+import { paperDate } from "./minutes-text.ts";
 import { fmtN, lengthText } from "./numbers.ts";
 import { openCount, upcomingHtml } from "./on-time.ts";
 import { isShared, orgOf } from "./organisations.ts";
-import { liveChipHtml, when } from "./shared-pieces.ts";
+import { liveChipHtml, nowOf, when } from "./shared-pieces.ts";
 import {
   attrs,
   control,
@@ -78,7 +80,7 @@ function tasksHtml(tasks: Task[], ui: Ui): string {
   const open = tasks.filter(({ done }) => !done);
   const ordered = [...open, ...tasks.filter(({ done }) => done)];
   const cut = !ui.pickAll && ordered.length > PICK_TASKS;
-  const lines = (cut ? ordered.slice(0, PICK_TASKS) : ordered).map((task) => taskLi(task)).join("");
+  const lines = (cut ? ordered.slice(0, PICK_TASKS) : ordered).map((task) => taskLi(task, ui)).join("");
   const more = cut
     ? control(
         `${say(HOME.showAll, ui)}<span class="n" dir="ltr">${ordered.length}</span>`,
@@ -93,12 +95,12 @@ function tasksHtml(tasks: Task[], ui: Ui): string {
   return box(ui, "tasks", scLabel("tasks", ui), open.length > 0 ? fmtN(open.length) : "", "", body);
 }
 
-function taskLi(task: Task): string {
+function taskLi(task: Task, ui: Ui): string {
   const done = task.done === true;
   const payload = { meetingId: task.meetingId, index: task.index, done: !done, on: !done };
   const tick = `<button type="button" class="tick" role="checkbox" aria-checked="${done}"${attrs("todo", payload)}${opts({ aria: String(task.task ?? "") })}>${I.check}</button>`;
   const sub = [task.owner, task.meetingTitle].filter(Boolean).join(" · ");
-  const due = task.due ? `<span class="utime">${t(task.due)}</span>` : "";
+  const due = task.due ? `<span class="utime">${t(paperDate(task.due, langOf(ui), nowOf(ui)))}</span>` : "";
   return `<li class="urow${done ? " done" : ""}">${tick}<span class="task">${t(task.task)}</span>${due}${sub ? `<span class="usub">${t(sub)}</span>` : ""}</li>`;
 }
 
@@ -108,7 +110,7 @@ export function homeMeetingLi(row: Meeting, ui: Ui): string {
   const title = str(row.title) || tx(COMMON.untitled, ui);
   const shared = isShared(row) ? `<span class="badge shbadge">${t(sc("sharedBadge", ui))}</span>` : "";
   const start = when(row.startedAt, lang);
-  const day = badge || !start ? "" : `${start.day} ${esc(start.month)}`;
+  const day = badge || !start ? "" : esc(dayText(start.date, lang, nowOf(ui)));
   const length = lengthText(row.elapsed, lang);
   const body = `<span class="hitbody"><span class="mtitle">${t(title)}${shared}</span>${liveChipHtml(badge, ui)}</span>`;
   const name = badge ? opts({ aria: aria(title, badge, lang) }) : "";

@@ -1,9 +1,10 @@
 import { COMMON } from "../../words/common.ts";
+import { dayText } from "../../words/dates.ts";
 import { HOME } from "../../words/home.ts";
 import type { SearchView } from "../state/index.ts";
 import { highlight } from "./search-words.ts";
-import { when } from "./shared-pieces.ts";
-import { attrs, day, esc, langOf, orb, rows, say, str, t, tx, type Ui } from "./toolkit.ts";
+import { nowOf, when } from "./shared-pieces.ts";
+import { attrs, esc, langOf, orb, rows, say, str, t, tx, type Ui } from "./toolkit.ts";
 
 /** What a search found, with the query's words marked. */
 export function searchHtml(search: Partial<SearchView>, ui: Ui): string {
@@ -30,14 +31,21 @@ function bodyHtml({ status, items, query }: Partial<SearchView>, quoted: string,
 
 function resultLi(item: Partial<SearchView["items"][number]>, query: string, ui: Ui): string {
   const marked = (text: string) => `<span class="t" dir="auto">${highlight(text, query)}</span>`;
-  const meta = [day(item.startedAt), str(item.orgName)].filter(Boolean).join(" · ");
   const snippet = str(item.snippet).slice(0, 240);
   const body = [
     `<span class="mtitle">${marked(str(item.title) || tx(COMMON.untitled, ui))}</span>`,
-    meta ? `<span class="hitmeta">${t(meta)}</span>` : "",
+    str(item.orgName) && `<span class="hitmeta">${t(item.orgName)}</span>`,
     snippet ? `<span class="mline">${marked(snippet)}</span>` : "",
   ];
-  return `<li><button type="button" class="hit"${attrs("nav", { view: "meeting", id: item.id })}>${dayTile(item.startedAt, ui)}<span class="hitbody">${body.join("")}</span></button></li>`;
+  return `<li><button type="button" class="hit"${attrs("nav", { view: "meeting", id: item.id })}>${whenTile(item.startedAt, ui)}<span class="hitbody">${body.join("")}</span></button></li>`;
+}
+
+/** No heading names the year here: in another one it takes the weekday's place. */
+function whenTile(startedAt: unknown, ui: Ui): string {
+  const lang = langOf(ui);
+  const start = when(startedAt, lang);
+  if (!start || start.year === new Date(nowOf(ui)).getFullYear()) return dayTile(startedAt, ui);
+  return `<span class="mtile">${esc(dayText(start.date, lang, nowOf(ui)))}</span>`;
 }
 
 /** The weekday above, or before, the day: it stands in the margin of every list. */

@@ -1,5 +1,6 @@
 import { hasBody, type MinutesContent } from "../../minutes/minutes-content.ts";
 import { COMMON } from "../../words/common.ts";
+import { dayText } from "../../words/dates.ts";
 import type { Phrase } from "../../words/language.ts";
 import { lengthText, MINUTES, minutesWords } from "../../words/minutes.ts";
 import { RECAP } from "../../words/recap.ts";
@@ -41,7 +42,7 @@ function metaText(meeting: Meeting, ui: Ui): string {
         : meeting.orgName;
   return [
     from,
-    start ? `${start.weekday} ${start.day} ${start.month}` : str(meeting.startedAt).slice(0, 10),
+    start ? `${start.weekday} ${dayText(start.date, lang, nowOf(ui))}` : str(meeting.startedAt).slice(0, 10),
     start?.hm,
     lengthText(num(meeting.elapsed), lang),
     Object.hasOwn(languages, spoken) && languages[spoken as keyof typeof languages],

@@ -15,9 +15,12 @@ test("a folded topic shows its first sentence, or its beginning", () => {
 });
 
 test("dates, questions and directions are told from the words alone", () => {
+  const now = new Date(2026, 10, 25).getTime();
   assert.deepEqual(
-    [paperDate(" 2026-11-05 "), paperDate("2026-11-25", "ar"), paperDate("next Friday"), paperDate(null)],
-    ["5 Nov", "25 نوفمبر", "next Friday", ""],
+    [" 2026-11-05 ", "2024-12-05", "2026-11-05T09:00:00Z", "next Friday", "2026-13-45", null].map((day) =>
+      paperDate(day, "en", now),
+    ),
+    ["5 Nov", "5 Dec 2024", "5 Nov", "next Friday", "2026-13-45", ""],
   );
   assert.deepEqual([isQuestion("من يوقّع؟ "), isQuestion("really?!")], [true, false]);
   assert.deepEqual(

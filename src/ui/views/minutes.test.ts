@@ -35,6 +35,7 @@ test("a due date reads as people say it that day", () => {
     ["2026-12-01", "Tue", "الثلاثاء"],
     ["2026-12-02", "2 Dec", "2 ديسمبر"],
     ["2026-11-24", "24 Nov", "24 نوفمبر"],
+    ["2024-12-05", "5 Dec 2024", "5 ديسمبر 2024"],
     ["next week", "next week", "next week"],
     [null, "", ""],
   ] as const)
@@ -116,6 +117,7 @@ test("the copied minutes hold every section that has something, in the window's 
 });
 
 test("minutes say whose they are, and shared ones can only be read", () => {
+  assert.match(wordsOf(draw({ startedAt: "2024-03-04T10:00:00.000Z" })), /Mon 4 Mar 2024 · /);
   const shared = { by: "Omar", filedOrgId: "o1", inOrg: { id: "o3", name: "x", kind: "personal" } };
   const html = draw({ readOnly: true, remote: true, canShare: false, shared });
   assert.match(wordsOf(html), /^Shared by Omar · Wed 25 Nov.*In Personal/);

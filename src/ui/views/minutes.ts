@@ -90,7 +90,8 @@ function act(meeting: Meeting, item: Partial<ActionItemView>, position: number, 
       ? labelOf(speakers.list, item.ownerSpeaker, lang, { share: ui.print === true })
       : "";
   const owner = str(item.owner).trim() || speaker;
-  const date = ui.print ? paperDate(item.due, lang) : shortDue(item.due, nowOf(ui), lang);
+  const now = nowOf(ui);
+  const date = ui.print ? paperDate(item.due, lang, now) : shortDue(item.due, now, lang);
   const due = date
     ? `<bdi>${esc(date)}</bdi>`
     : owner && !ui.print

@@ -1,6 +1,7 @@
 import { dayMonth, hm, type OnTimeWord, text, weekday } from "../../words/on-time.ts";
 import { type IconName, icon } from "../icons.ts";
 import type { UpcomingRow } from "../state/index.ts";
+import { nowOf } from "./shared-pieces.ts";
 import { control, esc, langOf, type Options, sayText, str, type Ui, type ViewAction } from "./toolkit.ts";
 
 type Row = Partial<UpcomingRow>;
@@ -9,7 +10,7 @@ type Row = Partial<UpcomingRow>;
 export function whenText(row: Pick<Row, "at" | "dueAt">, group: string, ui: Ui): string {
   const time = row.at || row.dueAt;
   const lang = langOf(ui);
-  const date = dayMonth(time, lang);
+  const date = dayMonth(time, lang, nowOf(ui));
   if (!date) return "";
   switch (group) {
     case "overdue":

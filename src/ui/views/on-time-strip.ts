@@ -47,7 +47,7 @@ export function relWhen(instant: unknown, ui: Ui): string {
         ? word("tomorrow", ui)
         : ahead > 1 && ahead < 7
           ? weekday(instant, lang)
-          : `${SHORT[lang][date.getDay()]} ${dayMonth(instant, lang)}`;
+          : `${SHORT[lang][date.getDay()]} ${dayMonth(instant, lang, nowOf(ui))}`;
   return `${day} ${hm(instant)}`;
 }
 
@@ -147,7 +147,7 @@ function customHtml({ id, at }: Item, ui: Ui): string {
     const isOn = own !== null && midnight(own.getTime()) === midnight(time.getTime());
     const ms = time.getTime();
     const html = `<small>${SHORT[lang][time.getDay()]}</small>${time.getDate()}`;
-    return button(time, isOn, html, `${weekday(ms, lang)} ${dayMonth(ms, lang)}`);
+    return button(time, isOn, html, `${weekday(ms, lang)} ${dayMonth(ms, lang, now)}`);
   });
   const hours = Array.from({ length: 15 }, (_, i) => {
     const time = new Date(base);

@@ -2,8 +2,10 @@ import { inLanguage, type Language } from "../../words/language.ts";
 import { ST } from "../../words/settings.ts";
 import { I } from "../icons.ts";
 import type { AccountView, DeviceView, SettingsView } from "../state/index.ts";
+import { paperDate } from "./minutes-text.ts";
 import { cardHtml } from "./settings-card.ts";
-import { avatar, day, esc, langOf, obj, pbtn, rows, str, t, type Ui } from "./toolkit.ts";
+import { nowOf } from "./shared-pieces.ts";
+import { avatar, esc, langOf, obj, pbtn, rows, str, t, type Ui } from "./toolkit.ts";
 
 const PROVIDER = { apple: "Apple", google: "Google" } as const;
 const PLATFORM: Readonly<Record<string, string>> = { ios: "iPhone", macos: "macOS", windows: "Windows" };
@@ -15,7 +17,7 @@ export function accountCardHtml(settings: Partial<SettingsView>, ui: Ui): string
   const parts = [
     accountHtml(settings.account, lang),
     devices.length
-      ? `<h3>${t(words.devices)}</h3><ul class="devs">${devices.map((device) => deviceHtml(device, lang)).join("")}</ul>`
+      ? `<h3>${t(words.devices)}</h3><ul class="devs">${devices.map((device) => deviceHtml(device, ui)).join("")}</ul>`
       : "",
     settings.canTurnOff === true
       ? `<div>${pbtn(words.stopServer, "settings:server", { enabled: false })}</div>`
@@ -45,15 +47,13 @@ export function accountHtml(account: AccountView | null | undefined, lang: Langu
   return `<div class="acct">${avatar(str(name) || str(email) || "?", "me")}<div><b>${t(str(name) || str(email) || words.signedIn)}</b>${lines.join("")}</div>${pbtn(words.signOut, "signout")}</div>`;
 }
 
-function deviceHtml(
-  { id, name, platform, current, lastSeenAt }: Partial<DeviceView>,
-  lang: Language,
-): string {
+function deviceHtml({ id, name, platform, current, lastSeenAt }: Partial<DeviceView>, ui: Ui): string {
+  const lang = langOf(ui);
   const words = inLanguage(ST, lang);
   const about = [
     `<bdi>${esc(PLATFORM[str(platform)] ?? str(platform))}</bdi>`,
     current === true ? words.thisDevice : "",
-    day(lastSeenAt) ? `<bdi dir="ltr">${esc(day(lastSeenAt))}</bdi>` : "",
+    str(lastSeenAt) && `<bdi>${esc(paperDate(lastSeenAt, lang, nowOf(ui)))}</bdi>`,
   ].filter(Boolean);
   // On this computer signing out asks first while a meeting records; ending the session from afar would not.
   const options = { cls: "pbtn ghost" };

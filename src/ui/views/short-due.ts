@@ -13,5 +13,5 @@ export function shortDue(due: unknown, now: number, lang: Language): string {
   // Rounded: the day on which clocks change has 23 or 25 hours.
   const days = Math.round((date.getTime() - today) / 86_400_000);
   if (days === 0) return COMMON.today[lang];
-  return days > 0 && days < 7 ? shortWeekday(date.getDay(), lang) : paperDate(due, lang);
+  return days > 0 && days < 7 ? shortWeekday(date.getDay(), lang) : paperDate(due, lang, now);
 }

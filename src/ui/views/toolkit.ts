@@ -167,7 +167,6 @@ export const kbd = (os: string | undefined, key: string): string =>
 
 /** Recorded time: 01:05, and 1:02:05 from an hour on. */
 export const clock = (seconds: unknown): string => clockOf(Math.max(0, Math.floor(Number(seconds)) || 0));
-export const day = (iso: unknown): string => str(iso).slice(0, 10);
 
 /** Sunday is 0. */
 export const shortWeekday = (index: number, lang: Language): string =>
