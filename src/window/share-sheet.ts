@@ -107,18 +107,21 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     };
   }
 
-  /** Reads who is there and who could be. The person may be typing already, or have shared. */
-  async function read(sheet: Sheet, list: number): Promise<void> {
-    const [mine, { q }] = [asked, sheet];
-    const inSession = thisSession(api);
-    const [shares, people] = await Promise.all([
-      inSession(() => api.listShares(sheet.meetingId)),
-      inSession(() => api.shareSuggestions(sheet.meetingId, q)),
-    ]);
-    if (open !== sheet) return;
-    const limit = Number(shares.limit);
-    // Until there is a list, an older answer is better than none.
-    if (list === listed || sheet.status !== "ready")
+  /** A read that failed unsays nothing: what was just shared is shared. */
+  function readFailed(sheet: Sheet, error: unknown): void {
+    noteFailure("load", error);
+    if (!sheet.justShared && !sheet.resent && sheet.undo === null)
+      sheet.error = "shareFailed" satisfies ShareError;
+  }
+
+  /** Reads who may read the minutes. A list that is there stays when it can't be read again. */
+  async function readShares(sheet: Sheet): Promise<void> {
+    const list = ++listed;
+    try {
+      const shares = await thisSession(api)(() => api.listShares(sheet.meetingId));
+      // Until there is a list, an older answer is better than none.
+      if (open !== sheet || (list !== listed && sheet.status === "ready")) return;
+      const limit = Number(shares.limit);
       Object.assign(sheet, {
         status: "ready",
         ...(sheet.status === "error" && { error: null }),
@@ -126,25 +129,37 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
         limit: limit > 0 ? limit : LIMIT,
         outsideAllowed: shares.outsideAllowed !== false,
       });
-    if (mine === asked) Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
-  }
-
-  /** A list that is there stays when it can't be read again. */
-  async function load(sheet: Sheet): Promise<void> {
-    const list = ++listed;
-    try {
-      await read(sheet, list);
     } catch (error) {
       if (open !== sheet) return;
-      noteFailure("load", error);
       // A later read says how it stands.
-      if (sheet.status === "ready" || list !== listed) return;
-      if (failureCode(error) === "not_found") {
+      if (sheet.status === "ready" || list !== listed) noteFailure("load", error);
+      else if (failureCode(error) === "not_found") {
+        noteFailure("load", error);
         close();
         switchOff();
-      } else Object.assign(sheet, { status: "error", error: "shareFailed" satisfies ShareError });
+      } else {
+        sheet.status = "error";
+        readFailed(sheet, error);
+      }
     }
   }
+
+  /** Reads who could be chosen for the text in the field. The person may type on meanwhile. */
+  async function readPeople(sheet: Sheet): Promise<void> {
+    const [mine, { q }] = [asked, sheet];
+    sheet.asking++;
+    try {
+      const people = await thisSession(api)(() => api.shareSuggestions(sheet.meetingId, q));
+      if (open === sheet && mine === asked)
+        Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
+    } catch (error) {
+      if (open === sheet && mine === asked) readFailed(sheet, error);
+    } finally {
+      sheet.asking--;
+    }
+  }
+
+  const load = (sheet: Sheet) => Promise.all([readShares(sheet), readPeople(sheet)]);
 
   async function start(meetingId: unknown): Promise<void> {
     const id = String(meetingId);
@@ -165,21 +180,15 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const { shared } = sheet;
     sheet.shared = null;
     if (q && q === shared) return;
-    const mine = ++asked;
+    asked++;
     sheet.q = q;
     if (sheet.failed !== q) sheet.error = null;
-    sheet.asking++;
-    try {
-      const people = await thisSession(api)(() => api.shareSuggestions(sheet.meetingId, q));
-      if (open === sheet && mine === asked)
-        Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
-    } catch (error) {
-      if (open !== sheet || mine !== asked) return;
-      noteFailure("load", error);
-      sheet.error = "shareFailed";
-    } finally {
-      sheet.asking--;
-    }
+    await readPeople(sheet);
+  }
+
+  /** What the last action said. */
+  function unsay(sheet: Sheet): void {
+    Object.assign(sheet, { error: null, justShared: false, resent: false, undo: null });
   }
 
   /** One change of the list; answers whether it was made, and still matters to somebody. */
@@ -188,14 +197,15 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     kind: "create" | "remove",
     call: () => Promise<unknown>,
   ): Promise<boolean> {
-    Object.assign(sheet, { busy: true, error: null });
+    unsay(sheet);
+    sheet.busy = true;
     context.push();
     try {
       await thisSession(api)(call);
       return open === sheet;
     } catch (error) {
       noteFailure(kind, error);
-      Object.assign(sheet, { error: errorKey(error) as ShareError, justShared: false });
+      sheet.error = errorKey(error) as ShareError;
       return false;
     } finally {
       sheet.busy = false;
@@ -215,7 +225,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   async function add({ ref, email, q }: { ref?: unknown; email?: unknown; q?: unknown }): Promise<void> {
     const sheet = open;
     if (!sheet || sheet.busy) return;
-    Object.assign(sheet, { error: null, justShared: false, undo: null });
+    unsay(sheet);
     if (q !== undefined) sheet.q = kept(q);
     const text = sheet.q;
     const body = bodyOf({ ref, email, q });
@@ -236,7 +246,6 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const sheet = open;
     const share = sheet?.items.find(({ id }) => id === shareId);
     if (!sheet || sheet.busy || !share) return;
-    Object.assign(sheet, { justShared: false, resent: false, undo: null });
     const isRemoved = await change(sheet, "remove", () =>
       api.deleteShare(sheet.meetingId, share.id).catch(unlessGone),
     );
@@ -249,11 +258,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   async function undo(): Promise<void> {
     const sheet = open;
     if (!sheet?.undo || sheet.busy) return;
-    const email = sheet.undo;
-    sheet.undo = null;
-    if (!(await create(sheet, { email }))) return;
-    sheet.justShared = false;
-    await load(sheet);
+    if (await create(sheet, { email: sheet.undo })) await load(sheet);
   }
 
   async function resend(shareId: unknown): Promise<void> {
@@ -261,7 +266,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const share = sheet?.items.find(({ id }) => id === shareId);
     if (!sheet || sheet.busy || share?.kind !== "email" || !share.email) return;
     if (!(await create(sheet, { email: share.email, resend: true }))) return;
-    Object.assign(sheet, { justShared: false, resent: true });
+    sheet.resent = true;
     await load(sheet);
   }
 
@@ -277,6 +282,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       sheet.suggestions = { ...sheet.suggestions, recent: recent.filter((one) => one.recentId !== id) };
     } catch (error) {
       noteFailure("forget", error);
+      unsay(sheet);
       sheet.error = "shareFailed";
     }
   }

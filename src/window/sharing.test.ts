@@ -155,10 +155,7 @@ test("whoever types before the share sheet is read finds everybody all the same"
 test("who shares before the sheet is read sees it come to an end, whichever of the reads fails", async (t) => {
   const { sarah, server, meetingId } = await twoPeople(t);
   const sheet = () => sarah.state().share!;
-  const [ready, failed] = [
-    ["ready", null],
-    ["error", "shareFailed"],
-  ];
+  const [ready, failed] = ["ready", "error"];
   const reads = [
     { first: { delayMs: 300 }, second: { status: 500 }, shown: ready },
     { first: { delayMs: 100, status: 500 }, second: { delayMs: 300 }, shown: ready },
@@ -170,8 +167,33 @@ test("who shares before the sheet is read sees it come to an end, whichever of t
     const opened = sarah.act("share:open", { meetingId });
     await sarah.act("share:add", { email: `zz${i}@elsewhere.example` });
     await opened;
-    assert.deepEqual([sheet().status, sheet().error], shown);
+    assert.deepEqual([sheet().status, sheet().error], [shown, null], "it was shared, whatever could be read");
   }
+});
+
+test("the share sheet tells of the last action alone, and of a share although nobody can be suggested", async (t) => {
+  const { sarah, server, meetingId } = await twoPeople(t);
+  await sarah.act("share:open", { meetingId });
+  const sheet = () => sarah.state().share!;
+  const said = () => {
+    const { error, justShared, resent, undo, items } = sheet();
+    return [error, justShared && "shared", resent && "sent again", undo && "removed", items.length].filter(
+      Boolean,
+    );
+  };
+  const ends = server.control.trouble("POST /v1/meetings/:id/share-suggestions", { status: 500 });
+  for (const email of ["zz@elsewhere.example", "yy@elsewhere.example"])
+    await sarah.act("share:add", { email });
+  await sarah.act("share:query", { q: "" });
+  assert.deepEqual(said(), ["shared", 2]);
+  ends();
+  const [first, second] = sheet().items;
+  await sarah.act("share:remove", { shareId: first!.id });
+  assert.deepEqual(said(), ["removed", 1]);
+  await sarah.act("share:resend", { shareId: second!.id });
+  assert.deepEqual(said(), ["sent again", 1]);
+  await sarah.act("share:add", { email: "xx@elsewhere.example" });
+  assert.deepEqual(said(), ["shared", 2]);
 });
 
 test("a share that comes during a meeting is told of afterwards", async (t) => {

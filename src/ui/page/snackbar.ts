@@ -37,7 +37,7 @@ export function createSnackbar({ clock, root, lang, reduce, pressed, paused }: S
   words.className = "t";
   words.dir = "auto";
   button.type = "button";
-  button.className = "btn dark";
+  button.className = "pbtn dark";
   bar.append(words, button);
   document.body.append(bar);
 
