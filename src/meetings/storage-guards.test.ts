@@ -255,6 +255,7 @@ test("only a room that was heard to be silent ends a recording", () => {
     ["a piece without its text", { segments: [aPiece({ status: "pending" })] }, false, false],
     ["the microphone heard something", { mic: { quietS: 599 } }, false, false],
     ["the person wants it to go on", {}, true, false],
+    ["continued after a quiet hour", { elapsed: 3600, recovery: { continuedAt: 1 } }, false, false],
     ["stopped before", { silentStopped: true }, false, false],
   ];
   for (const [name, change, kept, due] of cases)

@@ -58,6 +58,8 @@ export function silentStopDue(meeting: MeetingRecord, kept = false): boolean {
     meeting.elapsed >= QUIET_SECONDS &&
     meeting.words < 3 &&
     !meeting.silentStopped &&
+    // Nobody had a say in the quiet minutes before an interruption.
+    !meeting.recovery &&
     !kept &&
     unheardPieces(meeting) === 0 &&
     micQuietFor(meeting, QUIET_SECONDS)

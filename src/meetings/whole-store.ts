@@ -25,6 +25,9 @@ export function markInterrupted(store: Meetings): void {
     if (!hadMinutes) attempt(() => takeUpSound(store, meeting));
     // They were being read once more, which only the person asks for again.
     else for (const piece of audioPieces(meeting)) if (piece.status !== "done") piece.status = "error";
+    // A pause ended with the recording.
+    delete meeting.paused;
+    delete meeting.resuming;
     const card = meeting.followup;
     if (card && !card.final) {
       if (card.at) card.final = true;

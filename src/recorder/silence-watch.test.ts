@@ -271,6 +271,17 @@ test("the question speaks the interface's language, in the server's words where 
   ]);
 });
 
+test("End pressed while the question is up leaves nothing to cut, also after a crash before the minutes", async (t) => {
+  const { store, meeting, pass } = watching(t);
+  await pass(minutes(5.5));
+  assert.equal(meeting.silence?.asking, true);
+  meeting.status = "transcribing";
+  await pass(seconds(1));
+  meeting.status = "interrupted";
+  store.save(meeting);
+  assert.deepEqual([trimInterrupted(store), meeting.elapsed, meeting.silenceEnd], [[], 331, undefined]);
+});
+
 test("a crash while the question was up ends the meeting at its last words, at the next launch", async (t) => {
   const { store, meeting, pass, watch } = watching(t);
   meeting.segments.push(

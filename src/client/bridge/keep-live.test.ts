@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { seconds } from "../../base/testing/moved-clock.ts";
+import { reopen } from "../../meetings/continue-meeting.ts";
 import type { LiveView } from "../../record/index.ts";
 import { aComputer, aServer } from "./testing/a-computer.ts";
 
@@ -38,6 +39,35 @@ test("other devices see how long a meeting is and whether it is paused, each cha
   store.discard(true);
   await pass(seconds(60));
   assert.equal(told().length, 3);
+});
+
+test("killed in a pause and continued, a meeting is no longer shown as paused elsewhere", async (t) => {
+  const server = await aServer(t);
+  const before = aComputer(t, server);
+  await before.signIn("sarah@acme.example");
+  const { id } = before.store.start();
+  await before.record(1);
+  await before.bridge.idle();
+  const { cur } = before.store;
+  cur!.paused = { reason: "manual", since: before.clock.now(), at: 3, keep: true };
+  before.bridge.onPaused(before.store, cur!);
+  before.store.save(cur!);
+  await before.bridge.idle();
+
+  const { home, tokens } = before;
+  const mac = aComputer(t, server, { home, tokens, me: await before.api.getMe() });
+  const meeting = mac.store.load(id);
+  assert.deepEqual([meeting.status, meeting.paused], ["interrupted", undefined]);
+  reopen(mac.store, meeting, { now: mac.clock.now() });
+  await mac.record(1);
+  await mac.bridge.idle();
+  await mac.clock.advance(seconds(20));
+  await mac.bridge.idle();
+  const told = server.taken("PATCH /v1/meetings/:id").map((body) => JSON.parse(body).paused);
+  assert.deepEqual(
+    told.filter((paused) => paused !== undefined),
+    [true, false],
+  );
 });
 
 test("what the server makes of a meeting comes back while it records", async (t) => {

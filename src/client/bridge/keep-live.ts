@@ -69,7 +69,8 @@ export function createKeepLive({ api, clock, log, rules, track }: KeepLiveDeps) 
   async function syncPause(store: Meetings, record: MeetingRecord): Promise<void> {
     const id = rules.serverId(record);
     if (!id || record.status !== "recording" || !rules.sendable(store, record)) return;
-    const state = pauses.get(record) ?? { accepted: false, isBusy: false };
+    // The last run may have ended in a pause: then the other devices still show it.
+    const state = pauses.get(record) ?? { accepted: record.recovery !== undefined, isBusy: false };
     pauses.set(record, state);
     const paused = Boolean(record.paused);
     if (state.isBusy || paused === state.accepted) return;
