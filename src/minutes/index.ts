@@ -3,6 +3,7 @@ export { exportMeeting, freeFolderFor } from "./export-folder.ts";
 export { forgetFailedExport, sayFailedExport } from "./failed-export.ts";
 export { file } from "./filing.ts";
 export { followupMd } from "./followup-markdown.ts";
+export { keptMeeting } from "./kept-meeting.ts";
 export {
   createLayoutSwitch,
   exportBase,

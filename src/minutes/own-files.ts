@@ -43,7 +43,8 @@ export function writeFiles(
   if (hasWords || !(meeting.fromServer || existsSync(transcript)))
     changes.push(changeOf(folder, "Transcript.md", transcriptFile(meeting), meeting, document));
   const due = changes.filter((change) => change !== undefined);
-  if (due.length === 0 && document && saysTheSame(document.meeting, meeting)) return;
+  // Beside what people read, the account's copy knows less than the document.
+  if (due.length === 0 && document && (meeting.fromServer || saysTheSame(document.meeting, meeting))) return;
 
   for (const { file, theirs } of due) if (theirs) keepTheirs(file, theirs);
   // First the document: a run that ends before the files are written leaves them known as ours.
@@ -109,14 +110,9 @@ function noteWritten(meeting: MeetingRecord, changes: Change[], document: OwnDoc
   if (Object.keys(written).length > 0) meeting.written = written;
 }
 
-/** Another computer's record differs in what only that one knows. */
 function saysTheSame(given: Record<string, unknown>, meeting: MeetingRecord): boolean {
   const own = JSON.parse(JSON.stringify(docOf(meeting).meeting)) as Record<string, unknown>;
-  const revOf = ({ server }: Record<string, unknown>) => (isRecord(server) && Number(server.rev)) || 0;
-  return (
-    revOf(own) <= revOf(given) &&
-    isDeepStrictEqual(importable(meeting.id, own), importable(meeting.id, given))
-  );
+  return isDeepStrictEqual(importable(meeting.id, own), importable(meeting.id, given));
 }
 
 /**

@@ -13,6 +13,7 @@ import type { MinutesMapping } from "../mapping/minutes.ts";
 import { createServerTranscription } from "../transcription/server-transcription.ts";
 import { type SttFacts, switchOf } from "../transcription/stt-switch.ts";
 import { createBackfill } from "./backfill.ts";
+import { followChanges } from "./changed-elsewhere.ts";
 import { createConsent } from "./consent.ts";
 import { createCreation } from "./create-on-server.ts";
 import { createEnd } from "./end-meeting.ts";
@@ -59,7 +60,11 @@ const OWED_AT_END_MS = 60_000;
  */
 export function createBridge(given: BridgeOptions) {
   const { account } = given;
-  const options = { ...given, getMe: account.get, setMe: account.set };
+  const applyMinutes: MinutesMapping["applyMinutes"] = (record, meeting, ids) => {
+    followChanges(record, meeting, account.get());
+    return given.applyMinutes(record, meeting, ids);
+  };
+  const options = { ...given, applyMinutes, getMe: account.get, setMe: account.set };
   const { api, getMe, clock, log, serverStt } = options;
   const { track, idle } = createWorks();
   const rules = createRules(options);

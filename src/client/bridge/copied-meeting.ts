@@ -22,21 +22,39 @@ export function copiedMeeting(id: string, meeting: Meeting, me: Me): MeetingReco
     context: contextOf(meeting, me),
     fromServer: true,
   };
-  // Later changes are told from this: a copy doesn't hold all that the server knows, and must not replace it.
+  return record;
+}
+
+/**
+ * Ties a record to the account's copy of the same meeting. Later changes are told from what it says now: it needn't hold
+ * all that the server knows, and must not replace it.
+ */
+export function linkTo(me: Me, record: MeetingRecord): MeetingRecord {
   record.server = { acked: [], user: me.user.id, sent: sentOf(toCreate(record, me)) };
   return record;
 }
 
-function contextOf({ orgId, orgState, resolvedBy, source, context }: Meeting, me: Me): WorkContext {
+/** Where the account has filed a meeting. */
+export function placeOf(
+  { orgId, orgState, resolvedBy }: Meeting,
+  me: Me,
+): Pick<WorkContext, "org" | "orgName" | "orgConfidence" | "state" | "resolvedBy"> {
   const org = slugOf(me, orgId);
-  const title = str(context?.calendarTitle, 200);
-  const attendees = records(context?.attendees).map(({ name }) => ({ name: str(name, 120) }));
   return {
     org,
     ...(org && !fixedOrg(org) && { orgName: orgNameOf(me, org) }),
     orgConfidence: 1,
     state: !org ? "unsorted" : orgState === "suggested" ? "suggested" : "filed",
     resolvedBy: resolvedBy === "user" ? "user" : "auto",
+  };
+}
+
+function contextOf(meeting: Meeting, me: Me): WorkContext {
+  const { source, context } = meeting;
+  const title = str(context?.calendarTitle, 200);
+  const attendees = records(context?.attendees).map(({ name }) => ({ name: str(name, 120) }));
+  return {
+    ...placeOf(meeting, me),
     source: { app: str(source?.app, 80) || null, bundle: null, surface: str(source?.surface, 20) || null },
     account: null,
     calendarEvent: title ? { title, attendees } : null,

@@ -7,17 +7,17 @@ import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { readJson } from "../../base/read-json.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import { deferIndexes } from "../../minutes/index.ts";
+import { deferIndexes, keptMeeting } from "../../minutes/index.ts";
 import { isOpen, type MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError, codeOf } from "../api/api-error.ts";
-import type { MeetingRow } from "../api/meeting-shapes.ts";
+import type { Meeting, MeetingRow } from "../api/meeting-shapes.ts";
 import { type InSession, thisSession } from "../api/this-session.ts";
 import { localIdFor } from "../mapping/account-meeting.ts";
 import { atLeast0 } from "../mapping/field-rules.ts";
 import type { MinutesMapping } from "../mapping/minutes.ts";
-import { copiedMeeting } from "./copied-meeting.ts";
+import { copiedMeeting, linkTo } from "./copied-meeting.ts";
 import { T } from "./end-texts.ts";
 import { byServerId, localIds } from "./find-meeting.ts";
 import { isPassing } from "./passing-failure.ts";
@@ -160,11 +160,9 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
     const meeting = await inSession(() => api.getMeeting(item.id));
     // Its recording may have ended here meanwhile.
     if (meeting.status !== "done" || byServerId(store, item.id)) return "skipped";
-    const id = [localIdFor(meeting), localIdFor({ id: meeting.id })].find(
-      (one) => !existsSync(join(store.dir(one), "meeting.json")),
-    );
-    if (!id) return "skipped";
-    const record = copiedMeeting(id, meeting, me);
+    const record = recordFor(store, meeting, me);
+    if (!record) return "skipped";
+    const { id } = record;
     applyMinutes(record, meeting, localIds(store));
     mkdirSync(store.dir(id), { recursive: true });
     if (!store.save(record, false)) {
@@ -173,6 +171,19 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
     }
     persistQuietly(store, record);
     return "added";
+  }
+
+  function recordFor(store: Meetings, meeting: Meeting, me: Me): MeetingRecord | undefined {
+    const isFree = (id: string) => !existsSync(join(store.dir(id), "meeting.json"));
+    const id = localIdFor(meeting);
+    const opened = isFree(id) ? undefined : attempt(() => store.load(id));
+    // Its document was opened here before the account was.
+    if (opened && !isOpen(opened) && !opened.server && opened.startedAt === Date.parse(meeting.startedAt))
+      return linkTo(me, opened);
+    const own = [id, localIdFor({ id: meeting.id })].find(isFree);
+    if (own === undefined) return undefined;
+    const copy = copiedMeeting(own, meeting, me);
+    return linkTo(me, { ...(keptMeeting(store, copy) ?? copy), fromServer: true });
   }
 
   function positionOf(me: Me): Position {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../base/is-record.ts";
 import { carriedTicks } from "../../minutes/index.ts";
 import { type GateVerdict, isDefaultTitle, type MeetingRecord } from "../../record/index.ts";
@@ -27,9 +28,11 @@ export function createMinutesMapping() {
         if (typeof given.error === "string" && given.error) record.error = given.error;
         return record;
       }
+      // The server's way to write them is shorter.
+      const isSame = isDeepStrictEqual(summaryOf(record.summary), summary);
       if (summary && record.summary && record.todo)
         record.todo = carriedTicks(record.todo, record.summary.actionItems ?? [], summary.actionItems);
-      if ("summary" in given) record.summary = summary;
+      if ("summary" in given && !isSame) record.summary = summary;
       if (record.summary?.title && isDefaultTitle(record.title)) record.title = record.summary.title;
       if (isRecord(given.todo)) record.todo = { ...given.todo } as Record<string, boolean>;
       applyCard(record, given, ids);

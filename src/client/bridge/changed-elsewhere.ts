@@ -1,0 +1,37 @@
+import { type MeetingRecord, unsortedContext } from "../../record/index.ts";
+import type { Me } from "../api/account-shapes.ts";
+import type { Meeting } from "../api/meeting-shapes.ts";
+import { str } from "../mapping/field-rules.ts";
+import { toCreate } from "../mapping/to-server.ts";
+import { placeOf } from "./copied-meeting.ts";
+import { sentOf } from "./create-on-server.ts";
+
+/**
+ * Another device may have renamed a meeting or filed it elsewhere. This computer follows, except where its own person has
+ * changed the same since the server was last told: that goes up.
+ */
+export function followChanges(record: MeetingRecord, meeting: Meeting, me: Me | null): void {
+  const told = record.server?.sent;
+  if (!told || !me) return;
+  const title = str(meeting.title, 120);
+  const own = sentOf(toCreate(record, me));
+  if (title && own.title === told.title) record.title = title;
+
+  const { orgId = null, orgState = "unsorted" } = meeting;
+  const isUntouched = own.orgId === told.orgId && own.orgState === told.orgState;
+  const isElsewhere = own.orgId !== orgId || own.orgState !== orgState;
+  if (isUntouched && isElsewhere) {
+    const { orgName: _, ...context } = record.context ?? unsortedContext();
+    record.context = { ...context, ...placeOf(meeting, me) };
+  }
+  const now = sentOf(toCreate(record, me));
+  record.server = {
+    ...record.server,
+    sent: {
+      ...told,
+      ...(now.title === title && { title }),
+      ...(now.orgId === orgId &&
+        now.orgState === orgState && { orgId, orgState, resolvedBy: now.resolvedBy }),
+    },
+  };
+}

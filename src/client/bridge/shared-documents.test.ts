@@ -1,0 +1,153 @@
+import assert from "node:assert/strict";
+import { cpSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+import { settle } from "../../base/testing/moved-clock.ts";
+import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { pipeline } from "../../meetings/testing/test-store.ts";
+import { type MeetingRecord, transcriptText } from "../../record/index.ts";
+import { aComputer, aServer, type Computer, said } from "./testing/a-computer.ts";
+
+/** Every file below a folder with what is in it. */
+function filesIn(folder: string): Record<string, string> {
+  // The shortcuts by topic lead to the same files.
+  const paths = readdirSync(folder, { recursive: true }).map(String).sort();
+  const files = paths.filter((path) => !path.startsWith("By ") && statSync(join(folder, path)).isFile());
+  return Object.fromEntries(files.map((path) => [path, readFileSync(join(folder, path), "utf8")]));
+}
+
+async function signedIn(
+  t: Parameters<typeof aComputer>[0],
+  server: Parameters<typeof aComputer>[1],
+  base: string,
+) {
+  const computer = aComputer(t, server);
+  computer.store.exportRoot = () => base;
+  computer.store.isFlat = () => true;
+  await computer.signIn("sarah@acme.example");
+  return computer;
+}
+
+async function recordOne(computer: Computer, title?: string): Promise<MeetingRecord> {
+  const meeting = computer.store.start({ lang: "en" });
+  await computer.record(2, { last: true });
+  await computer.ended();
+  if (title) computer.store.rename(meeting.id, title);
+  await settle();
+  await computer.bridge.idle();
+  await computer.clock.advance(60_000);
+  return meeting;
+}
+
+test("a new computer with a copy of the Documents folder signs in, and not a byte in it changes", async (t) => {
+  const server = await aServer(t);
+  const base = join(tempFolder(t), "Meetings");
+  const mac = await signedIn(t, server, base);
+  const meetings = [await recordOne(mac), await recordOne(mac, "Launch"), await recordOne(mac)];
+  writeFileSync(join(meetings[0]!.exportDir!, "Transcript.md"), "As Sarah has corrected it");
+  mac.store.setTodo(meetings[1]!.id, 0, true);
+  await mac.bridge.idle();
+  const copy = join(tempFolder(t), "Meetings");
+  cpSync(base, copy, { recursive: true });
+  const before = filesIn(copy);
+
+  const next = await signedIn(t, server, copy);
+  assert.equal((await next.bridge.pull(next.store)).added, 3);
+  assert.deepEqual(filesIn(copy), before);
+  for (const { id, segments } of meetings)
+    assert.equal(transcriptText(next.store.load(id)), transcriptText({ segments }));
+});
+
+test("what another device renames and files elsewhere follows here, unless it was changed here, too", async (t) => {
+  const server = await aServer(t, { companies: [{ slug: "acme", name: "Acme" }] });
+  const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
+  const [mac, other] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
+  const own = await recordOne(mac);
+  await other.bridge.pull(other.store);
+  const copy = other.store.load(own.id);
+  const told = async (computer: Computer) => {
+    await settle();
+    await computer.bridge.idle();
+  };
+
+  other.store.rename(copy.id, "Launch");
+  other.store.file(copy.id, "acme", "Acme");
+  await told(other);
+  await mac.bridge.pull(mac.store);
+  assert.deepEqual([own.title, own.context?.org, own.context?.orgName], ["Launch", "acme", "Acme"]);
+  assert.match(own.exportDir!, /Launch$/);
+
+  const endTrouble = server.control.trouble("PATCH /v1/meetings/:id", { cut: "before" });
+  mac.store.rename(own.id, "Renamed here");
+  await told(mac);
+  endTrouble();
+  other.store.rename(copy.id, "Renamed there");
+  await told(other);
+  await mac.bridge.pull(mac.store);
+  assert.equal(own.title, "Renamed here");
+  await mac.bridge.sendUntold(mac.store);
+  await other.bridge.pull(other.store);
+  assert.deepEqual([own.title, copy.title], ["Renamed here", "Renamed here"]);
+});
+
+test("two computers share the Documents folder for a month, somebody writes in it, and no word is lost", async (t) => {
+  const server = await aServer(t);
+  const home = tempFolder(t);
+  const base = join(home, "Meetings");
+  const trash = join(home, "Trash");
+  const computers = [await signedIn(t, server, base), await signedIn(t, server, base)] as const;
+  let spoken = 0;
+  for (const { store } of computers) store.setLive(pipeline(() => said(++spoken)));
+  let state = 7;
+  const random = (below: number) => {
+    state = (state * 1103515245 + 12345) % 2147483648;
+    return Math.floor((state / 2147483648) * below);
+  };
+  const words: string[] = [];
+  let trashed = 0;
+  for (let day = 1; day <= 30; day++) {
+    const computer = computers[random(2)]!;
+    const { store, bridge, clock } = computer;
+    for (const each of computers)
+      await each.clock.advance(24 * 60 * 60_000 - (each.clock.now() - clock.now()));
+    const meeting = await recordOne(computer);
+    words.push(...meeting.segments.map((piece) => piece!.lines[0]!.text));
+    for (let n = 0; n < 3; n++) {
+      const rows = store.list().filter(({ exportDir }) => exportDir);
+      if (rows.length === 0) break;
+      const { id } = rows[random(rows.length)]!;
+      const change = random(5);
+      if (change === 0) store.rename(id, `Renamed ${random(5)}`);
+      if (change === 1) store.setTodo(id, 0, random(2) === 0);
+      if (change === 2) store.file(id, ["orrin", "personal", null][random(3)]!);
+      if (change === 3 && random(3) === 0)
+        await store.remove(id, async (one) => {
+          cpSync(one, join(trash, String(++trashed)), { recursive: true });
+          rmSync(one, { recursive: true });
+        });
+      if (change === 4) {
+        const note = `Written by hand on day ${day}, ${n}.`;
+        const names = Object.keys(filesIn(base)).filter((name) => /(?:Minutes|Transcript).*\.md$/.test(name));
+        const file = join(base, names[random(names.length)]!);
+        writeFileSync(file, `${readFileSync(file, "utf8")}\n${note}\n`);
+        words.push(note);
+      }
+      await settle();
+      await bridge.idle();
+    }
+    if (random(2) === 0) for (const each of computers) await each.bridge.pull(each.store);
+  }
+  const texts = [base, trash].flatMap((folder) => Object.entries(filesIn(folder)));
+  const people = texts.flatMap(([path, text]) => (path.endsWith(".md") ? [text] : [])).join("\n");
+  assert.deepEqual(
+    words.filter((word) => !people.includes(word)),
+    [],
+  );
+  const kept = texts.filter(([path]) => path.includes("(edited"));
+  assert.ok(kept.length > 0);
+  assert.deepEqual(
+    kept.filter(([, text]) => !text.includes("Written by hand")),
+    [],
+    "nothing of ours was taken for a person's",
+  );
+});
