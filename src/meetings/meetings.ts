@@ -170,6 +170,13 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   isDeleted(id: string): boolean {
     return records.isDeleted(this, id);
   }
+  isDamaged(id: string): boolean {
+    return records.isDamaged(this, id);
+  }
+  /** The record, or as much as is known of one that the disk has damaged. */
+  known(id: string): MeetingRecord {
+    return records.known(this, id);
+  }
   /** The shared record. Throws for an id that is none and for a record that can't be read. */
   load(id: string): MeetingRecord {
     return records.load(this, id);

@@ -3,7 +3,8 @@ import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import { type MeetingRecord, rowOf } from "../record/index.ts";
+import { isRecord } from "../base/is-record.ts";
+import { blankMeeting, type MeetingRecord, rowOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
 const MEETING_ID = /^[A-Za-z0-9][A-Za-z0-9._-]*$/;
@@ -19,9 +20,34 @@ export function load(store: Meetings, id: string): MeetingRecord {
   const file = join(store.dir(id), "meeting.json");
   const cached = store.cache.get(id);
   if (cached) return cached;
-  const meeting = JSON.parse(readFileSync(file, "utf8")) as MeetingRecord;
+  const meeting = recordIn(readFileSync(file, "utf8"));
+  if (!meeting) throw new Error("this meeting's record is damaged");
   store.cache.set(id, meeting);
   return meeting;
+}
+
+/** Undefined for what the disk has made of one: it may have cut it, or filled it with zeros. */
+export function recordIn(text: string): MeetingRecord | undefined {
+  const record = attempt(() => JSON.parse(text) as unknown);
+  return isRecord(record) ? (record as MeetingRecord) : undefined;
+}
+
+/** It was read and is no record. One that can't be opened now may be whole. */
+export function isDamaged(store: Meetings, id: string): boolean {
+  const text = attempt(() => readFileSync(join(store.dir(id), "meeting.json"), "utf8"));
+  return text !== undefined && !recordIn(text);
+}
+
+/** The record, or as much as is known of a damaged one. */
+export function known(store: Meetings, id: string): MeetingRecord {
+  if (!isDamaged(store, id)) return store.load(id);
+  const { title, startedAt = 0, timezone, exportDir, server } = store.rows.get(id);
+  return {
+    ...{ ...blankMeeting(id), title, startedAt },
+    ...(timezone && { timezone }),
+    ...(exportDir && { exportDir }),
+    ...(server && { server }),
+  };
 }
 
 /** There is no such meeting, or what can't be an id. A drive that is away has deleted nothing. */

@@ -107,3 +107,44 @@ test("a meeting deleted while its minutes are written doesn't come back; the cur
   assert.equal(meeting.dropped, undefined, "the account would take it for a discarded recording");
   assert.deepEqual(readdirSync(join(home, "export")), []);
 });
+
+test("a record that the disk has damaged: its document restores the meeting, and deleting it leaves nothing", async (t) => {
+  for (const damage of ["", "\0".repeat(500), '{"id":"a","titl']) {
+    const { store, home, trash, trashed, add } = storeWithTrash(t);
+    const folders = ["a", "b"].map((id) => {
+      const meeting = add(id, { title: id });
+      store.persist(meeting);
+      return meeting.exportDir!;
+    });
+    store.close();
+    for (const id of ["a", "b"]) writeFileSync(join(store.dir(id), "meeting.json"), damage);
+
+    const next = testStore(t, { home }).store;
+    next.exportRoot = () => join(home, "export");
+    await next.ensureDocs();
+    assert.equal(
+      next.importFile(join(folders[0]!, "a.meeting")).segments[0]?.lines[0]?.text,
+      talk.lines[0]!.text,
+    );
+    assert.equal(readFileSync(join(next.dir("a"), "meeting.damaged.json"), "utf8"), damage);
+    await next.remove("b", trash);
+    assert.deepEqual(readdirSync(trashed).sort(), [`0 ${basename(folders[1]!)}`, "1 b"]);
+    assert.deepEqual(
+      next.list().map(({ id }) => id),
+      ["a"],
+    );
+  }
+});
+
+test("what changes while a deletion fails is saved all the same", async (t) => {
+  const { store, home, add } = storeWithTrash(t);
+  const meeting = add("a");
+  store.persist(meeting);
+  const deletion = store.remove("a", async () => {
+    store.rename("a", "Renamed meanwhile");
+    throw new Error("in use");
+  });
+  await assert.rejects(deletion, /in use/);
+  assert.equal(testStore(t, { home }).store.load("a").title, "Renamed meanwhile");
+  assert.match(readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8"), /# Renamed meanwhile/);
+});

@@ -14,7 +14,7 @@ export type Trash = (folder: string) => Promise<void>;
 
 /** Deletes a meeting everywhere. What the person may want back goes to the Trash. */
 export async function remove(store: Meetings, id: string, trash: Trash): Promise<void> {
-  const meeting = store.load(id);
+  const meeting = store.known(id);
   if (store.cur === meeting && store.busy()) throw new Error("this meeting is still being processed");
   const exportDir = ownFolder(meeting);
   // From here on: its minutes may be finished while its folders move.
@@ -25,7 +25,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   } catch (error) {
     store.removed.delete(meeting);
     // Whatever was to be saved meanwhile was refused.
-    store.saveWithFiles(meeting);
+    if (!store.isDamaged(id)) store.saveWithFiles(meeting);
     store.emit("update", meeting);
     throw error;
   }

@@ -5,6 +5,7 @@ import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 import { type MeetingListRow, rowOf } from "../record/index.ts";
+import { recordIn } from "./records.ts";
 
 /** To be raised with every change of what a row holds. */
 const FORM = 2;
@@ -57,7 +58,10 @@ export function createRowCache(root: string) {
     if (saved?.[0] === mark) return saved;
     read++;
     isChanged = true;
-    return [mark, { ...rowOf(JSON.parse(readFileSync(recordOf(id), "utf8"))), id }];
+    const record = recordIn(readFileSync(recordOf(id), "utf8"));
+    if (record) return [mark, { ...rowOf(record), id }];
+    // The disk has damaged it. What is known of it still says where its other files lie.
+    return [mark, { title: id, ...saved?.[1], id, status: "?" }];
   }
 
   return {

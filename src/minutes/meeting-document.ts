@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -7,6 +7,7 @@ import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
 import { documentsIn, isDocumentOf } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
+import { takeWords } from "./take-words.ts";
 
 /** A whole meeting as one file, to keep, to mail, and to open again on any computer. */
 export type MeetingDocument = {
@@ -65,7 +66,7 @@ export function writeDoc(meeting: MeetingRecord): void {
 
 /** Opens a document. Throws an error that says why it was refused, and then nothing has changed. */
 export function importFile(
-  store: Pick<MinutesStore, "dir" | "load" | "save" | "exportRoot">,
+  store: Pick<MinutesStore, "dir" | "load" | "isDamaged" | "save" | "saveWithFiles" | "exportRoot">,
   path: string,
 ): MeetingRecord {
   const given = openedMeeting(JSON.parse(readFileSync(path, "utf8")));
@@ -78,6 +79,7 @@ export function importFile(
       stored.exportDir = folder;
       store.save(stored, false);
     }
+    if (takeWords(stored, given, dirname(path))) store.saveWithFiles(stored);
     return stored;
   }
 
@@ -88,6 +90,8 @@ export function importFile(
     ...(existsSync(audio) ? { audio } : {}),
   };
   mkdirSync(store.dir(id), { recursive: true });
+  const damaged = join(store.dir(id), "meeting.json");
+  if (existsSync(damaged)) renameSync(damaged, join(store.dir(id), "meeting.damaged.json"));
   store.save(meeting, false);
   return meeting;
 }
@@ -97,11 +101,11 @@ export function importFile(
  * o'clock many meetings begin, and a colleague's must not open the person's own.
  */
 function placeFor(
-  store: Pick<MinutesStore, "dir" | "load">,
+  store: Pick<MinutesStore, "dir" | "load" | "isDamaged">,
   { id: given, startedAt }: Record<string, unknown>,
 ): { id: string; stored?: MeetingRecord } {
   let id = given as string;
-  for (let n = 2; existsSync(join(store.dir(id), "meeting.json")); n++) {
+  for (let n = 2; existsSync(join(store.dir(id), "meeting.json")) && !store.isDamaged(id); n++) {
     const stored = store.load(id);
     if (typeof startedAt !== "number" || startedAt === stored.startedAt) return { id, stored };
     id = `${given}-${n}`;

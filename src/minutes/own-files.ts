@@ -4,13 +4,14 @@ import { isDeepStrictEqual } from "node:util";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
 import { digestOf, keepTheirs } from "../base/keep-theirs.ts";
-import { type MeetingRecord, piecesOf, wordCount } from "../record/index.ts";
+import { type MeetingRecord, wordCount } from "../record/index.ts";
 import { importable } from "./import-guard.ts";
 import { docOf } from "./meeting-document.ts";
 import { frontMatter, toMarkdown } from "./minutes-markdown.ts";
 import { type OwnDocument, ownDocument } from "./own-folder.ts";
 import { transcriptFile } from "./speaker-names.ts";
 import type { MinutesStore } from "./store.ts";
+import { takeWords } from "./take-words.ts";
 
 /**
  * Minutes.md and Transcript.md lie where people correct a name and add a note, and where a second computer writes, too.
@@ -113,19 +114,4 @@ function noteWritten(meeting: MeetingRecord, changes: Change[], document: OwnDoc
 function saysTheSame(given: Record<string, unknown>, meeting: MeetingRecord): boolean {
   const own = JSON.parse(JSON.stringify(docOf(meeting).meeting)) as Record<string, unknown>;
   return isDeepStrictEqual(importable(meeting.id, own), importable(meeting.id, given));
-}
-
-/**
- * The account keeps no words: a copy of it takes over those of the meeting's own document, which may get more of them on
- * the computer that heard them.
- */
-export function takeWords(meeting: MeetingRecord, given: Record<string, unknown>, folder: string): boolean {
-  if (!meeting.fromServer && piecesOf(meeting).length > 0) return false;
-  const { segments } = importable(meeting.id, given);
-  const words = wordCount({ segments });
-  if (words <= wordCount(meeting)) return false;
-  Object.assign(meeting, { segments, words });
-  const audio = join(folder, "Audio.m4a");
-  if (!meeting.audio && existsSync(audio)) meeting.audio = audio;
-  return true;
 }

@@ -17,6 +17,7 @@ export type MinutesStore = {
   /** A row for each meeting, with all that an index says of it. */
   list(): Readonly<MeetingListRow>[];
   load(id: string): MeetingRecord;
+  isDamaged(id: string): boolean;
   save(meeting: MeetingRecord, emit?: boolean): boolean;
   emit(event: "update", meeting: MeetingRecord): unknown;
   /** Decides again whether the minutes of a held meeting may be written. */

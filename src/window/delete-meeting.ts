@@ -1,10 +1,12 @@
-import { thisSession } from "../client/index.ts";
+import { attempt } from "../base/attempt.ts";
+import { ApiError, localIds, thisSession } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { WindowContext } from "./context.ts";
 import { dropRows } from "./held-rows.ts";
 import { failureCode, info, need, Refused, unlessGone } from "./notices.ts";
 
-const KEPT = "The meeting could not be deleted. Try again when you are online.";
+const OFFLINE = "The meeting could not be deleted. Try again when you are online.";
+const IN_USE = "The meeting could not be deleted. Close its files in other programs, then try again.";
 
 /** Deletes one meeting: on the server first, so that without a connection nothing is gone anywhere. */
 export function createMeetingDeletion(context: WindowContext) {
@@ -16,6 +18,12 @@ export function createMeetingDeletion(context: WindowContext) {
     const inSession = thisSession(api);
     if (sid) await inSession(() => api.deleteMeeting(sid)).catch(unlessGone);
     if (local) await store.remove(local, context.trash);
+  }
+
+  /** Of a record that the disk has damaged enough is known to delete all that lies around it. */
+  function damaged(id: string): MeetingRecord | null {
+    const own = [id, localIds(store)(id)].find((one) => one && store.isDamaged(one));
+    return (own && attempt(() => store.known(own))) || null;
   }
 
   function forget(isGone: (id: string | null) => boolean): void {
@@ -35,7 +43,11 @@ export function createMeetingDeletion(context: WindowContext) {
       const code = failureCode(error);
       if (code === "session_changed") throw error;
       log("meeting-delete-failed", { code });
-      screen.notice = { kind: "error", code: "meeting_not_deleted", text: KEPT };
+      screen.notice = {
+        kind: "error",
+        code: "meeting_not_deleted",
+        text: error instanceof ApiError ? OFFLINE : IN_USE,
+      };
       return { ok: false };
     }
     const ids = new Set<string | null | undefined>([id, own?.id, sid].filter(Boolean));
@@ -55,7 +67,7 @@ export function createMeetingDeletion(context: WindowContext) {
     const current = context.current();
     if (current && (current.id === id || current.server?.id === id)) throw new Refused("conflict");
 
-    const own = slices.minutes.recordOf(id);
+    const own = slices.minutes.recordOf(id) ?? damaged(id);
     const key = own?.id ?? id;
     // On a slow line the meeting stays in sight for a while, and people try again.
     const deletion = underWay.get(key) ?? deleteMeeting(id, own).finally(() => underWay.delete(key));

@@ -30,6 +30,7 @@ export function minutesView(
     id,
     serverId,
     remote: remote !== null,
+    hasTranscript: remote === null && piecesOf(meeting).some(({ lines }) => lines?.length),
     title,
     startedAt: (startedAt && attempt(() => new Date(startedAt).toISOString())) || null,
     elapsed: meeting.elapsed || 0,

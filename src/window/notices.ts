@@ -1,6 +1,9 @@
 import { isRecord } from "../base/is-record.ts";
 import type { Notice } from "../ui/index.ts";
 
+const IN_USE =
+  "The file is open in another program or can’t be changed. Close it there, or choose another name.";
+
 /** What the banner says of a failure. The page finds the Arabic by these very texts. */
 export const NOTICE = {
   network: "The server could not be reached.",
@@ -20,6 +23,11 @@ export const NOTICE = {
   model_unavailable: "This service is not available right now.",
   not_ready: "The server is starting. Try again in a minute.",
   signin_required: "Sign in to keep recording meetings.",
+
+  EBUSY: IN_USE,
+  EPERM: IN_USE,
+  EACCES: IN_USE,
+  ENOSPC: "Your computer is out of storage. Free up space, then try again.",
 
   browser_timeout: "The sign-in in the browser took too long. Try again.",
   denied: "The sign-in was cancelled in the browser.",

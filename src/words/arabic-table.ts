@@ -52,6 +52,12 @@ export const AR: Readonly<Record<string, string>> = {
   "Unknown action.": "إجراء غير معروف.",
   "Saved.": "تم الحفظ.",
   "Meeting deleted.": "تم حذف الاجتماع.",
+  "The meeting could not be deleted. Close its files in other programs, then try again.":
+    "تعذّر حذف الاجتماع. يُرجى إغلاق ملفاته في البرامج الأخرى، ثم المحاولة مرة أخرى.",
+  "The file is open in another program or can’t be changed. Close it there, or choose another name.":
+    "الملف مفتوح في برنامج آخر أو لا يمكن تغييره. يُرجى إغلاقه هناك أو اختيار اسم آخر.",
+  "Your computer is out of storage. Free up space, then try again.":
+    "مساحة التخزين في جهازك ممتلئة. يُرجى إخلاء مساحة، ثم المحاولة مرة أخرى.",
   "The meeting could not be deleted. Try again when you are online.":
     "تعذّر حذف الاجتماع. يُرجى المحاولة مرة أخرى عند الاتصال بالإنترنت.",
   "This reminder no longer exists.": "لم يعد هذا التذكير موجودًا.",

@@ -6,6 +6,7 @@ export const longMinutes = (lang: Language): MeetingView => ({
   id: "20261125-1330",
   serverId: "m1",
   remote: false,
+  hasTranscript: true,
   startedAt: new Date(2026, 10, 25, 13, 30).toISOString(),
   orgId: "o1",
   elapsed: 6725,

@@ -12,6 +12,8 @@ export type MeetingView = {
   serverId: string | null;
   /** Read from the server. */
   remote: boolean;
+  /** What was said is on this computer. */
+  hasTranscript: boolean;
   title: string;
   startedAt: string | null;
   /** "Unsorted" without an organisation, empty for what somebody shared. */

@@ -13,6 +13,7 @@ export const minutes = (lang: Language, change: Partial<MeetingView> = {}): Meet
     id: "20261125-1330",
     serverId: "m1",
     remote: false,
+    hasTranscript: true,
     title: say("Riyadh warehouse: opening date", "مستودع الرياض: موعد الافتتاح"),
     startedAt: at("11-25", "13:30"),
     orgName: say("Orrin", "أورين"),
@@ -175,6 +176,7 @@ export const minutesSamples: Samples = {
     return view(lang, {
       readOnly: true,
       remote: true,
+      hasTranscript: false,
       canShare: false,
       canRecap: false,
       shared: { by, filedOrgId: null, inOrg: null },

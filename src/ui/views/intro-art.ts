@@ -49,7 +49,7 @@ function minutesPage(ui: Ui): string {
     orgName: words.org,
     startedAt: new Date(2026, 10, 24, 10, 30).toISOString(),
     elapsed: 38 * 60,
-    remote: true,
+    hasTranscript: false,
     summary: words.summary,
     decisions: [words.decision],
     actionItems: [{ index: 0, done: false, owner: words.owner, task: words.task, due: words.due }],

@@ -85,9 +85,9 @@ function toolsHtml(
   const isShared = meeting.readOnly === true;
   const words = (sign: "document" | "copy", text: Phrase) => icon(sign, 16) + say(text, ui);
   return [
-    meeting.remote
-      ? ""
-      : control(words("document", MINUTES.transcript), "open:transcript", { id }, { cls: "pbtn out" }),
+    meeting.hasTranscript
+      ? control(words("document", MINUTES.transcript), "open:transcript", { id }, { cls: "pbtn out" })
+      : "",
     body ? exportMenu(id, ui) : "",
     body && meeting.canShare ? shareBtn(id, ui) : "",
     body && meeting.canRecap && !isShared ? recapBtn(id, ui) : "",

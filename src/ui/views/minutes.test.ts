@@ -119,7 +119,7 @@ test("the copied minutes hold every section that has something, in the window's 
 test("minutes say whose they are, and shared ones can only be read", () => {
   assert.match(wordsOf(draw({ startedAt: "2024-03-04T10:00:00.000Z" })), /Mon 4 Mar 2024 · /);
   const shared = { by: "Omar", filedOrgId: "o1", inOrg: { id: "o3", name: "x", kind: "personal" } };
-  const html = draw({ readOnly: true, remote: true, canShare: false, shared });
+  const html = draw({ readOnly: true, remote: true, hasTranscript: false, canShare: false, shared });
   assert.match(wordsOf(html), /^Shared by Omar · Wed 25 Nov.*In Personal/);
   assert.deepEqual(
     [...new Set(presses(html))],

@@ -1,0 +1,19 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { type MeetingRecord, piecesOf, wordCount } from "../record/index.ts";
+import { importable } from "./import-guard.ts";
+
+/**
+ * The account keeps no words: a copy of it takes over those of the meeting's own document, which may get more of them on
+ * the computer that heard them. Answers whether there were any.
+ */
+export function takeWords(meeting: MeetingRecord, given: Record<string, unknown>, folder: string): boolean {
+  if (!meeting.fromServer && piecesOf(meeting).length > 0) return false;
+  const { segments } = importable(meeting.id, given);
+  const words = wordCount({ segments });
+  if (words <= wordCount(meeting)) return false;
+  Object.assign(meeting, { segments, words });
+  const audio = join(folder, "Audio.m4a");
+  if (!meeting.audio && existsSync(audio)) meeting.audio = audio;
+  return true;
+}
