@@ -1,4 +1,3 @@
-import { esc } from "../../base/escape-html.ts";
 import { api } from "../../ui/page/api.ts";
 import { directionOf } from "./texts.ts";
 import { tib } from "./tib.ts";
@@ -26,7 +25,14 @@ api.on("view", (view) => {
   $("tib").hidden = !isSession;
   $("tib").innerHTML = isSession ? tib(kind === "fail" ? "fail" : "work") : "";
   if (isSession) {
-    $("label").innerHTML = esc(view.label) + (view.sub ? `<span class="sub"> · ${esc(view.sub)}</span>` : "");
+    // As text: it holds marks that keep ⌘Z together in an Arabic line.
+    $("label").textContent = view.label;
+    if (view.sub) {
+      const sub = document.createElement("span");
+      sub.className = "sub";
+      sub.textContent = ` · ${view.sub}`;
+      $("label").append(sub);
+    }
     // Each note drops in anew: asking for the layout in between lets the same entrance play again.
     void pill.offsetWidth;
     pill.classList.add("session");
