@@ -81,6 +81,7 @@ test("a pause stops recorded time and leaves one marker with its length", async 
     "notice resumed: Recording resumed",
   ]);
   assert.equal(menuItem(pauser, "en").label, "Ⅱ Pause");
+  assert.match(menuItem(pauser, "ar").label, /^\u200f/, "the line reads from the right");
   const saved = JSON.parse(JSON.stringify(meeting));
   assert.deepEqual(
     [saved.elapsed, saved.pauses, saved.pausedSeconds, saved.paused, saved.resuming],

@@ -183,7 +183,9 @@ export function menuItem(
 ): { label: string; click: () => void } {
   const words = copyFor(lang);
   const paused = pauser.state();
-  if (!paused) return { label: `Ⅱ ${words.pause}`, click: () => void pauser.pause("manual") };
+  // The sign is a letter: it would turn an Arabic line around.
+  const start = lang === "ar" ? "\u200f" : "";
+  if (!paused) return { label: `${start}Ⅱ ${words.pause}`, click: () => void pauser.pause("manual") };
   const label = `▶ ${paused.reason === "manual" ? words.resume : words.resumeMeeting}`;
   return { label, click: () => void pauser.resume("manual") };
 }
