@@ -26,7 +26,7 @@ api.on("view", (view) => {
   $("tib").innerHTML = isSession ? tib(kind === "fail" ? "fail" : "work") : "";
   if (isSession) {
     // As text: it holds marks that keep ⌘Z together in an Arabic line.
-    $("label").textContent = view.label;
+    $("label").textContent = view.label ?? "";
     if (view.sub) {
       const sub = document.createElement("span");
       sub.className = "sub";

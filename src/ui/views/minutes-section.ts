@@ -1,5 +1,4 @@
 import type { Phrase } from "../../words/language.ts";
-import { rtlShare } from "./minutes-text.ts";
 import { avatar, esc, say, t, type Ui } from "./toolkit.ts";
 
 /** What the sections of the minutes share. */
@@ -9,11 +8,9 @@ export function section(ui: Ui, id: string, title: Phrase, html: string, note = 
   return `<section class="sec" aria-labelledby="${id}"><header><h2 id="${id}">${say(title, ui)}</h2>${count}</header><div>${html}</div></section>`;
 }
 
-/** A row of chips begins on the side of most of its words. */
-export function chipList(texts: readonly string[], chip: (text: string) => string): string {
-  const look = rtlShare(texts) ? 'class="chips rtl" dir="rtl"' : 'class="chips"';
-  return `<ul ${look}>${texts.map(chip).join("")}</ul>`;
-}
+/** A row of chips begins where the minutes do, whatever the names in it. */
+export const chipList = (texts: readonly string[], chip: (text: string) => string): string =>
+  `<ul class="chips">${texts.map(chip).join("")}</ul>`;
 
 export const personChip = (name: string): string =>
   `<li class="pchip flat">${avatar(name, "sm")}${t(name)}</li>`;

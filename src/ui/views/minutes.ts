@@ -13,7 +13,7 @@ import { relChip } from "./follow-ups.ts";
 import { headHtml } from "./minutes-head.ts";
 import { notesHtml } from "./minutes-notes.ts";
 import { chipList, personChip, section } from "./minutes-section.ts";
-import { isQuestion, paperDate, rtlShare } from "./minutes-text.ts";
+import { isQuestion, paperDate } from "./minutes-text.ts";
 import { topicRow } from "./minutes-topic.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { shortDue } from "./short-due.ts";
@@ -135,7 +135,7 @@ function topicsHtml(meeting: Meeting, { topics, discussed, tags }: MinutesConten
   const tagText = (tag: string) => `#${tag.replace(/\s+/g, "-")}`;
   const tagLine =
     tags.length > 0
-      ? `<p class="tags"${rtlShare(tags) ? ' dir="rtl"' : ""}>${tags.map((tag) => `<span class="tag">${t(tagText(tag))}</span>`).join("")}</p>`
+      ? `<p class="tags">${tags.map((tag) => `<span class="tag">${t(tagText(tag))}</span>`).join("")}</p>`
       : "";
   if (topics.length > 0) {
     const list = topics.map((topic, i) => topicRow(meeting, topic, i, ui));

@@ -4,20 +4,7 @@ import type { QuickTimesView, ReminderStrip } from "../state/index.ts";
 import { menuChoice } from "./menu-choice.ts";
 import { isId, QUICK } from "./on-time-forms.ts";
 import { nowOf } from "./shared-pieces.ts";
-import {
-  clock,
-  control,
-  esc,
-  langOf,
-  obj,
-  pageDir,
-  pbtn,
-  rows,
-  sayText,
-  str,
-  t,
-  type Ui,
-} from "./toolkit.ts";
+import { clock, control, esc, langOf, obj, pbtn, rows, sayText, str, t, type Ui } from "./toolkit.ts";
 
 type Item = Partial<ReminderStrip["items"][number]>;
 
@@ -51,7 +38,7 @@ export function relWhen(instant: unknown, ui: Ui): string {
   return `${day} ${hm(instant)}`;
 }
 
-/** The reminders that a meeting's minutes suggest. None is sent before the person confirms it. */
+/** The reminders that a meeting's minutes suggest, on the minutes' side. None is sent before the person confirms it. */
 export function stripHtml(given: ReminderStrip | null | undefined, meetingId: string, ui: Ui): string {
   const strip = obj(given);
   const items = rows(strip.items).filter(({ id }) => isId(id));
@@ -72,7 +59,7 @@ export function stripHtml(given: ReminderStrip | null | undefined, meetingId: st
     ? `<div class="otmed">${sayText(word("medicine", ui), ui)}${pbtn(word("medicineAdd", ui), "commit:add:open", { kind: "health" })}</div>`
     : "";
   return [
-    `<section data-card="ot-strip-${esc(meetingId)}" aria-labelledby="oth" ${pageDir(lang)}><div class="sec otstrip" data-scope="otstrip">`,
+    `<section data-card="ot-strip-${esc(meetingId)}" aria-labelledby="oth" lang="${lang}"><div class="sec otstrip" data-scope="otstrip">`,
     `<header><h2 id="oth">${sayText(word("stripTitle", ui), ui)}</h2></header><div>`,
     list && `<p class="otsub">${sayText(word("stripSub", ui), ui)}</p><ul>${list}</ul>`,
     count > 0 ? `<div class="otgo">${confirm}</div>` : "",

@@ -114,7 +114,7 @@ export function speakersHtml(meeting: Meeting, ui: Ui, isPaper: boolean): string
     canName && entries.some((entry) => !entry.confirmed)
       ? `<p class="hintline"${rtlAttr(lang)}>${sayText(text("hint", lang), ui)}</p>`
       : "";
-  const list = `<ul class="chips${lang === "ar" ? " rtl" : ""}">${chips.join("")}</ul>`;
+  const list = `<ul class="chips">${chips.join("")}</ul>`;
   return inSection(list + hint, String(entries.length));
 }
 
