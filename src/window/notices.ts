@@ -14,6 +14,7 @@ export const NOTICE = {
   consent_required: "This organisation does not allow it.",
   policy_closed: "This organisation keeps its meetings on this device.",
   bad_request: "That was not accepted.",
+  bad_time: "This time has passed, or can't be read. Choose another one.",
   insecure_url: "Only https servers are accepted.",
   bad_url: "That is not a server address.",
   upgrade_required: "This app is too old for the server. Update it.",

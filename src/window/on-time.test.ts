@@ -166,6 +166,8 @@ test("Home's list does what its rows offer, and nothing of it stays for the next
   assert.deepEqual(await act("commit:add", { text: " \n " }), { ok: true, result: { ok: false } });
   await act("commit:add", { text: "Call  the bank" });
   await act("commit:add", { text: "Write the report", when: "2030-03-01T09:00" });
+  for (const when of ["202709-01-01T09:30", "?", "2020-03-01T09:00"])
+    assert.deepEqual(await act("commit:add", { text: "Late", when }), { ok: false, error: "bad_time" }, when);
   assert.deepEqual([rows().length, added.length, list().notif], [2, 1, "denied"]);
 
   // The server's ids arrive while a form is open.

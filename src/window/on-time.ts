@@ -65,6 +65,15 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     return task;
   }
 
+  /** The time that somebody chose, if they chose one. */
+  function timeOf(chosen: unknown): string | undefined {
+    if (chosen === undefined || chosen === null || chosen === "") return undefined;
+    const at = instantOf(chosen);
+    // Somebody who chooses this very minute means now.
+    if (!at || Date.parse(at) < clock.now() - 60_000) throw new Refused("bad_time");
+    return at;
+  }
+
   function acted(id: string, action: string, more: object = {}): void {
     report("reminder.action", { commitmentId: id, action, via: "upcoming", ...more });
   }
@@ -106,7 +115,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     const text = String(payload.text ?? "").trim();
     if (!text) return { ok: false };
     const isHealth = open.adding === "health" || payload.kind === "health";
-    const remindAt = instantOf(payload.when);
+    const remindAt = timeOf(payload.when);
     const { id } = ontime.add({ text, remindAt, kind: isHealth ? "health" : "do", hide: isHealth });
     open = { ...open, adding: false };
     if (remindAt) context.reminders?.createdHere(id);
@@ -190,7 +199,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     },
     "commit:reschedule"(payload) {
       const { id, status, window } = taskOf(payload);
-      const remindAt = instantOf(payload.remindAt) ?? instantOf(payload.when);
+      const remindAt = timeOf(payload.remindAt) ?? timeOf(payload.when);
       if (!remindAt) throw new Refused("bad_request");
       ontime.act(id, status === "proposed" ? "confirm" : "reschedule", { remindAt });
       open = { ...open, resched: null };
@@ -230,7 +239,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     "commit:check": (payload) => strip.check(taskOf(payload).id, payload.on !== false),
     "commit:time"(payload) {
       const { id } = taskOf(payload);
-      const at = instantOf(payload.remindAt);
+      const at = timeOf(payload.remindAt);
       if (at) strip.setTime(id, at);
     },
     "commit:confirm"({ times }) {

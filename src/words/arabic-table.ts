@@ -41,6 +41,8 @@ export const AR: Readonly<Record<string, string>> = {
   "This organisation does not allow it.": "لا تسمح هذه الجهة بذلك.",
   "This organisation keeps its meetings on this device.": "تحتفظ هذه الجهة باجتماعاتها على هذا الجهاز.",
   "That was not accepted.": "لم يُقبل هذا الطلب.",
+  "This time has passed, or can't be read. Choose another one.":
+    "مضى هذا الموعد أو تتعذّر قراءته. يُرجى اختيار موعد آخر.",
   "Only https servers are accepted.": "لا تُقبل سوى خوادم https.",
   "That is not a server address.": "هذا ليس عنوان خادم.",
   "This app is too old for the server. Update it.": "إصدار التطبيق قديم جدًا بالنسبة إلى الخادم. يُرجى تحديثه.",

@@ -35,6 +35,7 @@ export function collect(control: HTMLElement): Record<string, unknown> {
   const fields = [...(scope?.querySelectorAll<HTMLInputElement>("[data-f]") ?? [])];
   return buildPayload(
     parsePayload(control.dataset.p ?? "{}"),
-    fields.map((field) => ({ k: field.dataset.f ?? "", v: field.value })),
+    // A date that was typed by half has no value, and would count as none.
+    fields.map((field) => ({ k: field.dataset.f ?? "", v: field.validity?.badInput ? "?" : field.value })),
   );
 }

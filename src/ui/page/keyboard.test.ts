@@ -160,3 +160,24 @@ test("the menu of a row stays through redraws and goes with a scroll or Escape",
   await page.key("Escape");
   assert.equal(await menu(), null);
 });
+
+test("a reminder that is typed straight on keeps its year, and one typed by half isn't taken for none", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["home: upcoming, a task being added"]!("en");
+  const { upcoming } = state.home!;
+  await page.push(state);
+  await page.push({ ...state, home: { ...state.home!, upcoming: { ...upcoming!, seq: upcoming!.seq + 1 } } });
+  const save = '[data-a="commit:add"]';
+  await page.run(`document.querySelector('[data-f="text"]').value = "Call the bank"`);
+  await page.run(`document.querySelector('[data-f="when"]').focus()`);
+  for (const key of "010120270930") await page.key(key);
+  await page.click(save);
+  assert.deepEqual(page.sent().at(-1), [
+    "commit:add",
+    { kind: "do", text: "Call the bank", when: "2027-01-01T09:30" },
+  ]);
+  await page.run(`document.querySelector('[data-f="when"]').focus()`);
+  await page.key("Backspace");
+  await page.click(save);
+  assert.deepEqual(page.sent().at(-1), ["commit:add", { kind: "do", text: "Call the bank", when: "?" }]);
+});
