@@ -91,6 +91,16 @@ const DAYS: Day[] = [
     told: ["10:00 one", "10:00 two", "10:00 More reminders today: 2", "10:00 tomorrow"],
   },
   {
+    name: "beyond the day's number each one is counted, also an exact time at night",
+    tasks: [task("one", "10:00"), task("two", "11:00"), task("three", "12:00"), task("call", "23:30", exact)],
+    rules: { maxPerDay: 1 },
+    goes: ({ until }) => until("12:00", 4),
+    told: [
+      "10:00 one",
+      ...["11:00", "12:00", "23:30"].map((at, i) => `${at} More reminders today: ${i + 1}`),
+    ],
+  },
+  {
     name: "the day's tasks come as one line when work begins, or when the meeting in its way is over",
     tasks: [
       task("overdue", "10:00", { day: 2, reminderOff: true }),

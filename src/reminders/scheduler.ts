@@ -143,6 +143,7 @@ export function createReminders(deps: RemindersDeps) {
     table.hasPhone = null;
     table.missed.clear();
     table.overflow.clear();
+    table.overflowTold = 0;
   }
 
   /** What is held of the tasks counts at once; the server's list follows as a change. */
@@ -179,7 +180,8 @@ export function createReminders(deps: RemindersDeps) {
   function tellDue(hasPhone: boolean | null): void {
     const now = clock.now();
     const today = localDay(now);
-    if (table.day !== today) Object.assign(table, { day: today, count: 0, overflow: new Set() });
+    if (table.day !== today)
+      Object.assign(table, { day: today, count: 0, overflow: new Set(), overflowTold: 0 });
     for (const item of dueItems(table, now)) deal(item, now, hasPhone);
     if (table.missedShown === today) table.missed.clear();
     if (!isRecording()) {
@@ -190,8 +192,10 @@ export function createReminders(deps: RemindersDeps) {
         notes.summary("missed", table.missed.size, isSounding);
         table.missed.clear();
       }
-      if (table.overflow.size > 0 && table.overflowShown !== today && !isQuiet) {
-        table.overflowShown = today;
+      // Each takes the place of the one before. An exact time was chosen by the person, quiet hours or not.
+      const untold = [...table.overflow].slice(table.overflowTold);
+      if (untold.some((id) => !isQuiet || table.items.get(id)?.windowType === "exact")) {
+        table.overflowTold = table.overflow.size;
         notes.summary("overflow", table.overflow.size, isSounding);
       }
       const count = digestCount(table, now, today);

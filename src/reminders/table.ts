@@ -42,8 +42,9 @@ export type ReminderTable = {
   overflow: Set<string>;
   /** What was missed, and not told yet. */
   missed: Set<string>;
+  /** How many of those the person has been told of. */
+  overflowTold: number;
   /** The last day with each summary. */
-  overflowShown: string;
   missedShown: string;
   digestDay: string;
   /** Null: not known. */
@@ -64,7 +65,7 @@ export const emptyTable = (): ReminderTable => ({
   count: 0,
   overflow: new Set(),
   missed: new Set(),
-  overflowShown: "",
+  overflowTold: 0,
   missedShown: "",
   digestDay: "",
   hasPhone: null,
@@ -106,13 +107,13 @@ export function contentOf({ items, open, overflow, held, muted, ...table }: Remi
 }
 
 function tableOf(saved: Record<string, unknown>): ReminderTable {
-  const fresh = emptyTable();
   const entries = (value: unknown) => Object.entries(isRecord(value) ? value : {});
   const times = (value: unknown) =>
     new Map(entries(value).filter((entry): entry is [string, number] => Number.isFinite(entry[1])));
   const names = (value: unknown) => new Set(entries(value).map(([id]) => id));
   const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
   const ids = (value: unknown) => new Set(list(value).filter((id) => typeof id === "string"));
+  const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0);
   const day = (value: unknown) => (typeof value === "string" ? value : "");
   return {
     items: new Map(entries(saved.items).flatMap(([id, item]) => (isItem(item) ? [[id, item]] : []))),
@@ -124,10 +125,10 @@ function tableOf(saved: Record<string, unknown>): ReminderTable {
     muted: names(saved.muted),
     singlesOn: saved.singlesOn !== false,
     day: day(saved.day),
-    count: Number.isFinite(saved.count) ? (saved.count as number) : fresh.count,
+    count: number(saved.count),
     overflow: ids(saved.overflow),
     missed: ids(saved.missed),
-    overflowShown: day(saved.overflowShown),
+    overflowTold: number(saved.overflowTold),
     missedShown: day(saved.missedShown),
     digestDay: day(saved.digestDay),
     hasPhone: typeof saved.hasPhone === "boolean" ? saved.hasPhone : null,

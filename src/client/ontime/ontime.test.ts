@@ -262,7 +262,7 @@ test("an answer that took long undoes nothing that came after the question", asy
 
 test("a snooze without a time moves the item here as the server will", async (t) => {
   const { store, clock, file } = aStore(t);
-  store.merge([anItem()]);
+  store.merge([anItem({ remindAt: new Date(clock.now()).toISOString() })]);
   const snoozed = store.act("i1", "snooze");
   assert.ok(Date.parse(snoozed!.snoozedUntil!) > clock.now());
   const { queue } = JSON.parse(readFileSync(file, "utf8"));

@@ -27,7 +27,7 @@ import { createOwedWrites, type Write } from "./owed-writes.ts";
 import { createPersonSettings, type SetSettings } from "./person-settings.ts";
 import { configOf, DEFAULT_CFG, effectiveOf, type PersonSettings } from "./reminder-rules.ts";
 import { createSending, type SendingDeps } from "./send-write.ts";
-import { snoozeDefault } from "./times.ts";
+import { laterSnooze, snoozeDefault } from "./times.ts";
 
 type OnTimeDeps = {
   api: SendingDeps["api"] &
@@ -162,7 +162,11 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
     load();
     if (!isId(id) || !OPS.includes(op)) throw new ApiError("bad_request");
     const takesTime = !["mute", "unmute", "pin", "unpin"].includes(op);
-    const remindAt = takesTime ? timeText(extra.remindAt) : null;
+    const item = items.get(id);
+    const now = clock.now();
+    const given = takesTime ? timeText(extra.remindAt) : null;
+    const later = op === "snooze" && !given && item ? laterSnooze(item, now, config) : undefined;
+    const remindAt = later === undefined ? given : new Date(later).toISOString();
     const reason = op === "dismiss" ? oneOf(DISMISS_REASONS, extra.reason) : undefined;
     const body: CommitmentPatch = {
       op,
@@ -170,11 +174,9 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
       ...(remindAt && { remindAt }),
       ...(reason && { reason }),
     };
-    // The server finds the same time by itself.
-    const snoozedTo = () => new Date(snoozeDefault(clock.now(), config)).toISOString();
-    const item = items.get(id);
+    const snoozedTo = () => new Date(snoozeDefault(now, config)).toISOString();
     const time = remindAt ?? (op === "snooze" ? snoozedTo() : null);
-    if (item) items.set(changedItem(item, op, time, clock.now()));
+    if (item) items.set(changedItem(item, op, time, now));
     owe({ kind: "patch", id, body, opId: body.opId });
     return items.get(id);
   }

@@ -4,7 +4,7 @@ import type { Commitment } from "../api/commitment-shapes.ts";
 import { clean } from "./commitment.ts";
 import { groupUpcoming } from "./groups.ts";
 import { configOf } from "./reminder-rules.ts";
-import { bellOf, dueMs, quickTimes, snoozeDefault } from "./times.ts";
+import { bellOf, dueMs, laterSnooze, quickTimes, snoozeDefault } from "./times.ts";
 
 /** A clock time of November 2026, which begins on a Sunday. */
 const at = (day: number, time: string) => {
@@ -37,6 +37,20 @@ test("a snooze moves to the next useful hour", () => {
       expected,
       `${day} ${time}`,
     );
+});
+
+test("a snooze never reminds earlier than planned, nor within the hour", () => {
+  for (const [now, planned, expected] of [
+    ["10:00", at(3, "09:30"), undefined],
+    ["10:00", at(3, "10:45"), undefined],
+    ["10:00", at(4, "13:00"), "4 14:00"],
+    ["20:00", at(4, "09:00"), "4 10:00"],
+    ["18:50", at(3, "18:45"), "3 19:50"],
+  ] as const) {
+    const task = item({ status: "scheduled", remindAt: new Date(planned).toISOString() });
+    const later = laterSnooze(task, at(3, now));
+    assert.equal(later && shown(later), expected, `${now}, planned ${shown(planned)}`);
+  }
 });
 
 test("the quick times follow the working week", () => {

@@ -7,6 +7,8 @@ import { DEFAULT_CFG, hhmm, type RemindersConfig } from "./reminder-rules.ts";
  * them may have 23 or 25 hours.
  */
 
+const HOUR = 3_600_000;
+
 /** The local midnight that begins a day, or another day counted from it. */
 export function startOfDay(ms: number, daysLater = 0): number {
   return clockTimeOn(ms, daysLater, 0);
@@ -51,12 +53,22 @@ export function snoozeDefault(now: number, config: RemindersConfig = DEFAULT_CFG
   const minute = date.getHours() * 60 + date.getMinutes();
   const isWorkday = config.workDays.includes(date.getDay());
   const [start, end] = [hhmm(config.workStart, 8 * 60), hhmm(config.workEnd, 16 * 60)];
-  const inAnHour = now + 3_600_000;
+  const inAnHour = now + HOUR;
   if (isWorkday && minute >= start && minute < Math.min(end, 15 * 60)) return inAnHour;
   if (minute >= 15 * 60 && minute < 19 * 60) return clockTimeOn(now, 0, 19 * 60);
   // Where work begins late, nine may have passed before it does.
   if (isWorkday && minute < start) return minute < 9 * 60 ? clockTimeOn(now, 0, 9 * 60) : inAnHour;
   return nextWorkday(now, config);
+}
+
+/**
+ * The time of a snooze to which that rule would do no good: it never reminds earlier than planned, nor within the hour.
+ * Undefined: the rule holds, and the server finds the same time by itself.
+ */
+export function laterSnooze(item: Commitment, now: number, config?: RemindersConfig): number | undefined {
+  const planned = fireAt(item) ?? 0;
+  const usual = snoozeDefault(now, config);
+  return usual > planned && usual >= now + HOUR ? undefined : Math.max(now, planned) + HOUR;
 }
 
 type QuickTimes = { todayAfterWork: number | null; tomorrowMorning: number; weekEnd: number };
