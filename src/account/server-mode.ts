@@ -79,6 +79,7 @@ export function createServerMode(deps: ServerModeDeps) {
   let stopTimers = () => {};
 
   const me = () => parts?.client.getMe() ?? null;
+  const hasSession = () => parts?.client.api.signedIn === true;
   const window = (): AppWindow => parts?.window ?? noWindow;
   const isOn = () => isServerOn(env, deps.metadata, settings.get());
   const openApp = (view?: View, id?: string): boolean =>
@@ -317,7 +318,8 @@ export function createServerMode(deps: ServerModeDeps) {
     pullSoon,
     isSignedOut: () => settings.get().signedOut === true,
     signedIn: () => me() !== null,
-    isGuest: () => isGuest(me()),
+    /** Before the account's record could be read, the tokens and what is known of their owner tell. */
+    isGuest: () => (me() ? isGuest(me()) : hasSession() && settings.get().guest !== undefined),
     refresh,
     noteMe,
     /** Null until there is an account to speak of. */
@@ -341,7 +343,7 @@ export function createServerMode(deps: ServerModeDeps) {
     },
     /** Whether a meeting that starts now keeps a whole recording. */
     recordingWanted(): boolean {
-      if (!parts || !me()) return false;
+      if (!parts || !hasSession()) return false;
       void parts.client.speakers.refresh();
       return parts.client.speakers.wanted();
     },

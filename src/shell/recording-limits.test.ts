@@ -7,7 +7,8 @@ import { createRecordingLimits } from "./recording-limits.ts";
 
 test("a guest's time and ten quiet minutes end a recording once; unheard pieces and the person's word keep it", () => {
   const quiet = { elapsed: 650, words: 2 };
-  const cases: [what: string, Partial<MeetingRecord>, { guest?: boolean; kept?: boolean }, string[]][] = [
+  type Person = { guest?: boolean; isLate?: boolean; kept?: boolean };
+  const cases: [what: string, Partial<MeetingRecord>, Person, string[]][] = [
     ["a guest in time", { elapsed: 230, words: 50 }, { guest: true }, []],
     [
       "a guest's last minute",
@@ -25,16 +26,17 @@ test("a guest's time and ten quiet minutes end a recording once; unheard pieces 
         "That's your free 5 minutes. Sign in to keep going and record longer meetings.",
       ],
     ],
+    ["a guest who came meanwhile", { elapsed: 700, words: 50 }, { guest: true, isLate: true }, []],
     ["an account", { elapsed: 3000, words: 50 }, {}, []],
     ["quiet", quiet, {}, ["end: silent", "Recording stopped"]],
     ["quiet, kept", quiet, { kept: true }, []],
     ["unheard", { ...quiet, segments: [aPiece({ status: "pending" })] }, {}, ["report: 1 unheard"]],
   ];
-  for (const [what, fields, { guest = false, kept = false }, expected] of cases) {
+  for (const [what, fields, { guest = false, isLate = false, kept = false }, expected] of cases) {
     const events: string[] = [];
     const log = () => {};
     const limits = createRecordingLimits({
-      isGuest: () => guest,
+      isGuest: () => guest && (!isLate || meeting.elapsed > (fields.elapsed ?? 0)),
       wasKept: () => kept,
       stopMeeting: (reason) => events.push(`end: ${reason}`),
       showMinutes: () => events.push("minutes"),

@@ -26,9 +26,13 @@ type RecordingLimitsDeps = {
 export function createRecordingLimits(deps: RecordingLimitsDeps) {
   const { log } = deps;
   const warned = new WeakSet<MeetingRecord>();
+  /** Whether a guest was here when a recording began. One who comes with the connection must not cut it off. */
+  const isGuests = new WeakMap<MeetingRecord, boolean>();
 
   function guestLimit(meeting: MeetingRecord): void {
-    const action = guestLimitAction(meeting, deps.isGuest());
+    const isGuest = deps.isGuest();
+    if (!isGuests.has(meeting)) isGuests.set(meeting, isGuest);
+    const action = guestLimitAction(meeting, isGuest && isGuests.get(meeting) === true);
     if (action === "warn" && !warned.has(meeting)) {
       warned.add(meeting);
       deps.tell(RECORDING_TEXT.warn[deps.lang()]);
