@@ -137,7 +137,9 @@ export function createClient(options: ClientOptions) {
     },
     /** The whole recording of a meeting that just ended is written. */
     recordingReady(id: string): void {
-      progress.ready(id);
+      const meeting = attempt(() => store.load(id));
+      // Held back, it may wait for days, or never go.
+      if (meeting && bridge.recordingGate(store, meeting) === "open") progress.ready(id);
       void speakers.kick();
     },
     stop(): void {

@@ -95,6 +95,8 @@ test("whichever organisation a meeting falls to, it ends with minutes, a questio
   await until(() => own.summary !== null, "the minutes that waited for the switch");
 
   const asked = await end("ask-unasked", false);
+  client.recordingReady(asked.id);
+  assert.equal(asked.speakers, undefined, "nothing is on its way that could tell them apart");
   const [no, yes] = await answersOn(asked, "consent");
   await act("consent", no!);
   assert.deepEqual([liveReason, await outcome(asked)], ["consent", "generate:anyway"]);

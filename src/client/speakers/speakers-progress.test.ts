@@ -34,6 +34,12 @@ test("a sent recording is looked after until the server is done with it, seven t
   await clock.advance(minutes(60));
   assert.equal(looks.length, 8);
 
+  meeting.speakers = { list: [{ key: "A" }], state: "done" };
+  progress.ready(meeting.id);
+  progress.uploaded(meeting.id, "processing");
+  assert.deepEqual(meeting.speakers, { list: [{ key: "A" }], state: "done" });
+
+  meeting.speakers = {};
   progress.uploaded(meeting.id, "none");
   progress.uploaded("gone", "processing");
   await clock.advance(seconds(7));

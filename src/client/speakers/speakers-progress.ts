@@ -19,7 +19,8 @@ export function createSpeakersProgress({ store, clock, refreshSpeakers }: Speake
 
   function mark(id: string, state: SpeakersState["state"], isPending = false): void {
     const meeting = attempt(() => store.load(id));
-    if (!meeting) return;
+    // The server's word may have come before the upload's own answer, and it comes only once.
+    if (!meeting || meeting.speakers?.state === "done") return;
     const { pending: _, ...speakers } = meeting.speakers ?? { list: [] };
     meeting.speakers = { ...speakers, state, ...(isPending && { pending: true }) };
     store.save(meeting);
