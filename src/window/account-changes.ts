@@ -2,6 +2,7 @@ import { coalesced } from "../base/coalesced.ts";
 import { type Client, thisSession } from "../client/index.ts";
 import { phaseOf } from "../words/live-rows.ts";
 import type { WindowContext } from "./context.ts";
+import { dropRows } from "./held-rows.ts";
 import { failureCode } from "./notices.ts";
 import { remoteMeeting } from "./remote-meeting.ts";
 
@@ -31,6 +32,7 @@ export function createAccountChanges(context: WindowContext) {
     const isStill = () => context.me() !== null && api.generation === generation;
     if (!isStill()) return;
     await slices.home.refreshHome(true);
+    if (isAll && slices.home.sharedTotal() > 0) await slices.sharing.dropWithdrawn();
     if (hasUnknownDevice()) await slices.devices.quietDevices();
     if (screen.view === "meetings") await slices.meetingsList.mlRefresh();
     const { remote } = screen;
@@ -95,7 +97,10 @@ export function createAccountChanges(context: WindowContext) {
       watched = api.generation;
       const own = client.events.watchUser({
         lastEventId,
-        onChanged: ({ id }) => scheduleChange(id),
+        onChanged({ id, deleted }) {
+          if (deleted) dropRows(context, (row) => row.id === id);
+          scheduleChange(id);
+        },
         onLiveChanged,
         onShareChanged: slices.sharing.onShareChanged,
         onCommitmentChanged: readTasks,

@@ -54,7 +54,10 @@ export function createMeetingDeletion(context: WindowContext) {
     forget((gone) => ids.has(gone));
     screen.notice = info("meeting_deleted", "Meeting deleted.");
     // The person sees it gone at once; what takes its place in the lists may come later.
-    const news = [slices.home.refreshHome(true), screen.view === "meetings" && slices.meetingsList.reload()];
+    const news = [
+      slices.home.refreshHome(true),
+      screen.view === "meetings" && slices.meetingsList.mlRefresh(),
+    ];
     void Promise.all(news).then(context.push);
     return { ok: true };
   }

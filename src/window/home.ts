@@ -80,10 +80,14 @@ export function createHome(context: WindowContext): HomeSlice {
       if (failureCode(error) !== "timeout") throw error;
       return ask();
     });
+    const before = sharedTotal();
     home = read;
     if (Array.isArray(read.upcoming)) attempt(() => client.ontime.merge(read.upcoming));
     slices.follow.watchAccount();
-    if (sharedTotal() > 0) return;
+    if (sharedTotal() > 0) {
+      if (sharedTotal() < before) await slices.sharing.dropWithdrawn();
+      return;
+    }
     slices.sharing.dropAllShared();
     if (viewOrg !== SHARED) return;
     viewOrg = null;

@@ -76,6 +76,31 @@ test("the list of all meetings: pages, series, months, people", async (t) => {
   assert.deepEqual([list().items, list().filters.range], [[], "7d"]);
 });
 
+test("whoever has read to the end of the list stays there, whatever changes", async (t) => {
+  const { act, state, signIn, client } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  const talk = (n: number) => ({
+    title: `Talk ${n}`,
+    startedAt: new Date(Date.UTC(2026, 0, n)).toISOString(),
+  });
+  const ids: string[] = [];
+  for (let n = 1; n <= 35; n++) ids.push(await recordedElsewhere(client, talk(n)));
+  await act("meetings:open");
+  await act("meetings:more");
+  const shown = () => {
+    const { items, totalRows } = state().meetings!;
+    return `${items.length} of ${totalRows}, to ${items.at(-1)!.title}`;
+  };
+  assert.equal(shown(), "35 of 35, to Talk 1");
+  await recordedElsewhere(client, talk(36));
+  await until(() => shown() === "36 of 36, to Talk 1", "a new meeting");
+  await client.api.deleteMeeting(ids[0]!);
+  await until(() => shown() === "35 of 35, to Talk 2", "a deletion at the other end, on another device");
+  await act("meeting:delete", { meetingId: ids[20]! });
+  await until(() => shown() === "34 of 34, to Talk 2", "a deletion here");
+});
+
 test("a deleted meeting is gone everywhere, and without the server nowhere", async (t) => {
   const { home, act, state, signIn, store, client, server } = await aWindow(t, {
     trash: async (folder) => rmSync(folder, { recursive: true }),
@@ -90,7 +115,7 @@ test("a deleted meeting is gone everywhere, and without the server nowhere", asy
   await act("meetings:open");
   await act("meetings:filter", { range: "year" });
   assert.equal(titles().length, 2);
-  const saved = () => readFileSync(join(home, "server-lists.json"), "utf8");
+  const saved = () => readFileSync(join(home, "server-meetings-cache.json"), "utf8");
   assert.equal(saved().split(remote).length, 3);
 
   const online = server.control.trouble("*", { cut: "before" });
@@ -133,7 +158,7 @@ test("an answer from before a deletion brings the meeting back nowhere", async (
   await list;
   await shows("Home, read again", () => states.length > after + 2);
   assert.ok(states.slice(after).every(({ home }) => home.recent.length === 0));
-  assert.ok(!readFileSync(join(home, "server-lists.json"), "utf8").includes(meetingId));
+  assert.ok(!readFileSync(join(home, "server-meetings-cache.json"), "utf8").includes(meetingId));
 });
 
 test("without a connection the list opens from its saved copy, and says so", async (t) => {
@@ -157,5 +182,8 @@ test("without a connection the list opens from its saved copy, and says so", asy
   assert.deepEqual([list().items.length, list().stale], [1, false]);
   await next.act("signout");
   await until(() => !next.state().signedIn, "the end of the session");
-  assert.throws(() => readFileSync(join(home, "server-lists.json")), "the next person finds nothing");
+  assert.throws(
+    () => readFileSync(join(home, "server-meetings-cache.json")),
+    "the next person finds nothing",
+  );
 });

@@ -15,6 +15,7 @@ type FilingActions = Takes<"share:file" | "share:unfile" | "share:file:undo" | "
 
 const GONE = [403, 404, 410];
 const REMEMBERED = 200;
+const PAGE = 100;
 
 /**
  * What others shared with the account. It is never kept here: when the sharer withdraws a meeting, it leaves every
@@ -122,6 +123,19 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     }
   });
 
+  /** A withdrawal that nobody heard of: what the server doesn't name any more leaves the lists. */
+  const dropWithdrawn = singleFlight(async () => {
+    const inSession = thisSession(api);
+    const ids = new Set<string>();
+    let cursor: string | null = null;
+    do {
+      const page = await inSession(() => api.listMeetings({ shared: "me", limit: PAGE, cursor }));
+      for (const { id } of page.items) ids.add(id);
+      cursor = page.nextCursor ?? null;
+    } while (cursor);
+    dropRows(context, ({ id, shared }) => Boolean(shared) && !ids.has(id));
+  });
+
   const readShared = (id: string) => thisSession(api)(() => api.getMeeting(id)).then(sharedOf, () => null);
 
   const actions: FilingActions = {
@@ -160,6 +174,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
       const { remote } = screen;
       if (remote?.shared) drop(remote.id, { wasOpen: isOnScreen(remote.id), wasFiled: false });
     },
+    dropWithdrawn: () => dropWithdrawn().catch((error: unknown) => noteFailure("list", error)),
     onShareChanged({ id: given, shared, filed }: { id: string; shared: boolean; filed?: true }): void {
       if (typeof given !== "string" || !given) return;
       const id = given.slice(0, 64);

@@ -1,9 +1,10 @@
 import assert from "node:assert/strict";
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
 import { meeting } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
@@ -67,7 +68,7 @@ test("minutes are shared, read, filed and withdrawn, and then nothing on the oth
         return text.includes(title) || text.includes(meetingId);
       })
       .map(({ name }) => name);
-  assert.deepEqual(files(), ["server-lists.json"]);
+  assert.deepEqual(files(), ["server-meetings-cache.json"]);
   await sarah.act("share:remove", { shareId: sheet().items[0]!.id });
   assert.deepEqual([sheet().items, sheet().undo], [[], true]);
   await omar.shows("the end of the share", ({ shareNote }) => shareNote?.kind === "revoked");
@@ -85,6 +86,31 @@ test("minutes are shared, read, filed and withdrawn, and then nothing on the oth
   await omar.shows("Home", ({ view, shareNote }) => view === "home" && shareNote?.kind === "accessRemoved");
   await omar.shows("every organisation", ({ viewOrg }) => viewOrg === null);
   assert.equal(omar.told.filter((event) => event.startsWith("shared by")).length, 1, "told once");
+});
+
+test("a share that is withdrawn while the other computer sleeps leaves its saved lists, too", async (t) => {
+  const { server, sarah, omar, meetingId } = await twoPeople(t);
+  const other = (await meeting(sarah.store)).server!.id!;
+  // Of one name they would be a series.
+  await sarah.client.api.updateMeeting(other, { title: "Budget" });
+  for (const id of [meetingId, other]) {
+    await sarah.act("share:open", { meetingId: id });
+    await sarah.act("share:add", { q: OMAR });
+  }
+  await omar.shows("both shares", ({ home }) => home.sharedTotal === 2);
+  await omar.act("meetings:open");
+  assert.equal(omar.state().meetings!.items.length, 2);
+  const file = join(omar.home, "server-meetings-cache.json");
+  const saved = () => readFileSync(file, "utf8");
+  const asleep = saved();
+  omar.account.stop();
+  await sarah.act("share:remove", { shareId: sarah.state().share!.items[0]!.id });
+  writeFileSync(file, asleep);
+  assert.ok(saved().includes(other));
+  const next = await aWindow(t, { server, home: omar.home });
+  await until(() => !saved().includes(other), "the end of the share");
+  assert.ok(saved().includes(meetingId), "what is still shared stays");
+  assert.equal(next.state().home.sharedTotal, 1);
 });
 
 test("the share sheet takes addresses alone, and only the answers to its own questions", async (t) => {

@@ -17,6 +17,8 @@ export type Sharing = {
   dropIfGone(id: string, error: unknown): boolean;
   /** Nothing is shared with the account any more. */
   dropAllShared(): void;
+  /** Asks which shares there still are, after a time in which one may have been withdrawn. */
+  dropWithdrawn(): Promise<void>;
   /** The account's event stream tells of a share. */
   onShareChanged(change: { id: string; shared: boolean; filed?: true }): void;
   /** Tells the person of new shares, once each and never during a meeting. */
