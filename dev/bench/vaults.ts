@@ -57,7 +57,13 @@ function add(store: Meetings, n: number): void {
 }
 
 async function build(store: Meetings, root: string) {
-  const { hooks, settled } = createVaults({ root, home, log: console.error });
+  const { hooks, settled } = createVaults({
+    root,
+    home,
+    noteOf: () => undefined,
+    trash: async () => {},
+    log: console.error,
+  });
   store.vault = hooks;
   store.list();
   let isBuilding = true;

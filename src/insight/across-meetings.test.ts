@@ -85,3 +85,23 @@ test("tags and topics are asked for by organisation, past meetings that may not 
   assert.equal(await weaveOne(store, earlier("b", 0)), true);
   assert.equal(await weaveOne(store, store.load("kept-back")), false);
 });
+
+test("between the exports of a batch the application goes on, and what it deletes stays deleted", async (t) => {
+  const ids = ["a", "b", "c"];
+  const { store, home, earlier } = rememberingStore(t, async () => ({
+    topics: ["fees"],
+    meetings: Object.fromEntries(ids.map((id) => [id, ["fees"]])),
+  }));
+  store.exportRoot = () => join(home, "export");
+  for (const [age, id] of ids.entries())
+    store.exportMeeting(earlier(id, age + 1, { summary: minutes({ tags: ["old"] }) }));
+  const exported: string[] = [];
+  store.exportMeeting = ({ id }) => {
+    exported.push(id);
+    if (exported.length === 1)
+      setImmediate(() => store.remove("a", async (folder) => rmSync(folder, { recursive: true })));
+    for (const began = performance.now(); performance.now() - began < 6; );
+  };
+  const result = await retag(store);
+  assert.deepEqual([result, exported], [{ changed: 2, skipped: 1, failed: 0 }, ["c", "b"]]);
+});

@@ -94,7 +94,6 @@ function openOf({ summary, todo }: MeetingRecord): EarlierMeeting["open"] {
 
 /** Never a transcript. */
 function shownToModel(earlier: MeetingRecord, place: number, isAgenda: boolean): EarlierMeeting {
-  const note = earlier.vaultNote?.file;
   return {
     ref: `m${place}`,
     id: earlier.id,
@@ -104,6 +103,5 @@ function shownToModel(earlier: MeetingRecord, place: number, isAgenda: boolean):
     decisions: decisionsOf(earlier),
     open: openOf(earlier),
     ...(isAgenda && { planned: true }),
-    ...(typeof note === "string" && { note: note.replace(/\.md$/, "") }),
   };
 }

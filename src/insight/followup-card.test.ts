@@ -13,7 +13,6 @@ const earlier: EarlierMeeting[] = [
     summary: "",
     decisions: [],
     open: [],
-    note: "Plan",
   },
   { ref: "m2", id: "b", title: "Budget", date: "2026-09-01", summary: "", decisions: [], open: [] },
 ];
@@ -67,7 +66,7 @@ test("a candidate must point at a real moment or at an earlier meeting that was 
         id: "k1",
         item: "Rests on the plan",
         at: "",
-        ref: { id: "a", title: "Plan", date: "2026-10-01", note: "Plan" },
+        ref: { id: "a", title: "Plan", date: "2026-10-01" },
       },
     ],
   });

@@ -104,9 +104,11 @@ export function parseFollowup(answer: unknown, options: ParseOptions = {}): Foll
   return card;
 }
 
-function refOf({ id, title, date, note }: EarlierMeeting): EarlierRef {
-  return { id, title: cut(title, 80), date: cut(date, 12), ...(note ? { note } : {}) };
-}
+const refOf = ({ id, title, date }: EarlierMeeting): EarlierRef => ({
+  id,
+  title: cut(title, 80),
+  date: cut(date, 12),
+});
 
 /** Null: a check that doesn't say what it conflicts with. */
 function furtherFields(

@@ -83,13 +83,8 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
 function refOf(earlier: readonly EarlierMeeting[], ref: string): EarlierRef | null {
   const meeting = earlier.find((known) => known.ref === ref);
   if (!meeting) return null;
-  const { id, title, date, note } = meeting;
-  return {
-    id,
-    title: (title ?? "").slice(0, 80),
-    date: (date ?? "").slice(0, 12),
-    ...(note ? { note } : {}),
-  };
+  const { id, title, date } = meeting;
+  return { id, title: (title ?? "").slice(0, 80), date: (date ?? "").slice(0, 12) };
 }
 
 export function cardOf(cards: readonly StepCard[]): FollowupCard {

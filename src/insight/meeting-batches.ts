@@ -18,7 +18,7 @@ type BatchWork = {
   name: "retag" | "weave";
   size: number;
   prompt(meetings: MeetingRecord[], known: readonly string[]): { system: string; prompt: string };
-  /** Reads an answer about these meetings; what it gives changes one of them and answers whether it did. */
+  /** Reads an answer about these meetings; what it gives changes one of them, read again, and answers whether it did. */
   changes(answer: string, meetings: MeetingRecord[]): (meeting: MeetingRecord) => boolean;
 };
 
@@ -51,12 +51,16 @@ export async function inBatches(
     else store.save(meeting, false);
   }
 
-  function takeOver(answer: string, meetings: MeetingRecord[]): void {
-    const change = changes(answer, meetings);
+  /** A recording may run, and each export writes many files. */
+  async function takeOver(answer: string, ids: string[]): Promise<void> {
+    const change = withRecords(store, ids, (meetings) => changes(answer, meetings));
     const rebuildIndexes = deferIndexes(store);
-    for (const meeting of meetings)
-      if (change(meeting)) keep(meeting);
-      else result.skipped++;
+    await inTurn(ids, (id) =>
+      withOpen([id], ([meeting]) => {
+        if (meeting && change(meeting)) keep(meeting);
+        else if (meeting) result.skipped++;
+      }),
+    );
     rebuildIndexes();
   }
 
@@ -81,7 +85,7 @@ export async function inBatches(
       result.failed += request.ids.length;
       continue;
     }
-    withOpen(request.ids, (meetings) => takeOver(answer, meetings));
+    await takeOver(answer, request.ids);
   }
   return result;
 }

@@ -122,7 +122,7 @@ export function createDue(store: Meetings) {
     }
     // Somebody may have taken the meeting back out of the Trash.
     if (!store.isDeleted(one.id)) return one;
-    if (one.vaultNote) return removesNote(one) ? undefined : one;
+    if (one.vaultNote) return (await removesNote(one)) ? undefined : one;
     const folder = ownFolder(one);
     if (!folder) return undefined;
     if (!trash) return one;
@@ -141,7 +141,7 @@ export function createDue(store: Meetings) {
     return Object.keys(left.files).length < Object.keys(one.files).length ? { ...left, id: one.id } : one;
   }
 
-  const removesNote = (note: Removal) => attempt(() => store.vault.vaultRemove?.(note)) !== undefined;
+  const removesNote = async (note: Removal) => (await store.vault.vaultRemove?.(note)) !== undefined;
 
   function addRemoval(one: Removal | undefined): void {
     if (!one) return;
@@ -177,8 +177,9 @@ export function createDue(store: Meetings) {
     /** The meeting's folder lies elsewhere now. */
     removeCopy: ({ id }: MeetingRecord, left: LeftCopy): void => addRemoval(leftOfCopy({ id, ...left })),
     /** What a vault derives from its notes would bring a deleted meeting back. */
-    removeNote({ id, vaultNote }: MeetingRecord): void {
-      if (vaultNote && !removesNote({ id, vaultNote })) addRemoval({ id, vaultNote });
+    async removeNote(meeting: MeetingRecord): Promise<void> {
+      const { id, vaultNote } = meeting;
+      if (vaultNote && !(await removesNote(meeting).catch(() => false))) addRemoval({ id, vaultNote });
     },
     /** The folder of a deleted meeting wasn't found. Where all around it is there, somebody has taken it away. */
     missFolder({ id, startedAt, exportDir }: MeetingRecord): void {

@@ -183,12 +183,13 @@ test("a move of all meetings that a quit cut short goes on at the next start", a
     if (++moved > 2) throw new Error("the application has quit");
     exportMeeting.call(first, meeting);
   };
-  void first.reexportAll();
+  const cutShort = first.reexportAll();
   const { store } = run(t, home, "New");
   await store.ensureDocs();
   assert.equal(readdirSync(join(home, "New", "2026", "2026-11-03")).length, 5);
   assert.deepEqual(readdirSync(join(home, "Meetings")), []);
   assert.equal(store.load("opened").exportDir, opened);
+  await cutShort;
 });
 
 test("a record that came back from a backup while nothing ran is found soon after the start", async (t) => {

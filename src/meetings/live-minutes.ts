@@ -44,7 +44,7 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
 
 /** Takes the live minutes back, unless the person has written in them or put something beside them. */
 export function dropLive(store: Meetings, meeting: MeetingRecord): void {
-  store.due.removeNote(meeting);
+  void store.due.removeNote(meeting);
   const { exportDir } = meeting;
   if (exportDir && !isEdited(exportDir, meeting) && removeUnlessKept(exportDir, ["Minutes.md"]))
     removeUnlessKept(dirname(exportDir));

@@ -29,7 +29,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
     store.emit("update", meeting);
     throw error;
   }
-  store.due.removeNote(meeting);
+  await store.due.removeNote(meeting);
   forget(store, meeting);
   if (exportDir) tidyExport(store, exportDir);
   else store.due.missFolder(meeting);

@@ -284,8 +284,7 @@ test("a vault that fails is logged, the export goes on, and the note follows", a
   store.vault = { vaultSync: () => note };
   await clock.advance(minutes(1));
   assert.deepEqual([meeting.vaultNote, meeting.exportDue], [note, undefined]);
-  const removed: string[] = [];
-  store.vault = { vaultSync: () => null, vaultRemove: ({ id }) => removed.push(id) > 0 };
+  store.vault = { vaultSync: () => null };
   store.exportMeeting(meeting);
-  assert.deepEqual([removed, meeting.vaultNote], [[meeting.id], undefined]);
+  assert.equal(meeting.vaultNote, undefined);
 });

@@ -50,10 +50,12 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   if (org !== base) store.vault.ensureOrgVault?.(org);
 
   meeting.exportDir = target;
+  // By the document before, the vault tells whether somebody has written in an old note.
+  const isNoted = syncVault(store, meeting);
   writeFiles(store, target, meeting);
   const spare = placeAudio(meeting, target);
   tidyUnfinished(target);
-  if (syncVault(store, meeting)) delete meeting.exportDue;
+  if (isNoted) delete meeting.exportDue;
   // The store's own copy of the audio goes, and only once the saved record names the new one. A file that lay beside
   // an opened document is the person's.
   if (store.save(meeting, false) && spare && isInside(store.dir(meeting.id), spare))
@@ -137,10 +139,7 @@ function syncVault({ vault, options }: Store, meeting: MeetingRecord): boolean {
   try {
     const note = vault.vaultSync(meeting);
     if (note) meeting.vaultNote = note;
-    else if (!meeting.summary && meeting.vaultNote) {
-      vault.vaultRemove?.(meeting);
-      delete meeting.vaultNote;
-    }
+    else if (!meeting.summary) delete meeting.vaultNote;
     return true;
   } catch (error) {
     options.log({ ev: "vault-sync-failed", id: meeting.id, error: faultOf(error, 120) });

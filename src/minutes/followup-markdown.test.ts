@@ -45,7 +45,11 @@ Nothing is worth interrupting for right now.
 });
 
 test("a closing card, with a model's text that can't become a link or markup", () => {
-  const ref = { id: "a", title: "Plan [x]", date: "2026-10-01", note: "Plan" };
+  const ref = { id: "a", title: "Plan [x]", date: "2026-10-01" };
+  const notes = new Map([
+    ["a", "Plan"],
+    ["b", "a#b"],
+  ]);
   const card: Partial<FollowupCard> = {
     final: true,
     at,
@@ -56,11 +60,11 @@ test("a closing card, with a model's text that can't become a link or markup", (
     ],
     better: [{ idea: "Start small", why: "Less risk", ref, planned: true }],
     check: [{ claim: "X", note: "Y", at: "12:30", score: 0.82, basis: "knowledge" }],
-    link: [{ item: "Touches it", ref: { ...ref, note: "a#b" }, auto: true }],
+    link: [{ item: "Touches it", ref: { ...ref, id: "b" }, auto: true }],
     loose: [{ item: "Parking" }],
   };
   assert.equal(
-    md(card, { wiki: true }),
+    md(card, { noteOf: (id: string) => notes.get(id) }),
     `**Ask in your follow-up**
 
 1. Who? — No owner _(5:30 · 29%)_

@@ -12,8 +12,8 @@ import {
 
 export type FollowupMdOptions = {
   heading?: string;
-  /** Write an item's earlier meeting as a link to its note. */
-  wiki?: boolean;
+  /** The name of an earlier meeting's note, where an item links to it. */
+  noteOf?(id: string): string | undefined;
 };
 
 const TITLES: Record<FollowupKind, { closing: string; live: string }> = {
@@ -27,7 +27,7 @@ const TITLES: Record<FollowupKind, { closing: string; live: string }> = {
 /** The follow-up section of a meeting's Markdown, as lines; none without a card. */
 export function followupMd(
   card: FollowupCard | null | undefined,
-  { heading = "## Follow-up", wiki = false }: FollowupMdOptions = {},
+  { heading = "## Follow-up", noteOf = () => undefined }: FollowupMdOptions = {},
 ): string[] {
   if (!card) return [];
   const lines = [heading, ""];
@@ -58,7 +58,7 @@ export function followupMd(
     const items = card[kind] ?? [];
     if (items.length === 0) continue;
     say(`**${TITLES[kind][card.final ? "closing" : "live"]}**`);
-    lines.push(...items.map((item, i) => itemLine(kind, item, i, wiki)), "");
+    lines.push(...items.map((item, i) => itemLine(kind, item, i, noteOf)), "");
   }
   return lines;
 }
@@ -70,17 +70,20 @@ function liveLine(card: FollowupCard): string {
   return `_Live · updated ${localTime(card.at)}, ${minutes} min in. An item needs a score of ${percent(LIVE_BAR)} to appear and leaves when it falls under ${percent(KEEP)}; this section rewrites itself while the meeting runs._`;
 }
 
-function itemLine(kind: FollowupKind, item: FollowupItem, i: number, wiki: boolean): string {
+type NoteOf = NonNullable<FollowupMdOptions["noteOf"]>;
+
+function itemLine(kind: FollowupKind, item: FollowupItem, i: number, noteOf: NoteOf): string {
   const text = defused(item[MAIN[kind]]);
   const start = kind === "ask" ? `${i + 1}. ${text}` : kind === "check" ? `- "${text}"` : `- ${text}`;
   const reason = defused(kind === "check" ? item.note : kind === "ask" || kind === "better" ? item.why : "");
-  return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : source(item, wiki)}${marks(kind, item)}`;
+  return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : source(item, noteOf)}${marks(kind, item)}`;
 }
 
-function source({ ref }: FollowupItem, wiki: boolean): string {
+function source({ ref }: FollowupItem, noteOf: NoteOf): string {
   if (!ref) return "";
   const label = defused([ref.date, ref.title].filter(Boolean).join(" · ")).replace(/[|[\]]/g, " ");
-  return wiki && ref.note && !/[|[\]#^\n]/.test(ref.note) ? ` ↗ [[${ref.note}|${label}]]` : ` ↗ ${label}`;
+  const note = noteOf(ref.id);
+  return note && !/[|[\]#^\n]/.test(note) ? ` ↗ [[${note}|${label}]]` : ` ↗ ${label}`;
 }
 
 function marks(kind: FollowupKind, item: FollowupItem): string {

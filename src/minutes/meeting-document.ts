@@ -5,7 +5,7 @@ import { isRecord } from "../base/is-record.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
-import { documentsIn, isDocumentOf } from "./own-folder.ts";
+import { documentsIn, isDocumentOf, ownDocument } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 import { takeWords } from "./take-words.ts";
 
@@ -62,6 +62,12 @@ export function writeDoc(meeting: MeetingRecord): void {
   for (let n = 2; isDocumentOf(join(folder, `${name}.meeting`), meeting) === false; n++)
     name = `${sanitize(meeting.title)} (${n})`;
   atomicWrite(join(folder, `${name}.meeting`), JSON.stringify(docOf(meeting)));
+}
+
+/** The meeting as the document in its folder for people tells it: as it was when that was written. */
+export function documentedMeeting(meeting: MeetingRecord): MeetingRecord | undefined {
+  const document = ownDocument(meeting.exportDir ?? "", meeting);
+  return document && importable(meeting.id, document.meeting);
 }
 
 /** Opens a document. Throws an error that says why it was refused, and then nothing has changed. */

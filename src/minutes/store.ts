@@ -62,11 +62,11 @@ export type SaveOptions = {
 export type VaultHooks = {
   /** Makes an organisation's export folder a vault of its own, once. */
   ensureOrgVault?(folder: string): void;
-  /** Writes the note of a finished meeting, or of one that runs. Null: there is nothing to write yet. */
+  /** Writes the note of a finished meeting, or of one that runs. Null: there is nothing to write, and no note. */
   vaultSync?(meeting: MeetingRecord): VaultNote | null;
   vaultLive?(meeting: MeetingRecord): VaultNote | null;
   /** Answers whether there was a note. Fails while its vault is away, or another program holds it. */
-  vaultRemove?(meeting: Pick<MeetingRecord, "id" | "vaultNote">): boolean;
+  vaultRemove?(meeting: Pick<MeetingRecord, "id" | "vaultNote">): Promise<boolean>;
   /** The topics already used in the meeting's vault. */
   knownTopics?(meeting: MeetingRecord): string[];
   /** Many meetings are about to be written: what each vault derives from them is written after the last, which the answer tells. */

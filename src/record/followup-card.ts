@@ -37,7 +37,7 @@ export type FollowupItem = {
 /** An item that rests on an earlier meeting and waits for the owner's answer. */
 export type HeldItem = { kind: FollowupKind; item: FollowupItem };
 
-export type EarlierRef = { id: string; title: string; date: string; note?: string };
+export type EarlierRef = { id: string; title: string; date: string };
 
 /** What the passes know of an earlier meeting; `ref` is its code in the prompts: m1, m2 … */
 export type EarlierMeeting = {
@@ -49,7 +49,6 @@ export type EarlierMeeting = {
   decisions: string[];
   open: { task: string; owner?: string | null }[];
   planned?: boolean;
-  note?: string;
 };
 
 /** The score an item needs on the closing card, and on a live one. */

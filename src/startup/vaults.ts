@@ -3,7 +3,7 @@ import type { Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import { weave } from "../insight/index.ts";
-import { createVaults, ensureOrgVault, syncVaults } from "../vaults/index.ts";
+import { createVaults, ensureOrgVault, noteNames, syncVaults } from "../vaults/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
@@ -18,7 +18,13 @@ export function addVaults(run: Run, { store, notifications }: Pick<Parts, "store
   if (platform.release()) return {};
   const home = platform.home();
   const root = env.KELOAPP_VAULTS || join(home, "Documents");
-  const vaults = createVaults({ root, home, log: store.options.log });
+  const vaults = createVaults({
+    root,
+    home,
+    noteOf: noteNames(store),
+    trash: (file) => run.desktop.files.trash(file),
+    log: store.options.log,
+  });
   store.vault = { ...vaults.hooks, ensureOrgVault };
 
   const buildVaults = singleFlight(async () => {

@@ -14,13 +14,13 @@ export function textIn(file: string): string | undefined {
 }
 
 /**
- * Both leave a file alone that holds this text already: it may be open in an editor. A hub also holds what its owner
- * wrote, so a full disk must not cost it; all else can be made again, and is written directly in half the time.
+ * Both leave a file alone that holds this text already: it may be open in an editor. What its owner wrote in a file must
+ * not be lost to a full disk; all else can be made again, and is written directly in half the time.
  */
-export function writeHub(file: string, text: string, before: string | undefined): void {
+export function writeShared(file: string, text: string, before: string | undefined): void {
   if (before !== text) atomicWrite(file, text);
 }
-export function writeOwn(file: string, text: string, before = textIn(file)): void {
+export function writeOwn(file: string, text: string, before: string | undefined): void {
   if (before !== text) writeFileSync(file, text);
 }
 

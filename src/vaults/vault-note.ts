@@ -3,6 +3,7 @@ import { localDay, localTime } from "../base/local-time.ts";
 import { lineOf, textOf } from "../base/model-text.ts";
 import { followupMd, NAMES, topicsMd } from "../minutes/index.ts";
 import type { MeetingRecord, MeetingSummary } from "../record/index.ts";
+import { signed } from "./as-written.ts";
 import { region } from "./regions.ts";
 import { nameKey, safeName } from "./vault-files.ts";
 import { vaultOrg } from "./vault-layout.ts";
@@ -56,8 +57,14 @@ export const personLink = (name: string) => `[[People/${name}]]`;
 const quoted = (value: unknown) => JSON.stringify(textOf(value).replace(/[\r\n]+/g, " "));
 const list = (values: string[]) => `[${values.map(quoted).join(", ")}]`;
 
+export type NoteDeps = {
+  home: string;
+  /** The name of a meeting's note, as it is called now. */
+  noteOf(id: string): string | undefined;
+};
+
 /** The whole note of a meeting; its related meetings are for the vault to fill in. */
-export function meetingNote(meeting: MeetingRecord, home: string): string {
+export function meetingNote(meeting: MeetingRecord, { home, noteOf }: NoteDeps): string {
   const { summary, exportDir } = meeting;
   const title = titleOf(meeting);
   const [topics, people] = [topicsOf(meeting), peopleOf(meeting)];
@@ -69,14 +76,14 @@ export function meetingNote(meeting: MeetingRecord, home: string): string {
     ...(topics.length > 0 ? line(`**Topics:** ${topics.map(topicLink).join(" · ")}`) : []),
     ...(people.length > 0 ? line(`**Attendees:** ${people.map(personLink).join(" · ")}`) : []),
     ...(summary?.summary ? section("Summary", [textOf(summary.summary)]) : []),
-    ...followupMd(meeting.followup, { wiki: true }),
+    ...followupMd(meeting.followup, { noteOf }),
     ...(summary ? items(meeting, summary, topics, people) : []),
     ...section("Related meetings", [region("related", "")]),
     ...(exportDir
       ? section("Local copy", [`Minutes, transcript and audio: \`${belowHome(exportDir, home)}\``])
       : []),
   ];
-  return `${lines.join("\n").trimEnd()}\n`;
+  return signed(`${lines.join("\n").trimEnd()}\n`);
 }
 
 function properties(meeting: MeetingRecord, title: string, topics: string[], people: string[]): string[] {

@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
-import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
-import { type MeetingRecord, unsortedContext } from "../record/index.ts";
+import { blankCard, type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
 import { timesIn, wholeVault } from "./testing/whole-vault.ts";
 import { arabicWeek, englishWeek, minutes } from "./testing/woven-meetings.ts";
@@ -13,13 +13,24 @@ const WORK = "Orrin Work Vault";
 
 function vaults(t: { after(run: () => unknown): void }, root = tempFolder(t)) {
   const logged: unknown[] = [];
-  const made = createVaults({ root, home: "/home/sara", log: (record) => logged.push(record) });
+  const trashed: string[] = [];
+  const made = createVaults({
+    root,
+    home: "/home/sara",
+    noteOf: () => undefined,
+    async trash(file) {
+      trashed.push(readFileSync(file, "utf8"));
+      rmSync(file);
+    },
+    log: (record) => logged.push(record),
+  });
   const at = (...path: string[]) => join(root, WORK, ...path);
   return {
     ...made,
     ...made.hooks,
     root,
     logged,
+    trashed,
     at,
     read: (...path: string[]) => readFileSync(at(...path), "utf8"),
     notes: (vault = WORK) => readdirSync(join(root, vault, "Meetings")).sort(),
@@ -110,13 +121,13 @@ test("only a meeting's own note is written over, moved or deleted", async (t) =>
   await sync(first, second);
   const [plain, numbered] = ["2026-11-03 0900 Budget.md", "2026-11-03 0900 Budget (2).md"];
   assert.deepEqual([first.vaultNote!.file, second.vaultNote!.file], [plain, numbered]);
-  assert.equal(vaultRemove(first), true);
+  assert.equal(await vaultRemove(first), true);
   await sync(second);
   assert.deepEqual(notes(), [numbered]);
 
   // The owner keeps something else under the name that the record still has.
   writeFileSync(at("Meetings", plain), "mine");
-  assert.equal(vaultRemove(first), false);
+  assert.equal(await vaultRemove(first), false);
   first.title = "Costs";
   await sync(first);
   assert.equal(read("Meetings", plain), "mine");
@@ -130,7 +141,7 @@ test("only a meeting's own note is written over, moved or deleted", async (t) =>
   ];
   for (const vaultNote of strays) {
     const stray = meetingOn("budget", { id: "3", vaultNote });
-    assert.equal(vaultRemove(stray), false);
+    assert.equal(await vaultRemove(stray), false);
     await sync(stray);
     assert.ok(existsSync(join(root, WORK, "x.md")));
   }
@@ -160,9 +171,82 @@ test("a note that its owner has renamed is still the meeting's", async (t) => {
   assert.deepEqual(notes(), [budget, "2026-11-03 0900 Costs.md"]);
 
   rename();
-  assert.equal(vaultRemove(plan), true);
+  assert.equal(await vaultRemove(plan), true);
   assert.deepEqual(notes(), [budget]);
-  assert.equal(vaultRemove(plan), false);
+  assert.equal(await vaultRemove(plan), false);
+});
+
+test("what somebody writes in a note is theirs: kept once, left alone while the meeting runs, or in the Trash", async (t) => {
+  const { sync, vaultLive, vaultRemove, at, notes, read, trashed } = vaults(t);
+  const plan = meetingOn("budget", { title: "Plan", status: "recording" });
+  plan.vaultNote = vaultLive(plan)!;
+  const note = "2026-11-03 0900 Plan.md";
+  const write = (words: string) =>
+    writeFileSync(at("Meetings", note), `${read("Meetings", note)}\n${words}\n`);
+  write("Ask the bank");
+  plan.followup = { ...blankCard(), at: 1 };
+  plan.vaultNote = vaultLive(plan)!;
+  assert.match(read("Meetings", note), /Ask the bank/);
+  assert.deepEqual(notes(), [note]);
+
+  plan.status = "done";
+  await sync(plan);
+  await sync(plan);
+  assert.deepEqual(notes(), ["2026-11-03 0900 Plan (edited).md", note]);
+  assert.match(read("Meetings/2026-11-03 0900 Plan (edited).md"), /Ask the bank/);
+  assert.doesNotMatch(read("Meetings", note), /Ask the bank/);
+  assert.match(read("Home.md"), /\*\*1\*\* meetings/);
+
+  write("Call Huda");
+  const copies = ["Plan (conflicted copy).md", "My plan.md"];
+  await sync(meetingOn("budget", { id: "2", title: "Other" }));
+  writeFileSync(at("Meetings", copies[0]!), read("Meetings", note).replace("\nCall Huda\n", ""));
+  writeFileSync(at("Meetings", copies[1]!), `${read("Meetings", note)}\nTwice\n`);
+  assert.equal(await vaultRemove(plan), true);
+  await sync();
+  assert.deepEqual(notes(), ["2026-11-03 0900 Other.md", "2026-11-03 0900 Plan (edited).md"]);
+  assert.deepEqual(
+    trashed.map((text) => text.split("\n").at(-2)),
+    ["Call Huda", "Twice"],
+  );
+});
+
+test("ticks, properties and pages renamed in Obsidian are nobody's words", async (t) => {
+  const { sync, at, notes, read } = vaults(t);
+  const summary = minutes({
+    graph: { topics: ["budget"], discussed: [], decisions: [], actions: [["budget"]], related: [] },
+    attendees: ["Sara"],
+    actionItems: [{ task: "Pay", owner: "Sara" }],
+  });
+  const plan = aMeeting({ title: "Plan", summary });
+  await sync(plan);
+  const note = at("Meetings", plan.vaultNote!.file);
+  const renamed = readFileSync(note, "utf8")
+    .replaceAll("[[People/Sara]]", "[[Sara Al-Harbi]]")
+    .replaceAll("[[Topics/budget]]", "[[money]]")
+    .replace("- [ ] Pay", "- [x] Pay")
+    .replace("\n---\n", "\nrating: 5\naliases:\n  - The plan\n---\n")
+    .replaceAll("\n", "\r\n");
+  writeFileSync(note, renamed);
+  renameSync(at("People/Sara.md"), at("People/Sara Al-Harbi.md"));
+  await sync(meetingOn("hiring", { id: "2", title: "Hiring" }));
+  assert.match(read("People/Sara Al-Harbi.md"), /## Meetings \(1\)/);
+  assert.match(read("Topics/money.md"), /- \[x\] Pay — \[\[Sara Al-Harbi\]\] \(\[\[Meetings/);
+
+  await sync(plan);
+  assert.equal(notes().length, 2);
+  assert.match(readFileSync(note, "utf8"), /\nrating: 5\naliases:\n {2}- The plan\n---\n/);
+});
+
+test("pages that the owner had before stay as they are", async (t) => {
+  const { sync, at, read } = vaults(t);
+  const pages = ["Home.md", "Actions.md", "People/Huda.md", "Topics/Cooking.md", "Meetings/Dentist.md"];
+  for (const page of pages) {
+    mkdirSync(dirname(at(page)), { recursive: true });
+    writeFileSync(at(page), '---\ntype: "meeting"\nid: "7"\n---\nmine');
+  }
+  await sync(meetingOn("budget"));
+  for (const page of pages) assert.match(read(page), /---\nmine$/, page);
 });
 
 test("while the notes can't be read the hubs stay as they are", async (t) => {
@@ -170,7 +254,7 @@ test("while the notes can't be read the hubs stay as they are", async (t) => {
   const [plan, other] = [meetingOn("budget", { title: "Plan" }), meetingOn("budget", { id: "2" })];
   await sync(plan, other);
   const hub = read("Topics/budget.md");
-  vaultRemove(plan);
+  await vaultRemove(plan);
   renameSync(at("Meetings"), at("Elsewhere"));
   writeFileSync(at("Meetings"), "");
   await settled();

@@ -2,55 +2,67 @@ import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import type { VaultHooks } from "../minutes/index.ts";
+import { keepTheirs } from "../base/keep-theirs.ts";
+import { documentedMeeting, type VaultHooks } from "../minutes/index.ts";
 import type { MeetingRecord, VaultNote } from "../record/index.ts";
+import { handedOver, isEdited, withAdded } from "./as-written.ts";
 import { rebuild, topicsIn } from "./hubs.ts";
 import { noteFilesIn, propertiesIn, textProperty } from "./read-note.ts";
 import { createRebuilds } from "./rebuilds.ts";
 import { findRegion, setRegion } from "./regions.ts";
-import { textIn, writeOwn } from "./vault-files.ts";
+import { textIn, writeOwn, writeShared } from "./vault-files.ts";
 import { ensureVault, notePath, vaultNameOf } from "./vault-layout.ts";
-import { meetingNote, noteNameOf } from "./vault-note.ts";
+import { meetingNote, type NoteDeps, noteNameOf } from "./vault-note.ts";
 
-export type VaultsDeps = {
+export type VaultsDeps = NoteDeps & {
   /** Holds the vaults. */
   root: string;
-  home: string;
+  /** Moves a file to the system's Trash. */
+  trash(file: string): Promise<void>;
   log(record: { ev: string } & Record<string, unknown>): void;
 };
 
 export const MAX_KNOWN = 40;
 
-/** What tells a meeting's note. */
-type Noted = Pick<MeetingRecord, "id" | "vaultNote">;
+/** What tells a meeting's note; of one that was deleted a while ago nothing else is known. */
+type Noted = MeetingRecord | Pick<MeetingRecord, "id" | "vaultNote">;
+type Note = { vault: string; file: string; text: string; isEdited: boolean };
+/** Takes a note out of the meetings'. What its owner wrote stays theirs, there or in the Trash. */
+type Leave = (note: Note) => void | Promise<void>;
 
 /** The owner's vaults: each meeting has one note in that of its organisation, and the rest of a vault follows. */
-export function createVaults({ root, home, log }: VaultsDeps) {
+export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** As the last rebuild of each vault found them: a thousand notes take a while to read. */
   const topics = new Map<string, string[]>();
+  const onFailure = (error: unknown) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) });
   const rebuilds = createRebuilds({
     *rebuild(vault) {
+      yield* takeCopies(vault);
       topics.set(vault, yield* rebuild(vault));
     },
-    onFailure: (error) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) }),
+    onFailure,
   });
 
   /** The vaults that were looked after in this run, those that it began, and every note that it wrote. */
   const made = new Set<string>();
   const begun = new Set<string>();
   const written = new Set<string>();
+  /** The meetings that have left each vault since it was last rebuilt, by their ids. */
+  const left = new Map<string, Map<string, Leave>>();
 
   /**
    * The meeting's own note. Anybody may have put another in the place that the record names, and in Obsidian a new
    * heading is a new file name.
    */
-  function ownNote(meeting: Noted) {
+  function ownNote(meeting: Noted): Note | undefined {
     const place = notePath(root, meeting.vaultNote);
     if (!place) return undefined;
     const { vault } = place;
     const noteAt = (file: string) => {
       const text = textAt(file);
-      return text !== undefined && isNoteOf(text, meeting) ? { vault, file, text } : undefined;
+      return text !== undefined && idIn(text) === meeting.id
+        ? { vault, file, text, isEdited: isEdited(text, pastNotes(meeting)) }
+        : undefined;
     };
     const named = noteAt(place.file);
     // A record may name a note of another vault's root: it was never here.
@@ -62,6 +74,15 @@ export function createVaults({ root, home, log }: VaultsDeps) {
     return undefined;
   }
 
+  /** The notes that a meeting may have had before notes carried a digest. */
+  const pastNotes = (meeting: Noted) => () => {
+    if (!("startedAt" in meeting)) return [];
+    const { exportDir = "" } = meeting;
+    return [documentedMeeting(meeting) ?? meeting, meeting].map((past) =>
+      meetingNote({ ...past, exportDir }, deps),
+    );
+  };
+
   function write(meeting: MeetingRecord): VaultNote {
     const vault = join(root, vaultNameOf(meeting));
     if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) {
@@ -69,26 +90,41 @@ export function createVaults({ root, home, log }: VaultsDeps) {
       ensureVault(vault);
     }
     made.add(vault);
+    left.get(vault)?.delete(meeting.id);
     const old = ownNote(meeting);
+    // Somebody who writes in it while the meeting runs isn't interrupted.
+    if (old?.isEdited && meeting.status !== "done")
+      return { vault: basename(old.vault), file: basename(old.file) };
+
     const { file, text: there } = freePlaceFor(join(vault, "Meetings"), meeting, old);
-    const moves = old !== undefined && old.file !== file;
+    const isTheirs = there ? isEdited(there, pastNotes(meeting)) : false;
+    if (there && isTheirs) keepTheirs(file, handedOver(there));
+    const isElsewhere = old !== undefined && old.file !== file && !isSameFile(old.file, file);
+    const isMoved =
+      old && !old.isEdited && old.file !== file && attempt(() => renameSync(old.file, file) ?? true);
+    const present = isMoved ? old.text : there;
+    const ours = isMoved || !isTheirs ? present : undefined;
+    writeOwn(file, noteAfter(ours, meetingNote(meeting, deps)), present);
+    // It is its owner's now, or lies on another volume, or is open on Windows.
+    if (isElsewhere && !isMoved) handOver(old);
     // The vault that it leaves may have counted it, also while the meeting ran.
-    if (old && old.vault !== vault) rebuilds.ask(old.vault);
-    const isMoved = moves && attempt(() => renameSync(old.file, file) ?? true);
-    const before = isMoved ? old.text : there;
-    const related = findRegion(before ?? "", "related")?.body ?? "";
-    writeOwn(file, setRegion(meetingNote(meeting, home), "related", related), before);
-    // Another volume, or a file that is open on Windows. Two names that differ only in capitals may be one file.
-    if (moves && !isMoved && !isSameFile(old.file, file)) rmSync(old.file, { force: true });
+    if (old && old.vault !== vault) forget(old.vault, meeting, handOver);
     written.add(file);
     return { vault: basename(vault), file: basename(file) };
   }
 
   function syncMeeting(meeting: MeetingRecord): VaultNote | null {
-    if (meeting.status !== "done" || !meeting.summary) return null;
-    const note = write(meeting);
-    rebuilds.ask(join(root, note.vault));
-    return note;
+    if (meeting.status === "done" && meeting.summary) {
+      const note = write(meeting);
+      rebuilds.ask(join(root, note.vault));
+      return note;
+    }
+    const old = meeting.summary ? undefined : ownNote(meeting);
+    if (old) {
+      handOver(old);
+      forget(old.vault, meeting, handOver);
+    }
+    return null;
   }
 
   /** The rest of the vault follows when the meeting is finished. */
@@ -96,14 +132,41 @@ export function createVaults({ root, home, log }: VaultsDeps) {
     meeting.status === "recording" || meeting.status === "interrupted" ? write(meeting) : null;
 
   /** Answers whether there was a note. Fails while nobody can tell. */
-  function removeMeeting(meeting: Noted): boolean {
+  async function removeMeeting(meeting: Noted): Promise<boolean> {
     const place = notePath(root, meeting.vaultNote);
     if (place && !existsSync(join(place.vault, "Meetings"))) throw new Error("the vault is away");
     const note = ownNote(meeting);
     if (!note) return false;
-    rmSync(note.file);
-    rebuilds.ask(note.vault);
+    await throwAway(note);
+    forget(note.vault, meeting, throwAway);
     return true;
+  }
+
+  function handOver(note: Note): void {
+    if (note.isEdited) writeShared(note.file, handedOver(note.text), note.text);
+    else rmSync(note.file);
+  }
+
+  async function throwAway(note: Note): Promise<void> {
+    if (note.isEdited) await trash(note.file);
+    else rmSync(note.file);
+  }
+
+  function forget(vault: string, { id }: Noted, leave: Leave): void {
+    left.set(vault, (left.get(vault) ?? new Map<string, Leave>()).set(id, leave));
+    rebuilds.ask(vault);
+  }
+
+  /** Other computers that share the vault, and its owner, copy notes: with its own note a meeting's copies go. */
+  function* takeCopies(vault: string): Generator<void> {
+    const gone = left.get(vault) ?? new Map<string, Leave>();
+    for (const file of gone.size > 0 ? noteFilesIn(vault) : []) {
+      const text = textAt(file) ?? "";
+      const leave = gone.get(idIn(text));
+      if (leave) void (async () => leave({ vault, file, text, isEdited: isEdited(text) }))().catch(onFailure);
+      yield;
+    }
+    gone.clear();
   }
 
   /** The topics already used in the meeting's vault, the most used first. */
@@ -125,7 +188,13 @@ export function createVaults({ root, home, log }: VaultsDeps) {
 }
 
 /** Which meeting a note belongs to is told by the id in it, never by its name. */
-const isNoteOf = (text: string, { id }: Noted): boolean => textProperty(propertiesIn(text).get("id")) === id;
+const idIn = (text: string): string => textProperty(propertiesIn(text).get("id"));
+
+/** A meeting's note as it follows the one before. */
+function noteAfter(before = "", note: string): string {
+  const related = findRegion(before, "related")?.body ?? "";
+  return withAdded(setRegion(note, "related", related), before);
+}
 
 /** Many a note has yet to be written, and a look costs less than an error. */
 const textAt = (file: string) => (existsSync(file) ? textIn(file) : undefined);
@@ -141,7 +210,7 @@ function freePlaceFor(folder: string, meeting: MeetingRecord, present: Place | u
     const file = `${wanted}${n === 1 ? "" : ` (${n})`}.md`;
     const text = textAt(file);
     // A full disk may have left an empty one.
-    if (!text || isNoteOf(text, meeting)) return { file, text };
+    if (!text || idIn(text) === meeting.id) return { file, text };
   }
 }
 

@@ -1,0 +1,64 @@
+import { digestOf } from "../base/keep-theirs.ts";
+import { linkedNames, propertiesIn, textProperty } from "./read-note.ts";
+import { withoutRegions } from "./regions.ts";
+
+/**
+ * People write in a meeting's note, too. Each carries the digest of its own body: one that reads otherwise is its
+ * owner's.
+ */
+
+const BLOCK = /^(\uFEFF?---\r?\n)([\s\S]*?)(\r?\n---)/;
+
+/**
+ * What somebody wrote there. Tasks are ticked in Obsidian, and a page renamed there gets another name in every link to
+ * it: a link to one of the note's own topics or people counts as its place among them. Where the meeting's folder
+ * lies, and how much waits for an answer, isn't in its document, by which an old note is known.
+ */
+function wordsIn(text: string, properties = propertiesIn(text)): string {
+  const names = linkedNames(properties);
+  const placeOf = (target: string) => {
+    const name = target.slice(target.lastIndexOf("/") + 1);
+    return `[[${names.includes(name) ? names.indexOf(name) : name}]]`;
+  };
+  return withoutRegions(text.replace(BLOCK, ""), ["related"])
+    .replace(/^(?:Minutes, transcript and audio: `.*`|_.+ on an earlier meeting and waits? until .*_)/gm, "")
+    .replace(/^(\s*- \[)[^\]](?=\] )/gm, "$1 ")
+    .replace(/\[\[([^[\]|]*)(?:\|([^[\]]*))?\]\]/g, (_, target, label) => label ?? placeOf(target))
+    .replace(/\n\s*/g, "\n");
+}
+
+export const signed = (note: string): string =>
+  note.replace(
+    BLOCK,
+    (_, start, lines, end) => `${start}${lines}\ndigest: "${digestOf(wordsIn(note))}"${end}`,
+  );
+
+/**
+ * Whether somebody else has written in a note since. One from before there were digests is compared with the notes that
+ * it may have been.
+ */
+export function isEdited(text: string, past: () => readonly string[] = () => []): boolean {
+  const properties = propertiesIn(text);
+  const digest = textProperty(properties.get("digest"));
+  const digests = digest ? [digest] : past().map((note) => digestOf(wordsIn(note)));
+  return !digests.includes(digestOf(wordsIn(text, properties)));
+}
+
+/** As a note of its owner's own, which no meeting is known by any more. */
+export const handedOver = (text: string): string =>
+  text.replace(BLOCK, (_, start, lines: string, end) => {
+    const kept = lines.split("\n").filter((line) => !/^(?:id|digest):/.test(line));
+    return `${start}${kept.join("\n")}${end}`;
+  });
+
+/** A note of ours with the properties that its owner has added to the one before. */
+export function withAdded(note: string, before: string): string {
+  const own = propertiesIn(note);
+  let isAdded = false;
+  const added = (BLOCK.exec(before)?.[2] ?? "").split(/\r?\n/).filter((line) => {
+    const key = /^([^\s:-][^:]*):/.exec(line)?.[1];
+    if (key !== undefined) isAdded = !own.has(key);
+    return isAdded;
+  });
+  return note.replace(BLOCK, (_, start, lines, end) => `${start}${[lines, ...added].join("\n")}${end}`);
+}
