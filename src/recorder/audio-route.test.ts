@@ -6,7 +6,8 @@ import type { MicrophoneCheck, Reopened } from "./page/microphone-watch.ts";
 import { markRelaunch } from "./relaunch-mark.ts";
 import { recordingStore } from "./testing/recording-store.ts";
 
-const LOST: MicrophoneCheck = { lost: true, reason: "route_change", paused: false };
+const LOST: MicrophoneCheck = { lost: true, reason: "route_change", paused: false, deviceChanges: 0 };
+const FINE: MicrophoneCheck = { lost: false, paused: false, deviceChanges: 0 };
 const never = new Promise<never>(() => {});
 
 /** A recording whose page says what the test lets it say, and one timed list of what the watch did about it. */
@@ -16,7 +17,7 @@ function watching(t: TestContext, elapsed = 0) {
   const events: string[] = [];
   const say = (text: string) => void events.push(`${((clock.now() - start) / 1000).toFixed(1)} ${text}`);
   const page: { check: MicrophoneCheck | undefined | Promise<never>; opens: Reopened | Promise<never> } = {
-    check: { lost: false, paused: false },
+    check: FINE,
     opens: { ok: false, code: "no_input" },
   };
   const route = createAudioRoute({
@@ -27,6 +28,7 @@ function watching(t: TestContext, elapsed = 0) {
         say("tried");
         return page.opens;
       },
+      keepSystemSound: async () => {},
       async showStopped(title) {
         say(`tag "${title}"`);
       },
@@ -74,7 +76,7 @@ test("a lost microphone is tried again with growing pauses, shown in red once, a
   assert.deepEqual(route.view(meeting), { at: 3729, time: "1:02:09" });
   events.length = 0;
   page.opens = { ok: true };
-  page.check = { lost: false, paused: false };
+  page.check = FINE;
   assert.equal(await route.retryNow(), true);
   await clock.advance(minutes(1));
   assert.deepEqual(events, [
@@ -85,6 +87,16 @@ test("a lost microphone is tried again with growing pauses, shown in red once, a
   ]);
   assert.equal(meeting.audioStopped, undefined);
   assert.equal(await route.retryNow(), false);
+});
+
+test("a microphone that comes back is tried at once, however long it was away", async (t) => {
+  const { clock, page, events } = watching(t);
+  page.check = LOST;
+  await clock.advance(seconds(60));
+  // The first answer comes before the device can be opened.
+  page.check = { ...LOST, deviceChanges: 2 };
+  await clock.advance(seconds(2.6));
+  assert.deepEqual(tries(events).slice(-3), [46.5, 61, 62]);
 });
 
 test("nothing is opened during a pause; after it the microphone is tried at once", async (t) => {
@@ -117,10 +129,10 @@ test("a page that hangs has lost the microphone; one that never answered, or is 
     then: typeof LOST | undefined | typeof never,
     lost: boolean,
   ][] = [
-    ["hangs", { lost: false, paused: false }, never, true],
+    ["hangs", FINE, never, true],
     ["hangs from the start", undefined, never, false],
-    ["gone", { lost: false, paused: false }, undefined, false],
-    ["suspended", { lost: false, paused: false }, { ...LOST, paused: true }, false],
+    ["gone", FINE, undefined, false],
+    ["suspended", FINE, { ...LOST, paused: true }, false],
   ];
   for (const [what, before, then, lost] of cases) {
     const { clock, meeting, page, route } = watching(t);

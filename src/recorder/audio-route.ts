@@ -5,9 +5,10 @@ import { NoAnswer, within } from "../base/within.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
 import { copyFor, timeOf } from "../words/safeguards.ts";
-import type { Reopened } from "./page/microphone-watch.ts";
+import type { MicrophoneCheck, Reopened } from "./page/microphone-watch.ts";
 import type { PageCalls } from "./page-calls.ts";
 import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
+import { pauseBeforeTry } from "./retry-pauses.ts";
 
 /** Why the microphone counts as lost. */
 const REASONS = ["route_change", "config_change", "media_reset", "interruption"] as const;
@@ -17,15 +18,16 @@ const CODES = ["no_input", "denied", "engine", "timeout", "error"] as const;
 export type ReopenCode = (typeof CODES)[number];
 
 const POLL_MS = 1000;
-const RETRY_MS = [500, 1000, 2000, 4000, 8000];
-const LATER_RETRY_MS = 15_000;
 /** A loss this short is not worth a fright. */
 const RED_AFTER_MS = 1000;
 const PAGE_MS = 8000;
 
 export type AudioRouteDeps = {
   meetings: CurrentMeeting;
-  page: Pick<PageCalls, "checkMicrophone" | "reopenMicrophone" | "showStopped" | "clearStopped">;
+  page: Pick<
+    PageCalls,
+    "checkMicrophone" | "reopenMicrophone" | "keepSystemSound" | "showStopped" | "clearStopped"
+  >;
   notify(
     kind: "stopped" | "resumed" | "cleared",
     words: { title: string; body: string },
@@ -42,6 +44,7 @@ export type AudioRouteDeps = {
 type Loss = {
   meeting: MeetingRecord;
   reason: LossReason;
+  /** On the clock's awake time. */
   since: number;
   /** The recorded second. */
   at: number;
@@ -53,7 +56,7 @@ type Loss = {
 /**
  * Notices within about a second that the recorder page has lost its microphone, and opens the default one again
  * with growing pauses: no loss → lost → red, when the first attempts fail → back, or let go with the meeting.
- * During a pause it waits in whatever state it is.
+ * During a pause it waits in whatever state it is. The page looks after the computer's own sound by itself, when asked.
  */
 export function createAudioRoute(deps: AudioRouteDeps) {
   const { meetings, page, clock } = deps;
@@ -63,6 +66,8 @@ export function createAudioRoute(deps: AudioRouteDeps) {
   let trying = false;
   /** The current page has answered before: its silence now means that it hangs. */
   let hasAnswered = false;
+  /** How often it has heard of a device that came or went. */
+  let deviceChanges = 0;
 
   const save = (meeting: MeetingRecord) => attempt(() => meetings.save(meeting));
 
@@ -84,7 +89,12 @@ export function createAudioRoute(deps: AudioRouteDeps) {
       return;
     }
     if (meeting.paused) return holdRetry();
+    void page.keepSystemSound();
     if (loss) {
+      if (await haveDevicesChanged()) {
+        loss.tries = 0;
+        holdRetry();
+      }
       if (loss.retry === undefined && !trying) await reopen();
       return;
     }
@@ -92,10 +102,24 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     if (reason && !loss && recordingNow(meetings) === meeting && !meeting.paused) begin(meeting, reason);
   }
 
+  async function check(): Promise<MicrophoneCheck | null | undefined> {
+    const answer = await within(clock, page.checkMicrophone(), PAGE_MS, "the microphone check");
+    hasAnswered = Boolean(answer);
+    return answer;
+  }
+
+  /** The microphone that was missing may be among them. */
+  async function haveDevicesChanged(): Promise<boolean> {
+    const answer = await check().catch(() => undefined);
+    const before = deviceChanges;
+    deviceChanges = answer?.deviceChanges ?? before;
+    return deviceChanges !== before;
+  }
+
   async function lostReason(): Promise<LossReason | undefined> {
     try {
-      const answer = await within(clock, page.checkMicrophone(), PAGE_MS, "the microphone check");
-      hasAnswered = Boolean(answer);
+      const answer = await check();
+      deviceChanges = answer?.deviceChanges ?? 0;
       if (!answer?.lost || answer.paused) return undefined;
       return REASONS.find((reason) => reason === answer.reason) ?? "media_reset";
     } catch (error) {
@@ -104,9 +128,9 @@ export function createAudioRoute(deps: AudioRouteDeps) {
   }
 
   function begin(meeting: MeetingRecord, reason: LossReason): void {
-    const [since, at] = [clock.now(), Math.max(0, Math.round(meeting.elapsed || 0))];
-    loss = { meeting, reason, since, at, tries: 0, red: false };
-    meeting.audioStopped = { reason, since, at, red: false };
+    const at = Math.max(0, Math.round(meeting.elapsed || 0));
+    loss = { meeting, reason, since: clock.awake(), at, tries: 0, red: false };
+    meeting.audioStopped = { reason, since: clock.now(), at, red: false };
     save(meeting);
     const bg = attempt(deps.isInBackground) === false ? 0 : 1;
     tell(loss, "meeting.audio_interrupted", { bg }, "warn");
@@ -118,7 +142,7 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     of.retry = clock.setTimeout(() => {
       of.retry = undefined;
       void reopen();
-    }, RETRY_MS[of.tries] ?? LATER_RETRY_MS);
+    }, pauseBeforeTry(of.tries));
   }
 
   /** The next look after the pause tries at once. */
@@ -172,9 +196,9 @@ export function createAudioRoute(deps: AudioRouteDeps) {
 
   function failed(of: Loss, code: string): void {
     of.tries++;
-    if (!of.red && clock.now() - of.since >= RED_AFTER_MS) {
+    if (!of.red && clock.awake() - of.since >= RED_AFTER_MS) {
       of.red = true;
-      of.meeting.audioStopped = { reason: of.reason, since: of.since, at: of.at, red: true };
+      if (of.meeting.audioStopped) of.meeting.audioStopped.red = true;
       save(of.meeting);
       tell(of, "meeting.audio_resume_failed", { code, durS: secondsOf(of) }, "error");
       const words = copyFor(deps.lang());
@@ -197,7 +221,7 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     attempt(() => deps.notify("cleared", { title: "", body: "" }, of.meeting));
   }
 
-  const secondsOf = (of: Loss) => Math.round((clock.now() - of.since) / 1000);
+  const secondsOf = (of: Loss) => Math.round((clock.awake() - of.since) / 1000);
 
   function tell({ meeting, reason }: Loss, event: string, more: LogFields, level: LogLevel): void {
     const serverId = meeting.server?.id;

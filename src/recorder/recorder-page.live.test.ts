@@ -159,7 +159,6 @@ test("a lost microphone is noticed, shown in red while it stays away, and opened
   t.after(route.stop);
   assert.equal(await page.begin(), true);
   const tag = () => run<string>(`document.getElementById("tag").textContent`);
-  const usualTag = await tag();
   route.start();
 
   desktop.hand.refuse("microphone");
@@ -175,7 +174,7 @@ test("a lost microphone is noticed, shown in red while it stays away, and opened
   desktop.hand.refuse("microphone", false);
   assert.equal(await route.retryNow(), true);
   assert.deepEqual([notices, meeting.audioStopped], [["stopped", "resumed"], undefined]);
-  assert.equal(await tag(), usualTag);
+  assert.equal(await tag(), "mic + system audio");
   let loudest = 0;
   for (const end = Date.now() + 10_000; loudest < 0.01 && Date.now() < end; await forSeconds(0.05))
     loudest = Math.max(loudest, await run<number>("recorder.capture.seg.level"));

@@ -5,7 +5,7 @@ export type Capture = {
   ctx?: AudioContext;
   /** Swapped for a new stream when the microphone was lost. */
   mic?: MediaStream;
-  /** Absent when the system's sound isn't captured. */
+  /** Absent while the system's sound isn't heard. */
   sys?: MediaStream;
   /** The mixer: every mixed block comes through its port. */
   node?: AudioWorkletNode;

@@ -1,8 +1,15 @@
 import { systemClock } from "../../base/clock.ts";
 import type { LossReason, ReopenCode } from "../audio-route.ts";
 import type { Capture } from "./capture.ts";
+import type { DeviceChanges } from "./device-changes.ts";
 
-export type MicrophoneCheck = { lost: boolean; reason?: LossReason; paused: boolean };
+export type MicrophoneCheck = {
+  lost: boolean;
+  reason?: LossReason;
+  paused: boolean;
+  /** How often a device has come or gone. */
+  deviceChanges: number;
+};
 export type Reopened = { ok: true } | { ok: false; code: ReopenCode | "paused" | "busy" };
 
 export const MICROPHONE: MediaStreamConstraints = {
@@ -23,12 +30,10 @@ export function release(stream: MediaStream | undefined): void {
 }
 
 /** Notices that the microphone is lost, and opens it again. Nothing about a device leaves the page. */
-export function createMicrophoneWatch(capture: Capture) {
+export function createMicrophoneWatch(capture: Capture, changes: DeviceChanges) {
   const devices = navigator.mediaDevices;
-  /** Device changes heard of, and how many of them were looked into. */
-  let [changes, examined] = [0, 0];
-  let isListening = false;
-  let changedAt = Number.NEGATIVE_INFINITY;
+  /** The device changes that were looked into. */
+  let examined = 0;
   /** The track that is listened to, and what became of it; times are those in which the computer was awake. */
   let bound: MediaStreamTrack | undefined;
   let hasEnded = false;
@@ -40,19 +45,11 @@ export function createMicrophoneWatch(capture: Capture) {
   let source: AudioNode | undefined;
   let isReopening = false;
 
-  function listen(): void {
-    if (isListening) return;
-    isListening = true;
-    devices.addEventListener("devicechange", () => {
-      changes++;
-      changedAt = systemClock.awake();
-    });
-  }
-
   function bind(track: MediaStreamTrack): void {
     bound = track;
     hasEnded = track.readyState === "ended";
-    mutedAt = track.muted ? systemClock.awake() : undefined;
+    // One that is silent from its start is muted by the person, and a new one would be, too.
+    mutedAt = undefined;
     const onBound = (event: string, run: () => void) =>
       track.addEventListener(event, () => {
         if (bound === track) run();
@@ -81,7 +78,7 @@ export function createMicrophoneWatch(capture: Capture) {
     const now = systemClock.awake();
     const since = (moment: number | undefined) => (moment === undefined ? 0 : now - moment);
     if (!track || track.readyState === "ended" || hasEnded)
-      return now - changedAt < 5000 ? "route_change" : "media_reset";
+      return changes.isRecent() ? "route_change" : "media_reset";
     if (hasMoved) return "route_change";
     if (since(mutedAt) >= 3000) return "interruption";
     // A Resume restarts the context, which takes its time.
@@ -111,7 +108,7 @@ export function createMicrophoneWatch(capture: Capture) {
     const listed = await devices.enumerateDevices().catch(() => undefined);
     if (listed && !listed.some(({ kind }) => kind === "audioinput")) return { ok: false, code: "no_input" };
     const stream = await devices.getUserMedia(MICROPHONE);
-    const upTo = changes;
+    const upTo = changes.count();
     const code = await connect(stream, ctx, node).catch(() => "error" as const);
     if (code) {
       release(stream);
@@ -130,18 +127,22 @@ export function createMicrophoneWatch(capture: Capture) {
     async checkMicrophone(): Promise<MicrophoneCheck | undefined> {
       const { ctx, mic } = capture;
       if (!ctx || !capture.live || !mic) return undefined;
-      listen();
       const track = mic.getAudioTracks()[0];
       if (track && track !== bound) bind(track);
-      if (changes > examined && track?.readyState === "live") {
-        const upTo = changes;
+      if (changes.count() > examined && track?.readyState === "live") {
+        const upTo = changes.count();
         hasMoved = await isAnotherDevice(track);
         examined = upTo;
       }
       const stands = !capture.paused && ctx.state !== "running";
       stillSince = stands ? (stillSince ?? systemClock.awake()) : undefined;
       const reason = whyLost(track);
-      return { lost: reason !== undefined, ...(reason && { reason }), paused: capture.paused };
+      return {
+        lost: reason !== undefined,
+        ...(reason && { reason }),
+        paused: capture.paused,
+        deviceChanges: changes.count(),
+      };
     },
     /** Opens the default input into the same mixer: the meeting, the cutter and their clocks go on. */
     async reopenMicrophone(): Promise<Reopened> {

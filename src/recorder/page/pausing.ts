@@ -12,7 +12,8 @@ export function createPausing(capture: Capture) {
   return {
     /** Without its context the page cuts nothing, and its clocks stand still as well. */
     pause(): boolean {
-      if (!capture.ctx || !capture.live || capture.paused) return false;
+      if (!capture.ctx || !capture.live) return false;
+      if (capture.paused) return true;
       capture.paused = true;
       enableTracks(false);
       void capture.ctx.suspend();

@@ -3,6 +3,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { until } from "../../base/testing/until.ts";
 import { wavOf } from "../../base/wav.ts";
 import { page, testDesktop } from "../../desktop/testing/test-desktop.ts";
 
@@ -18,6 +19,9 @@ async function openRecorder(t: TestContext) {
   const sent = (channel: string) => messages.filter(([name]) => name === channel).map(([, ...args]) => args);
   return { desktop, run, text, sent, messages };
 }
+
+const forMs = (ms: number) => new Promise((done) => setTimeout(done, ms));
+const MIC_ONLY = { sys: false, sysError: "" };
 
 /** Noise in syllables: a steady sound would be taken for the room's own and filtered out. */
 function babble(t: TestContext, seconds: number): string {
@@ -37,12 +41,13 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
   // A continued meeting: its seconds and its pieces go on from where it stopped.
   assert.equal(await run("recorder.goOn({ elapsed: 3725, nextIndex: 7 })"), true);
   await run(`recorder.setSource("Teams · auto")`);
+  await until(() => sent("m:capture").length === 2, "the computer's sound");
   assert.deepEqual(await Promise.all(["src", "tag", "stop"].map(text)), [
     "Teams · auto",
     "mic + system audio",
     "■ Stop",
   ]);
-  assert.deepEqual(sent("m:capture"), [[{ sys: true, sysError: "" }]]);
+  assert.deepEqual(sent("m:capture"), [[MIC_ONLY], [{ sys: true, sysError: "" }]]);
 
   await run("new Promise((done) => setTimeout(done, 1600))");
   assert.match(String(await text("t")), /^1:02:0[67]$/);
@@ -73,8 +78,11 @@ test("without the computer's sound a meeting records all the same, without a mic
   const { desktop, run, text, sent } = await openRecorder(t);
   desktop.hand.refuse("screen");
   assert.equal(await run("recorder.begin()"), true);
+  await until(() => sent("m:capture").length === 2, "the refusal");
   assert.equal(await text("tag"), "mic only");
-  assert.deepEqual(sent("m:capture"), [[{ sys: false, sysError: "Permission denied" }]]);
+  desktop.hand.refuse("screen", false);
+  await run("recorder.keepSystemSound()");
+  assert.deepEqual(sent("m:capture"), [[MIC_ONLY], [{ sys: false, sysError: "Permission denied" }]]);
   await run("recorder.finish()");
 
   // A refusal that comes without an error leaves a track that has ended.
@@ -85,7 +93,10 @@ test("without the computer's sound a meeting records all the same, without a mic
     return stream;
   }`);
   assert.equal(await silent.run("recorder.begin()"), true);
-  assert.deepEqual(silent.sent("m:capture"), [[{ sys: false, sysError: "no audio track from the system" }]]);
+  await until(() => silent.sent("m:capture").length === 2, "the refusal");
+  assert.deepEqual(silent.sent("m:capture").at(-1), [
+    { sys: false, sysError: "no audio track from the system" },
+  ]);
   await silent.run("recorder.finish()");
 
   const other = await openRecorder(t);
@@ -96,4 +107,90 @@ test("without the computer's sound a meeting records all the same, without a mic
     ["m:failed", "Microphone blocked: Permission denied"],
     ["m:segment", 0, null, 0, true, 0],
   ]);
+});
+
+test("the others in a call are heard whenever the system answers, and again after their sound has ended", async (t) => {
+  const { run, text, sent } = await openRecorder(t);
+  // A system whose answers the test gives: each is a tone, or a refusal.
+  await run(`{
+    const sound = new AudioContext();
+    globalThis.asked = [];
+    navigator.mediaDevices.getDisplayMedia = () =>
+      new Promise((answer, refuse) => asked.push({ refuse, answer() {
+        const out = sound.createMediaStreamDestination();
+        const tone = new OscillatorNode(sound);
+        tone.connect(out);
+        tone.start();
+        answer(out.stream);
+      } }));
+  }`);
+  const asked = () => run("asked.length");
+  const answer = async (how = "answer()") => {
+    await run(`asked.at(-1).${how}; new Promise((done) => setTimeout(done, 300))`);
+    return text("tag");
+  };
+  const loudness = () =>
+    run("new Promise((done) => setTimeout(() => done(recorder.capture.seg.level), 300))");
+  /** As the main process does every second. */
+  const look = async () => {
+    await run("void recorder.keepSystemSound()");
+    return [await asked(), await text("tag")];
+  };
+  const end = () => run("recorder.capture.sys.getAudioTracks()[0].stop()");
+
+  assert.equal(await run("recorder.begin()"), true);
+  const [microphone, tag] = [await loudness(), await text("tag")];
+  assert.deepEqual([tag, await look()], ["mic only", [1, "mic only"]], "the microphone waits for nobody");
+  assert.equal(await answer("refuse(new DOMException('no click', 'InvalidStateError'))"), "mic only");
+  await forMs(300);
+  assert.deepEqual(await look(), [2, "mic only"]);
+  assert.equal(await answer(), "mic + system audio");
+  assert.ok(Number(await loudness()) > Number(microphone) + 0.1);
+  assert.deepEqual(await look(), [2, "mic + system audio"]);
+
+  await end();
+  await forMs(600);
+  assert.deepEqual(await look(), [3, "mic only"]);
+  assert.equal(await answer("refuse(new Error('asleep'))"), "mic only");
+  assert.deepEqual(await look(), [3, "mic only"], "not at once again");
+  await forMs(2100);
+  assert.deepEqual(await look(), [4, "mic only"]);
+  assert.equal(await answer(), "mic + system audio");
+  assert.ok(Number(await loudness()) > 0.1);
+
+  // A headset is chosen: the old stream lives on, and nothing plays there any more.
+  await run(`{
+    const headset = { kind: "audiooutput", deviceId: "default", groupId: "headset" };
+    navigator.mediaDevices.enumerateDevices = async () => [headset];
+    navigator.mediaDevices.dispatchEvent(new Event("devicechange"));
+  }`);
+  await forMs(600);
+  assert.deepEqual(await look(), [5, "mic + system audio"]);
+  const before = await run("globalThis.before = recorder.capture.sys; before.active");
+  assert.equal(await answer(), "mic + system audio");
+  assert.deepEqual(
+    [before, await run("before.active"), await look()],
+    [true, false, [5, "mic + system audio"]],
+  );
+  assert.deepEqual(
+    sent("m:capture").map(([capture]) => (capture as { sys: boolean }).sys),
+    [false, false, true, false, false, true],
+  );
+});
+
+test("a microphone that the person has muted isn't lost, one that the system takes away is", async (t) => {
+  const { run } = await openRecorder(t);
+  assert.equal(await run("recorder.begin()"), true);
+  const check = async () => {
+    await run("recorder.checkMicrophone()");
+    await forMs(3100);
+    return run("recorder.checkMicrophone().then(({ lost, reason }) => reason ?? lost)");
+  };
+  await run(`{
+    globalThis.track = recorder.capture.mic.getAudioTracks()[0];
+    Object.defineProperty(track, "muted", { value: true });
+  }`);
+  assert.equal(await check(), false);
+  await run(`track.dispatchEvent(new Event("mute"))`);
+  assert.equal(await check(), "interruption");
 });

@@ -3,11 +3,13 @@ import { Segmenter } from "../../speech/segmenter.ts";
 import { api } from "../../ui/page/api.ts";
 import { timeOf } from "../../words/safeguards.ts";
 import type { Capture } from "./capture.ts";
+import { createDeviceChanges } from "./device-changes.ts";
 import { createEndWindow } from "./end-window.ts";
 import { createMicActivity } from "./mic-activity.ts";
 import { createMicrophoneWatch, MICROPHONE, release } from "./microphone-watch.ts";
 import { mixerModule } from "./mixer.ts";
 import { createPausing } from "./pausing.ts";
+import { createSystemSound } from "./system-sound.ts";
 import { drawBars, NO_BARS } from "./wave.ts";
 import { createWholeTap } from "./whole-tap.ts";
 
@@ -20,7 +22,9 @@ const endWindow = createEndWindow(capture, (block) => {
   tap.take(block);
   capture.seg?.push(block);
 });
-const { checkMicrophone, reopenMicrophone } = createMicrophoneWatch(capture);
+const devices = createDeviceChanges();
+const { checkMicrophone, reopenMicrophone } = createMicrophoneWatch(capture, devices);
+const { openSystemSound, keepSystemSound } = createSystemSound(capture, devices, tellCapture);
 const { holdEnd, releaseEnd, dropEnd } = endWindow;
 const { startTap, drainTap, stopTap } = tap;
 
@@ -35,6 +39,7 @@ const recorder = {
   dropEnd,
   checkMicrophone,
   reopenMicrophone,
+  keepSystemSound,
   showStopped,
   clearStopped,
   startTap,
@@ -64,7 +69,6 @@ async function begin(): Promise<boolean> {
     api.meetingFailed(`Microphone ${isBlocked ? "blocked" : "unavailable"}: ${messageOf(refusal)}`);
     return false;
   }
-  const sysError = await openSystemSound();
 
   const ctx = new AudioContext({ sampleRate: 16000 });
   capture.ctx = ctx;
@@ -80,12 +84,10 @@ async function begin(): Promise<boolean> {
   capture.node = node;
   const microphone = ctx.createMediaStreamSource(capture.mic);
   microphone.connect(node, 0, 0);
-  const system = capture.sys && ctx.createMediaStreamSource(new MediaStream(capture.sys.getAudioTracks()));
-  system?.connect(node, 0, 1);
   // The graph runs only towards the speakers; nothing of it may be heard there.
   const silent = new GainNode(ctx, { gain: 0 });
   node.connect(silent).connect(ctx.destination);
-  capture.graph = system ? [microphone, system, silent] : [microphone, silent];
+  capture.graph = [microphone, silent];
 
   capture.seg = new Segmenter({
     sr: ctx.sampleRate,
@@ -103,11 +105,11 @@ async function begin(): Promise<boolean> {
   capture.started = ctx.currentTime;
   capture.live = true;
   $("pill").classList.remove("quiet");
-  drawTag();
-  $("tag").title = sysError;
-  api.meetingCapture({ sys: capture.sys !== undefined, sysError });
+  tellCapture("");
   timer = window.setInterval(tick, 1000);
   wave();
+  // Some systems take long to answer for their own sound, or never do.
+  void openSystemSound();
   return true;
 }
 
@@ -127,19 +129,10 @@ async function goOn({ elapsed, nextIndex }: { elapsed: number; nextIndex: number
   return true;
 }
 
-/** Answers why there is no system sound, or "". A meeting records without it. */
-async function openSystemSound(): Promise<string> {
-  try {
-    const stream = await navigator.mediaDevices.getDisplayMedia({ video: true, audio: true });
-    for (const track of stream.getVideoTracks()) track.stop();
-    // Where the system's sound is refused, macOS may leave a track that has already ended.
-    if (!stream.getAudioTracks().some(({ readyState }) => readyState === "live"))
-      return "no audio track from the system";
-    capture.sys = stream;
-    return "";
-  } catch (refusal) {
-    return messageOf(refusal) || "refused";
-  }
+function tellCapture(whySystemIsMissing: string): void {
+  drawTag();
+  $("tag").title = whySystemIsMissing;
+  api.meetingCapture({ sys: capture.sys !== undefined, sysError: whySystemIsMissing });
 }
 
 /** The title shown while the microphone is lost. */
