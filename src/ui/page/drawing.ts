@@ -185,9 +185,9 @@ type TextField = HTMLInputElement | HTMLTextAreaElement;
 const isTextField = (element: Element): element is TextField =>
   element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 
-/** Typed words stay. A field that was left as it was drawn, or emptied, follows the new state. */
+/** What was typed stays, also where that is nothing. A field that was left as it was drawn follows the new state. */
 function patchField(live: TextField, before: TextField, now: TextField): void {
-  const untouched = live.value === "" || live.value === before.defaultValue;
+  const untouched = live.value === before.defaultValue;
   if (live.defaultValue !== now.defaultValue) live.defaultValue = now.defaultValue;
   if (untouched && live.value !== now.defaultValue) live.value = now.defaultValue;
 }

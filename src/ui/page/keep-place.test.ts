@@ -78,7 +78,7 @@ test("during a recording the person goes on typing, reading and choosing", async
   );
 });
 
-test("an untouched field follows the state, a typed one stays, and an emptied one is filled", async (t) => {
+test("an untouched field follows the state, and one in which somebody typed or deleted keeps that", async (t) => {
   const page = await windowPage(t);
   const value = () => page.run(`document.querySelector('[data-f="edits.owner"]').value`);
   let seconds = 0;
@@ -103,14 +103,9 @@ test("an untouched field follows the state, a typed one stays, and an emptied on
   await page.click('[data-f="edits.owner"]', 3);
   await page.key("Backspace");
   await push("Huda");
-  assert.equal(await value(), "Huda");
-  await page.click('[data-f="edits.owner"]', 3);
-  await page.key("Backspace");
-  await tick();
-  assert.equal(await value(), "", "the next word may still come");
   await page.run("document.activeElement.blur()");
   await tick();
-  assert.equal(await value(), "Huda");
+  assert.equal(await value(), "");
 });
 
 test("a new writing style stays in its field while it is saved, and when that fails", async (t) => {
