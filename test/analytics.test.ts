@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { setTimeout as forMs } from "node:timers/promises";
 import { startServer } from "../dev/server/start-server.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
@@ -108,4 +109,14 @@ for (const lang of ["en", "ar"] as const)
       assert.ok(told("control").has(control), control);
     assert.ok(told("feature").has("search"));
     assert.deepEqual(told("on"), new Set([undefined, false, true]));
+
+    await send("analytics:set", { on: false });
+    const isOff = () => cfg.server.analytics?.off === true && !cfg.server.analytics.pending;
+    await until(isOff, "the account's answer");
+    // As a press on another switch leaves the account's record; the window is then drawn anew.
+    const client = account.client()!;
+    client.setMe({ ...client.getMe()! });
+    account.refresh();
+    await forMs(300);
+    assert.equal(cfg.server.analytics?.off, true, "it stays off");
   });

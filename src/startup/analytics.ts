@@ -1,5 +1,5 @@
 import { serverRecord } from "../account/index.ts";
-import { ApiError, type Me } from "../client/index.ts";
+import { ApiError, type Me, thisSession } from "../client/index.ts";
 import { createAnalytics } from "../diagnostics/index.ts";
 import type { Run } from "./run.ts";
 
@@ -17,9 +17,11 @@ export function addAnalytics(run: Run) {
     },
     clock: run.clock,
     async patch(off) {
-      const { api } = account.client() ?? {};
-      if (!api?.signedIn) throw new ApiError("signed_out");
-      await api.updateMe({ analyticsOff: off });
+      const client = account.client();
+      if (!client?.api.signedIn) throw new ApiError("signed_out");
+      const me = await thisSession(client.api)(() => client.api.updateMe({ analyticsOff: off }));
+      // With the old record, any other change of it would look like another device's choice.
+      if (me) client.setMe(me);
     },
     lang: run.lang,
     existingInstall: Boolean(deviceId || firstRun?.homeShown || firstRun?.startPressed),
