@@ -111,7 +111,11 @@ export function createController(deps: WindowDeps) {
     handle,
     push,
     shownMeeting: slices.navigation.shownMeeting,
-    flushCards: slices.cards.flushCards,
+    /** Before the window or the application goes: what was pressed last can't be taken back any more. */
+    flushCards(): void {
+      void slices.decisions.dmFlush();
+      slices.cards.flushCards();
+    },
     beforeQuit: slices.recording.beforeQuit,
     /** A line from the rest of the application. */
     showNotice({ kind, code, text }: { kind?: string; code?: string; text?: string }): void {

@@ -3,6 +3,7 @@ import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { movedClock, seconds, settle } from "../base/testing/moved-clock.ts";
+import { until } from "../base/testing/until.ts";
 import { createUnlinkStore } from "../client/index.ts";
 import { meeting, workshop } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
@@ -112,6 +113,40 @@ test("what an account owes waits in the file for its return, and an old row for 
   await signIn();
   await shows("the end", () => phase() === "done");
   assert.deepEqual(owed(), []);
+});
+
+test("a link that was removed just before a sign-out or a quit is gone for good", async (t) => {
+  const { act, server, link, owed, signIn, history, controller } = await twoMeetings(t);
+  await act("decision:unlink", link);
+  const offline = server.control.trouble(ROUTE, { cut: "before" });
+  controller.flushCards();
+  assert.equal(owed()[0]?.priorKey, link.priorKey, "a quit waits for nobody, but the file knows");
+  offline();
+  await act("signout");
+  await signIn();
+  await act("nav", { view: "meeting", id: link.meetingId });
+  await until(() => history() === undefined && owed().length === 0, "the end");
+});
+
+test("a link of a followed meeting is removed although the person goes on at once", async (t) => {
+  const office = await aWindow(t);
+  await office.signIn();
+  const running = office.store.start({ lang: "en" });
+  await until(() => running.server?.id !== undefined, "the meeting on the server");
+  const clock = movedClock(Date.now());
+  const home = await aWindow(t, { server: office.server, clock });
+  await home.signIn();
+  await home.act("onboarding:finish", {});
+  const meetingId = running.server!.id!;
+  await home.act("follow:open", { meetingId, any: true });
+  assert.equal(home.state().view, "live");
+  const earlier = { priorMeetingId: meetingId, priorKey: "0123456789abcdef" };
+  await home.act("decision:unlink", { ...earlier, meetingId, where: "live" });
+  await home.act("nav", { view: "home" });
+  office.server.control.trouble(ROUTE, { cut: "before" });
+  await clock.advance(seconds(5));
+  const phase = () => Object.values(home.state().dmUnlink ?? {})[0]?.phase;
+  await home.shows("that it waits for the server", () => phase() === "queued");
 });
 
 test("an earlier meeting that is gone leaves the window where it is", async (t) => {

@@ -18,6 +18,8 @@ export type Decisions = {
   dmUid(): string | null;
   /** Somebody is signed in, or the connection is back: what is owed goes. */
   dmRetryAll(): Promise<void>;
+  /** Sends what could still be taken back: whoever pressed it is about to leave. */
+  dmFlush(): Promise<void>;
 };
 
 const PRIOR_KEY = /^[0-9a-f]{16}$/;
@@ -106,5 +108,6 @@ export function createDecisions(context: WindowContext): Decisions {
     },
     dmUid,
     dmRetryAll: unlinks.retryAll,
+    dmFlush: unlinks.flush,
   };
 }

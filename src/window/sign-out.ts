@@ -1,3 +1,4 @@
+import { within } from "../base/within.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { UiState } from "../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "./context.ts";
@@ -18,6 +19,8 @@ const STOPPED =
 /** How long a sign-out waits for the meeting's last words and minutes. A slow computer's may take longer. */
 const FINISH_MS = 120_000;
 const LOOK_MS = 200;
+/** How long it waits for the server to hear of the last press. */
+const FLUSH_MS = 2000;
 
 /** The way out of an account. A running meeting must end first: without its account it would get no minutes. */
 export function createSignOut(context: WindowContext): SignOut {
@@ -29,6 +32,7 @@ export function createSignOut(context: WindowContext): SignOut {
   async function signOut(session: number): Promise<SignedOut> {
     slices.signIn.cancelFlow();
     asked = null;
+    await within(clock, slices.decisions.dmFlush(), FLUSH_MS, "what was pressed last").catch(() => {});
     const signedOut = await account.signOut(session);
     if (!signedOut) report("app.signout_session_changed", { code: "session_changed", where: "signout" });
     return { signedOut };

@@ -49,6 +49,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
   /** Rows that were given up, should the file refuse to lose them. */
   const givenUp = new Set<string>();
 
+  const serverIdOf = (id: string) => attempt(() => slices.minutes.serverIdOf(id)) ?? null;
   const isOld = (at: number) => at <= 0 || clock.now() - at > OWED_MS;
 
   function reportFailure(code: string, where: Unlink["where"], sid?: string | null): void {
@@ -113,7 +114,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     const own = unlinks.get(key);
     if (own?.phase !== "undo" && own?.phase !== "queued") return;
     clock.clearTimeout(own.timer);
-    own.sid ??= attempt(() => slices.minutes.serverIdOf(own.meetingId)) ?? null;
+    own.sid ??= serverIdOf(own.meetingId);
     own.at ||= clock.now();
     const who = account();
     if (!own.sid || !UUID.test(own.sid)) fail(own, "other");
@@ -166,7 +167,9 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
       const key = dmKey(link.meetingId, link.priorMeetingId, link.priorKey);
       const known = unlinks.get(key);
       if (known && known.phase !== "failed") return { key, phase: known.phase };
-      const own: Unlink = { ...link, phase: "undo", sid: null, account: account(), at: 0, tries: 0 };
+      // The meeting may be another device's, and known only while it is on screen.
+      const sid = serverIdOf(link.meetingId);
+      const own: Unlink = { ...link, phase: "undo", sid, account: account(), at: 0, tries: 0 };
       unlinks.set(key, own);
       again(key, own, UNDO_MS);
       return { key, phase: own.phase };
@@ -180,6 +183,11 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     isDone: (key: string) => unlinks.get(key)?.phase === "done",
     view: (): Record<string, UnlinkView> =>
       Object.fromEntries([...unlinks].map(([key, { phase }]) => [key, { phase }])),
+    /** Nobody can take back what was just pressed any more. What isn't heard in time waits in the file. */
+    async flush(): Promise<void> {
+      const held = [...unlinks].filter(([, { phase }]) => phase === "undo");
+      await Promise.all(held.map(([key]) => send(key)));
+    },
     /** Sends all that waits. */
     async retryAll(): Promise<void> {
       dropOld();
