@@ -38,6 +38,24 @@ test("Home and the person's tasks are read until they are there", async (t) => {
   await until(client.ontime.hasSettings, "the tasks");
 });
 
+test("what was said of the connection goes with it, and what was said of a recording with the next one", async (t) => {
+  const { server, act, signIn, shows, state, store, controller } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  await shows("Home", ({ home }) => home.total === 0);
+  const offline = server.control.trouble("*", { cut: "before" });
+  server.control.closeStreams();
+  await act("org:default", { orgId: state().me!.organisations[0]!.id });
+  assert.equal(state().notice?.code, "network");
+  offline();
+  await shows("nothing of it", ({ notice }) => notice === null);
+
+  controller.showNotice({ code: "capture_failed", text: "Recording Couldn’t Start" });
+  assert.ok(state().notice);
+  store.start({ lang: "en" });
+  await shows("the recording alone", ({ live, notice }) => live !== null && notice === null);
+});
+
 test("a read of Home that hangs holds up the next one for a few seconds only", async (t) => {
   const { server, act, signIn, store, shows } = await aWindow(t);
   await signIn();

@@ -13,7 +13,7 @@ import {
 import { type HomeActions, SHARED, type UiState } from "../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "./context.ts";
 import { type ChangeRow, changedPage, createRowReads, type HeldRow } from "./held-rows.ts";
-import { failureCode, need, Refused } from "./notices.ts";
+import { failureCode, isUnreached, need, Refused } from "./notices.ts";
 import { createSearch } from "./search.ts";
 
 export type HomeSlice = {
@@ -50,7 +50,7 @@ const RETRY_MS = 20_000;
 
 /** Home, the organisation that the window shows, and the search. */
 export function createHome(context: WindowContext): HomeSlice {
-  const { client, slices, clock, log } = context;
+  const { client, screen, slices, clock, log } = context;
   const { api } = client;
   let home: Home | null = null;
   let viewOrg: string | null = null;
@@ -70,6 +70,7 @@ export function createHome(context: WindowContext): HomeSlice {
   }
 
   async function readHome(): Promise<void> {
+    const { notice } = screen;
     const inSession = thisSession(api);
     const ask = (timeoutMs?: number) =>
       reads.read(
@@ -82,6 +83,8 @@ export function createHome(context: WindowContext): HomeSlice {
     });
     const before = sharedTotal();
     home = read;
+    // What was said of the connection before this read is over.
+    if (notice && screen.notice === notice && isUnreached(notice)) screen.notice = null;
     if (Array.isArray(read.upcoming)) attempt(() => client.ontime.merge(read.upcoming));
     slices.follow.watchAccount();
     if (sharedTotal() > 0) {

@@ -38,6 +38,8 @@ export function createNavigation(context: WindowContext): Navigation {
 
   /** When the recording ends, its minutes open by themselves, unless the person is elsewhere by then. */
   function noteEnd(me: Me | null, current: MeetingRecord | null): void {
+    // What was said before is not about this recording.
+    if (current && current.id !== lastLive) screen.notice = null;
     const ended = current ? null : lastLive;
     lastLive = current?.id ?? null;
     if (!ended || !me || (screen.view !== "home" && screen.view !== "live")) return;

@@ -75,6 +75,9 @@ export function noticeOf(error: unknown): Notice {
   return { kind: "error", code, text: failureText(code) };
 }
 
+/** The server could not be heard; nothing else was wrong. */
+export const isUnreached = ({ code }: Notice): boolean => code === "network" || code === "timeout";
+
 export const info = (code: string, text: string): Notice => ({ kind: "info", code, text });
 
 /** Refuses an action whose payload lacks one of these. Null is a value: it takes something away. */
