@@ -8,7 +8,7 @@ import { numbersIn, soundOfNumbers } from "../dev/speech/numbers.ts";
 import { slowSpeech } from "../dev/speech/slow-speech.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { wavOf } from "../src/base/wav.ts";
-import { tr } from "../src/words/arabic.ts";
+import { MINUTES } from "../src/words/minutes.ts";
 import { openApplication, shows } from "./application.ts";
 
 const EVERY_S = 1.5;
@@ -55,7 +55,7 @@ for (const lang of ["en", "ar"] as const)
     await press("record:stop");
     const meeting = await finished(id);
     // The minutes open by themselves.
-    await shows(window, tr("Copy minutes", lang));
+    await shows(window, MINUTES.copyMinutes[lang]);
 
     const transcript = readFileSync(join(meeting.exportDir!, "Transcript.md"), "utf8");
     const heard = numbersIn(transcript);

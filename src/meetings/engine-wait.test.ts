@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { minutes, settle } from "../base/testing/moved-clock.ts";
-import type { SpeechResult } from "../speech/index.ts";
+import { type SpeechResult, Unheard } from "../speech/index.ts";
 import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
 import { pipeline, sound, testStore } from "./testing/test-store.ts";
 
@@ -17,7 +17,7 @@ function storeWithEngine(t: Parameters<typeof testStore>[0], home?: string) {
   };
   const live = {
     ...pipeline(() => {
-      if (!engine.starts) throw new Error("no speech engine is available (whisper-loading)");
+      if (!engine.starts) throw new Unheard("whisper-loading");
       return "Said while it was broken";
     }),
     whisper: engine,
@@ -189,4 +189,21 @@ test("while no engine runs here the server reads, also what had to wait for it",
   assert.ok(meeting.segments.every((piece) => piece?.engine === "server" && !piece.waitFor));
   assert.deepEqual([meeting.status, meeting.error === BROKEN_TEXT], ["done", false]);
   assert.ok(!told.includes("ok"), "the engine is still looked after");
+});
+
+test("the server is asked every minute for what an ended meeting waits for, while the engine pauses", async (t) => {
+  const { store, clock, engine, server } = storeWithEngine(t);
+  const meeting = store.start();
+  Object.assign(engine, { starts: false, fails: 1, lastError: "3 errors: failed to process audio" });
+  for (let i = 0; i < 4; i++) store.segment(i, sound(3), 3 * i, i === 3, 3 * i + 3);
+  await clock.advance(minutes(2));
+  assert.deepEqual([meeting.status, meeting.segments[0]?.status], ["transcribing", "waiting"]);
+  server.reads = true;
+  await clock.advance(minutes(1));
+  await settle(50);
+  assert.deepEqual(
+    meeting.segments.map((piece) => piece?.engine),
+    ["server", "server", "server", "server"],
+  );
+  assert.equal(meeting.status, "done");
 });

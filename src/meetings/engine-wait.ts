@@ -9,6 +9,7 @@ export type EngineWait = "download" | "engine";
 
 const PROBE_EVERY_MS = 60_000;
 const LOOK_EVERY_MS = 1000;
+const LOOKS_A_MINUTE = 60;
 
 /** Keeps the speech engines loaded for this meeting. */
 export async function hold(store: Meetings, meeting: MeetingRecord): Promise<boolean> {
@@ -48,17 +49,21 @@ export function engineBroken(store: Meetings): string | null {
 
 /**
  * Waits while the engine loads, and through the pauses after its failures. False when it stays away: it doesn't start,
- * or the speech package isn't there.
+ * or the speech package isn't there. Every minute it looks whether it is still needed.
  */
-export async function engineBack(store: Meetings): Promise<boolean> {
+export async function engineBack(
+  store: Meetings,
+  isNeedless: () => Promise<boolean> = async () => false,
+): Promise<boolean> {
   const { clock } = store.options;
-  for (;;) {
+  for (let looks = 1; ; looks++) {
     if (store.waitingForEngine()) return false;
     const engine = store.live().whisper;
     if (!engine) return true;
     if (!engine.installed()) return false;
     if (await engine.ensure()) return true;
     await new Promise<void>((done) => clock.setTimeout(done, LOOK_EVERY_MS));
+    if (looks % LOOKS_A_MINUTE === 0 && (await isNeedless())) return true;
   }
 }
 

@@ -2,7 +2,8 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { numbersIn, soundOfNumbers } from "../../dev/speech/numbers.ts";
 import { type SlowSpeech, slowSpeech } from "../../dev/speech/slow-speech.ts";
-import { systemClock } from "../base/clock.ts";
+import { type Clock, systemClock } from "../base/clock.ts";
+import { minutes, movedClock } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { createPlatform } from "../platform/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -10,11 +11,11 @@ import { createLanguageRules, createSpeechHooks, LiveStt, whisperEngine } from "
 import { testStore } from "./testing/test-store.ts";
 import { saidText } from "./unheard.ts";
 
-/** A store whose speech server takes its time, on the clock of real life. */
-function storeWith(t: { after(run: () => void): void }, settings: SlowSpeech) {
+/** A store whose speech server takes its time, on the clock of real life if there is no other. */
+function storeWith(t: { after(run: () => void): void }, settings: SlowSpeech, clock: Clock = systemClock) {
   const home = tempFolder(t);
   const speech = slowSpeech(home, settings);
-  const common = { clock: systemClock, log() {} };
+  const common = { clock, log() {} };
   const { guardedSpawn } = createPlatform();
   const live = new LiveStt({
     ...common,
@@ -24,7 +25,7 @@ function storeWith(t: { after(run: () => void): void }, settings: SlowSpeech) {
   });
   const { store } = testStore(t, {
     home,
-    clock: systemClock,
+    clock,
     createLive: () => live,
     summarizer: async () => '{"title":"Numbers","summary":"We counted."}',
   });
@@ -91,6 +92,24 @@ test("a piece that kills the server is given up after three times, named in the 
   await store.regen(meeting.id);
   await store.queue;
   assert.deepEqual(result(meeting), complete);
+});
+
+test("an engine that answers only errors holds no meeting for ever", async (t) => {
+  const clock = movedClock();
+  const bad = [6, 7, 8, 9, 10, 11, 12, 13];
+  const trouble = bad.map((number) => ({ number, does: "error" as const }));
+  const { store, record, loads } = storeWith(t, { trouble }, clock);
+  void record([...FIVE, ...bad]);
+  const meeting = store.cur!;
+  // Faster than life, and slow enough for the real server.
+  const began = clock.now();
+  while (meeting.status !== "done" && clock.now() - began < minutes(20)) {
+    await new Promise((done) => setTimeout(done, 10));
+    await clock.advance(250);
+  }
+  const lacking = "8 parts of the recording could not be transcribed. Regenerate tries again.";
+  assert.deepEqual(result(meeting), ["done", "Numbers", lacking, ...FIVE]);
+  assert.ok(loads() < 10, `the model was loaded ${loads()} times`);
 });
 
 test("a short call that began by itself is kept while nobody knows what was said in it", async (t) => {
