@@ -24,7 +24,7 @@ export function capsuleHtml(given: CapsuleState | null | undefined, ui: Ui): str
     mark,
     `<b>${sayText(label, ui)}</b>`,
     time && `<span class="amtime" dir="ltr">${esc(time)}</span>`,
-    title && `<span class="amsub cut">${t(title)}</span>`,
+    title && `<span class="amsub">${t(title, "cut")}</span>`,
     sub && `<span class="amnote">${sayText(sub, ui)}</span>`,
   ].join("");
   const open = str(obj(capsule.open).label);

@@ -19,8 +19,8 @@ export type BlockPlace = {
 };
 
 /** The server's own words know their language; what people said reads as it was written. */
-export const words = (text: CardText | undefined, lang: Language): string =>
-  typeof text === "string" ? t(text) : sayText(pick(text, lang), { lang });
+export const words = (text: CardText | undefined, lang: Language, cls?: string): string =>
+  typeof text === "string" ? t(text, cls) : sayText(pick(text, lang), { lang }, cls);
 
 /** A long text is cut after a few lines: where the pointer rests on it, it shows whole. */
 const whole = (text: CardText, lang: Language): string => {
@@ -35,22 +35,22 @@ export function blockHtml(block: CardBlock, card: ServerCard, place: BlockPlace)
   const { lang } = place;
   switch (block.t) {
     case "title":
-      return `<p class="xc-title"${whole(block.text, lang)}>${words(block.text, lang)}</p>`;
+      return `<p class="xc-title"${whole(block.text, lang)}>${words(block.text, lang, "cut")}</p>`;
     case "text":
-      return `<p class="xc-text${block.muted ? " muted" : ""}"${whole(block.text, lang)}>${words(block.text, lang)}</p>`;
+      return `<p class="xc-text${block.muted ? " muted" : ""}"${whole(block.text, lang)}>${words(block.text, lang, "cut")}</p>`;
     case "rows":
       return `<dl class="xc-rows">${block.rows
-        .map(({ k, v }) => `<dt>${words(k, lang)}</dt><dd${whole(v, lang)}>${words(v, lang)}</dd>`)
+        .map(({ k, v }) => `<dt>${words(k, lang)}</dt><dd${whole(v, lang)}>${words(v, lang, "cut")}</dd>`)
         .join("")}</dl>`;
     case "list": {
       const tag = block.ordered ? "ol" : "ul";
-      const items = block.items.map((item) => `<li${whole(item, lang)}>${words(item, lang)}</li>`);
+      const items = block.items.map((item) => `<li${whole(item, lang)}>${words(item, lang, "cut")}</li>`);
       return `<${tag} class="xc-list">${items.join("")}</${tag}>`;
     }
     case "quote": {
       const label = block.label ? `<figcaption>${words(block.label, lang)}</figcaption>` : "";
       const by = [block.speaker && `<bdi>${esc(block.speaker)}</bdi>`, ltr(block.at)].filter(Boolean);
-      return `<figure class="xc-quote">${label}<blockquote${block.muted ? ' class="muted"' : ""}${whole(block.text, lang)}>${words(block.text, lang)}</blockquote>${
+      return `<figure class="xc-quote">${label}<blockquote${block.muted ? ' class="muted"' : ""}${whole(block.text, lang)}>${words(block.text, lang, "cut")}</blockquote>${
         by.length > 0 ? `<p class="xc-by">${by.join(" · ")}</p>` : ""
       }</figure>`;
     }

@@ -112,7 +112,7 @@ export function homeMeetingLi(row: Meeting, ui: Ui): string {
   const start = when(row.startedAt, lang);
   const day = badge || !start ? "" : esc(dayText(start.date, lang, nowOf(ui)));
   const length = lengthText(row.elapsed, lang);
-  const body = `<span class="hitbody"><span class="mtitle">${t(title)}${shared}</span>${liveChipHtml(badge, ui)}</span>`;
+  const body = `<span class="hitbody"><span class="mtitle">${t(title, "cut")}${shared}</span>${liveChipHtml(badge, ui)}</span>`;
   const name = badge ? opts({ aria: aria(title, badge, lang) }) : "";
   return `<li><button type="button" class="hit${badge ? ` inprog ph-${badge.phase}` : ""}"${liveRowAction(row, badge)}${name}><span class="mtile">${day}</span>${body}${badge ? liveFollowPill(badge, ui) : length && `<span class="len">${length}</span>`}</button></li>`;
 }

@@ -30,10 +30,11 @@ function bodyHtml({ status, items, query }: Partial<SearchView>, quoted: string,
 }
 
 function resultLi(item: Partial<SearchView["items"][number]>, query: string, ui: Ui): string {
-  const marked = (text: string) => `<span class="t" dir="auto">${highlight(text, query)}</span>`;
+  const marked = (text: string, cls = "t") =>
+    `<span class="${cls}" dir="auto">${highlight(text, query)}</span>`;
   const snippet = str(item.snippet).slice(0, 240);
   const body = [
-    `<span class="mtitle">${marked(str(item.title) || tx(COMMON.untitled, ui))}</span>`,
+    `<span class="mtitle">${marked(str(item.title) || tx(COMMON.untitled, ui), "t cut")}</span>`,
     str(item.orgName) && `<span class="hitmeta">${t(item.orgName)}</span>`,
     snippet ? `<span class="mline">${marked(snippet)}</span>` : "",
   ];

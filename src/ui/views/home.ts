@@ -71,7 +71,7 @@ function liveCard(state: State, ui: Ui): string {
   const parts = [
     '<span class="pulse"><i class="ring"></i><i class="core"></i></span>',
     `<span class="fline">${sayText(status, ui)}</span>`,
-    `<span class="fsub cut">${t(title || tx(COMMON.meeting, ui))}</span>`,
+    `<span class="fsub">${t(title || tx(COMMON.meeting, ui), "cut")}</span>`,
     `<span class="lclock" dir="ltr">${clock(elapsed)}</span>`,
     icon("forward", 14, "turns"),
   ];

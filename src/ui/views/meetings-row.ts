@@ -58,7 +58,7 @@ export function mrowHtml(row: Row, ui: Ui, place: RowPlace): string {
   const inside = [
     effect(row, badge, place, ui),
     tileHtml(row, badge, place, ui),
-    `<span class="mtext"><span class="mtitle">${t(title)}${series ? seriesMark(series, place.ex) : ""}</span>${badge ? liveChipHtml(badge, ui) : decisionLine(row, place, ui)}</span>`,
+    `<span class="mtext"><span class="mtitle">${t(title, "cut")}${series ? seriesMark(series, place.ex) : ""}</span>${badge ? liveChipHtml(badge, ui) : decisionLine(row, place, ui)}</span>`,
     `<span class="mbadges">${badgesHtml(row, place, ui)}${liveFollowPill(badge, ui)}</span>`,
   ];
   const button = `<button type="button" class="${states.filter(Boolean).join(" ")}" data-pv="${key}" ${described}${action}${name}>${inside.join("")}</button>`;
@@ -112,7 +112,7 @@ function decisionLine(row: Row, { arrived }: RowPlace, ui: Ui): string {
   return `<span class="mline dl stream t" dir="auto" role="text" aria-label="${esc(line)}" data-at="${num(arrived)}" data-full="${esc(line)}"></span>`;
 }
 
-const badge = (words: string, cls = ""): string => `<span class="badge${cls}">${t(words)}</span>`;
+const badge = (words: string, cls = ""): string => `<span class="badge${cls}">${t(words, "cut")}</span>`;
 
 function openBadge(row: Row, ui: Ui): string {
   const open = num(row.openActions);

@@ -147,7 +147,7 @@ function seriesEnd(ex: NonNullable<List["expanded"]>[string], isFilled: boolean,
 function stackHtml({ key, items }: Section, clock: boolean, ui: Ui): string {
   const newest = items[0]!;
   const name = `${sectionLabel(key, ui)}, ${countText(items.length, langOf(ui))}`;
-  const title = `<span class="mtitle">${t(str(newest.title) || tx(COMMON.untitled, ui))}</span>`;
+  const title = `<span class="mtitle">${t(str(newest.title) || tx(COMMON.untitled, ui), "cut")}</span>`;
   const options = {
     cls: `mstack d${stackDepth(items.length)}`,
     title: tx(MEETINGS.show, ui),

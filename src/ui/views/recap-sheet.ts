@@ -24,7 +24,7 @@ export function recapSheetHtml(state: State, ui: Ui): string {
   const isReady = recap.phase === "ready" && str(recap.text) !== "";
   const parts = [
     sheetHead("rch", say(RECAP.title, ui), close),
-    `<p class="dsub cut" id="rct">${str(meeting.title) ? t(meeting.title) : say(COMMON.untitled, ui)}</p>`,
+    `<p class="dsub" id="rct">${t(str(meeting.title) || tx(COMMON.untitled, ui), "cut")}</p>`,
     languageHtml(recap, ui),
     `<div class="dscroll">${isReady ? letterHtml(recap) : waitingHtml(recap, ui)}</div>`,
     isReady ? buttonsHtml(recap, ui) : "",

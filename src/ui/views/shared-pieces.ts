@@ -97,7 +97,7 @@ export function followCardHtml(state: State, ui: Ui): string {
     .map(({ meetingId, title, platform, paused }) => {
       const words = card(platform, lang);
       const line = paused ? label({ phase: "paused", platform }, lang) : words.text;
-      const sub = title ? `<span class="fsub cut">${t(title)}</span>` : '<span class="fsub"></span>';
+      const sub = title ? `<span class="fsub">${t(title, "cut")}</span>` : '<span class="fsub"></span>';
       const follow = pbtn(words.follow, "follow:open", { meetingId }, { cls: "pbtn out fbtn" });
       return `<section class="followcard${paused ? " paused" : ""}" role="status"${rtlAttr(lang)} data-follow="${esc(meetingId)}"><i class="fdot"></i><span class="fline">${sayText(line, ui)}</span>${sub}${follow}</section>`;
     })
