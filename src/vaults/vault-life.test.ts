@@ -100,14 +100,22 @@ test("a note links to an earlier meeting by the name that it has now", async (t)
   );
 });
 
-test("where the vaults can't be written a meeting still gets its minutes, and the log says why without its title", async (t) => {
-  const { store, root, logged, record } = owner(t);
+test("a meeting that ends while its vault can't be written gets its note later, also from the next run", async (t) => {
+  const { store, root, home, logged, record, clock } = owner(t);
   writeFileSync(root, "");
   const meeting = await record();
   assert.equal(meeting.summary?.title, "Launch");
   const failed = logged.filter(({ ev }) => ev === "vault-sync-failed");
   assert.deepEqual(failed.at(-1), { ev: "vault-sync-failed", id: meeting.id, error: "ENOTDIR mkdir" });
   assert.equal(await syncVaults(store), 0);
+  await clock.advance(60_000);
+  store.close();
+
+  const later = owner(t, { home });
+  await later.store.ensureDocs();
+  rmSync(root);
+  await later.clock.advance(60_000);
+  assert.deepEqual(later.notes(), ["Orrin Work Vault: 2026-11-03 2136 Launch.md"]);
 });
 
 test("all finished meetings are written at once, and their records say where", async (t) => {
