@@ -22,7 +22,7 @@ function wordsIn(text: string, properties = propertiesIn(text)): string {
   };
   return withoutRegions(text.replace(BLOCK, ""), ["related"])
     .replace(/^(?:Minutes, transcript and audio: `.*`|_.+ on an earlier meeting and waits? until .*_)/gm, "")
-    .replace(/^(\s*- \[)[^\]](?=\] )/gm, "$1 ")
+    .replace(/- \[[^\]](?=\] )/g, "- [ ")
     .replace(/\[\[([^[\]|]*)(?:\|([^[\]]*))?\]\]/g, (_, target, label) => label ?? placeOf(target))
     .replace(/\n\s*/g, "\n");
 }
@@ -53,12 +53,14 @@ export const handedOver = (text: string): string =>
 
 /** A note of ours with the properties that its owner has added to the one before. */
 export function withAdded(note: string, before: string): string {
+  const lines = BLOCK.exec(before)?.[2]?.split(/\r?\n/) ?? [];
+  if (lines.length === 0) return note;
   const own = propertiesIn(note);
   let isAdded = false;
-  const added = (BLOCK.exec(before)?.[2] ?? "").split(/\r?\n/).filter((line) => {
+  const added = lines.filter((line) => {
     const key = /^([^\s:-][^:]*):/.exec(line)?.[1];
     if (key !== undefined) isAdded = !own.has(key);
     return isAdded;
   });
-  return note.replace(BLOCK, (_, start, lines, end) => `${start}${[lines, ...added].join("\n")}${end}`);
+  return note.replace(BLOCK, (_, start, own, end) => `${start}${[own, ...added].join("\n")}${end}`);
 }
