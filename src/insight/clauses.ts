@@ -1,4 +1,4 @@
-import { numbers } from "./numbers.ts";
+import { typed } from "./read-numbers.ts";
 import { remembered } from "./remembered.ts";
 import { contentTokens, fold, foldedSet, isArabic } from "./text-tools.ts";
 
@@ -43,7 +43,7 @@ export const isNeg = (word: string): boolean =>
 function isOtherThan(words: readonly string[], i: number): boolean {
   const [before, next] = [words[i - 1], words[i + 1]];
   if (words[i] !== "غير" || !next) return false;
-  const isThing = next.startsWith("ال") || /^\d/.test(next) || numbers(next).length > 0;
+  const isThing = next.startsWith("ال") || /^\d/.test(next) || typed(next).length > 0;
   return isThing && !(before && (before.startsWith("ال") || before === "من"));
 }
 

@@ -1,4 +1,5 @@
-import { isYear, numbersOf, SMALL } from "./numbers.ts";
+import { isYear, SMALL } from "./numbers.ts";
+import { typed } from "./read-numbers.ts";
 import { arabicShare, contentTokens, fold, isArabic, noMarks, overlap, skeleton } from "./text-tools.ts";
 
 /** An item's numbers that its evidence lacks. A soft one may only be written otherwise. */
@@ -6,8 +7,8 @@ export function missingNumbers(
   item: string,
   ...corpus: readonly string[]
 ): { hard: number[]; soft: number[] } {
-  const missing = numbersOf(item.replace(/\b\d{4}-\d{2}-\d{2}\b/g, " ")).filter(
-    ({ v }) => !corpus.some((text) => numbersOf(text).some((known) => known.v === v)),
+  const missing = typed(item.replace(/\b\d{4}-\d{2}-\d{2}\b/g, " ")).filter(
+    ({ v }) => !corpus.some((text) => typed(text).some((known) => known.v === v)),
   );
   const isHard = (v: number) => !isYear(v) && (v >= SMALL || !Number.isInteger(v));
   return {

@@ -5,7 +5,8 @@ import { secsOf } from "./followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
 import { commits, type MemoryRecord, retrieve } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
-import { contradiction, normNumbers, numbers, strong, strongTyped, typed } from "./numbers.ts";
+import { contradiction, strong, strongTyped } from "./numbers.ts";
+import { typed } from "./read-numbers.ts";
 import { contentTokens, overlap, sim } from "./text-tools.ts";
 
 /**
@@ -51,12 +52,9 @@ export function ground(
 
   const place = lines.indexOf(anchor);
   const near = new Set([...lines.slice(Math.max(0, place - 2), place + 3), ...cited]);
-  const recorded = record ? [normNumbers(record.text)] : [];
-  const textsOf = (said: Iterable<LiveLine>) => [
-    ...Array.from(said, (line) => normNumbers(line.text)),
-    ...recorded,
-  ];
-  const { verdict, why } = evidence(normNumbers(text), textsOf(near).join("\n"), () => textsOf(lines));
+  const recorded = record ? [record.text] : [];
+  const textsOf = (said: Iterable<LiveLine>) => [...Array.from(said, (line) => line.text), ...recorded];
+  const { verdict, why } = evidence(text, textsOf(near).join("\n"), () => textsOf(lines));
   if (verdict === "drop" && !(why === "words" && record)) return null;
   return { anchor, evidence: [...new Set([anchor, ...cited])] };
 }
@@ -70,9 +68,9 @@ export function numbersSupported(
   said: readonly string[],
 ): boolean {
   const known = [together(texts), ...cited.map((record) => record.text), ...said];
-  return numbers(text)
-    .filter(strong)
-    .every((value) => known.some((source) => typed(source).some(({ v }) => v === value)));
+  return typed(text)
+    .filter(({ v }) => strong(v))
+    .every((number) => known.some((source) => typed(source).some(({ v }) => v === number.v)));
 }
 
 /** Whether a card has words of a record that nobody has said in this meeting. */

@@ -1,97 +1,91 @@
 import { fold } from "./text-tools.ts";
 
-/** Number words as people write and say them. Keys are folded, so that each spelling is found. */
+/** Number words as people write and say them, in both languages. Keys are folded, so that each spelling is found. */
 
-const table = (entries: Record<string, number>): ReadonlyMap<string, number> =>
-  new Map(
-    Object.entries(entries).flatMap(([words, value]) =>
-      words.split(" ").map((word) => [fold(word), value] as const),
-    ),
+export type NumberWord = {
+  /** What it adds: three, twenty. */
+  adds?: number;
+  /** What it counts in: hundreds, thousands. */
+  times?: number;
+  /** How many of those it means by itself: «ألفين» are two thousand, and so is «ألفا» unless a number stands before it. */
+  alone?: number;
+  /** A half or a quarter of something. */
+  part?: number;
+  isArabic: boolean;
+};
+
+const table = (isArabic: boolean, entries: Record<string, Omit<NumberWord, "isArabic">>) =>
+  Object.entries(entries).flatMap(([words, meaning]) =>
+    words.split(" ").map((word) => [fold(word), { ...meaning, isArabic }] as const),
   );
 
-export const EN_NUM: ReadonlyMap<string, number> = new Map([
-  ...(
-    "zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen " +
-    "seventeen eighteen nineteen"
-  )
-    .split(" ")
-    .map((word, value) => [word, value] as const),
-  ..."twenty thirty forty fifty sixty seventy eighty ninety"
-    .split(" ")
-    .map((word, i) => [word, (i + 2) * 10] as const),
+const UNITS =
+  "zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen " +
+  "seventeen eighteen nineteen";
+const TENS = "twenty thirty forty fifty sixty seventy eighty ninety";
+
+export const NUMBER_WORDS: ReadonlyMap<string, NumberWord> = new Map([
+  ...UNITS.split(" ").map((word, adds) => [word, { adds, isArabic: false }] as const),
+  ...TENS.split(" ").map((word, i) => [word, { adds: (i + 2) * 10, isArabic: false }] as const),
+  ...table(false, {
+    hundred: { times: 100 },
+    "thousand k": { times: 1000 },
+    "million millions m mn": { times: 1e6 },
+    "billion billions bn b": { times: 1e9 },
+    half: { part: 0.5 },
+    quarter: { part: 0.25 },
+  }),
+  ...table(true, {
+    "واحد واحدة أحد إحدى": { adds: 1 },
+    "اثنين اثنان اثنا اثني اثنتين ثنتين": { adds: 2 },
+    "ثلاثة ثلاث تلات": { adds: 3 },
+    "أربعة أربع": { adds: 4 },
+    "خمسة خمس": { adds: 5 },
+    "ستة ست": { adds: 6 },
+    "سبعة سبع": { adds: 7 },
+    "ثمانية ثماني ثمان": { adds: 8 },
+    "تسعة تسع": { adds: 9 },
+    "عشرة عشر": { adds: 10 },
+    "احدعش حدعش": { adds: 11 },
+    "اطنعش اثنعش ثنعش": { adds: 12 },
+    "ثلاثطعش ثلطعش": { adds: 13 },
+    "اربعطعش ربعطعش": { adds: 14 },
+    "خمسطعش خمستعش": { adds: 15 },
+    "ستطعش سطعش": { adds: 16 },
+    سبعطعش: { adds: 17 },
+    "ثمنطعش ثمانطعش": { adds: 18 },
+    تسعطعش: { adds: 19 },
+    "عشرين عشرون": { adds: 20 },
+    "ثلاثين ثلاثون تلاتين": { adds: 30 },
+    "أربعين أربعون": { adds: 40 },
+    "خمسين خمسون": { adds: 50 },
+    "ستين ستون": { adds: 60 },
+    "سبعين سبعون": { adds: 70 },
+    "ثمانين ثمانون": { adds: 80 },
+    "تسعين تسعون": { adds: 90 },
+    "مئة مائة": { times: 100 },
+    "مئتين مائتين مئتان مائتان مئتا مائتا مئتي مائتي": { adds: 200 },
+    "ثلاثمئة ثلاثمائة ثلثمية": { adds: 300 },
+    "أربعمئة أربعمائة": { adds: 400 },
+    "خمسمئة خمسمائة": { adds: 500 },
+    "ستمئة ستمائة": { adds: 600 },
+    "سبعمئة سبعمائة": { adds: 700 },
+    "ثمانمئة ثمانمائة ثمنمية": { adds: 800 },
+    "تسعمئة تسعمائة": { adds: 900 },
+    "ألف آلاف": { times: 1000 },
+    "مليون ملايين": { times: 1e6 },
+    "مليار مليارات": { times: 1e9 },
+    "ألفين ألفان ألفا ألفي": { times: 1000, alone: 2 },
+    "مليونين مليونان مليونا مليوني": { times: 1e6, alone: 2 },
+    "مليارين ملياران مليارا ملياري": { times: 1e9, alone: 2 },
+    "نصف نص": { part: 0.5 },
+    ربع: { part: 0.25 },
+  }),
 ]);
 
-export const EN_MULT = table({
-  hundred: 100,
-  "thousand k": 1000,
-  "million millions m mn": 1e6,
-  "billion billions bn b": 1e9,
-});
-
-export const AR_NUM = table({
-  نصف: 0.5,
-  "واحد واحده احد احدي": 1,
-  "اثنين اثنان اثنا اثني اثنتين ثنتين": 2,
-  "ثلاثه ثلاث": 3,
-  "اربعه اربع": 4,
-  "خمسه خمس": 5,
-  "سته ست": 6,
-  "سبعه سبع": 7,
-  "ثمانيه ثماني ثمان": 8,
-  "تسعه تسع": 9,
-  "عشره عشر": 10,
-  "عشرين عشرون": 20,
-  "ثلاثين ثلاثون": 30,
-  "اربعين اربعون": 40,
-  "خمسين خمسون": 50,
-  "ستين ستون": 60,
-  "سبعين سبعون": 70,
-  "ثمانين ثمانون": 80,
-  "تسعين تسعون": 90,
-  "مئتين مائتين ميتين مئتان": 200,
-  "ثلاثمئه ثلاثمائه": 300,
-  "اربعمئه اربعمائه": 400,
-  "خمسمئه خمسمائه": 500,
-  "ستمئه ستمائه": 600,
-  "سبعمئه سبعمائه": 700,
-  "ثمانمئه ثمانمائه": 800,
-  "تسعمئه تسعمائه": 900,
-});
-
-export const AR_MULT = table({
-  "مئه مائه ميه": 100,
-  "الف الاف": 1000,
-  "مليون ملايين": 1e6,
-  "مليار مليارات": 1e9,
-});
-
-export const AR_DUAL = table({ "الفين الفان": 2000, "مليونين مليونان": 2e6, مليارين: 2e9 });
-
-/** What people say in the Gulf, and the written form that the tables above know. */
-const SPOKEN = {
-  "احدي عشر": "احدعش حدعش",
-  "اثني عشر": "اطنعش اثنعش ثنعش",
-  "ثلاثه عشر": "ثلاثطعش ثلطعش",
-  "اربعه عشر": "اربعطعش ربعطعش",
-  "خمسه عشر": "خمسطعش خمستعش",
-  "سته عشر": "ستطعش سطعش",
-  "سبعه عشر": "سبعطعش",
-  "ثمانيه عشر": "ثمنطعش ثمانطعش",
-  "تسعه عشر": "تسعطعش",
-  مائه: "ميه",
-  مئتين: "ميتين",
-  ثلاثمائه: "ثلاثميه ثلثميه",
-  اربعمائه: "اربعميه",
-  خمسمائه: "خمسميه",
-  ستمائه: "ستميه",
-  سبعمائه: "سبعميه",
-  ثمانمائه: "ثمنميه ثمانميه",
-  تسعمائه: "تسعميه",
-  ثلاثين: "تلاتين",
-  ثلاث: "تلات",
-};
-export const NUMMAP: ReadonlyMap<string, string> = new Map(
-  Object.entries(SPOKEN).flatMap(([written, spoken]) =>
-    spoken.split(" ").map((word) => [fold(word), fold(written)] as const),
-  ),
+/** What makes a percentage of the number before it. */
+export const PERCENT = new Set(
+  ["%", "٪", "percent", "المئة", "المائة", "بالمئة", "بالمائة"].map((word) => fold(word)),
 );
+/** What stands between the whole part of a number and the rest. */
+export const POINT = new Set(["point", "فاصلة"].map((word) => fold(word)));

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { contradiction, normNumbers, numbers, numbersOf, strong, typed } from "./numbers.ts";
+import { contradiction, strong } from "./numbers.ts";
+import { typed } from "./read-numbers.ts";
 
 test("numbers are read as people say them", () => {
   const said: [string, ...number[]][] = [
@@ -52,8 +53,35 @@ test("numbers are read as people say them", () => {
     ["1 million 200 thousand", 1.2e6],
     ["5 million, 200 people", 5e6, 200],
     ["30 for a million and a half", 30, 1.5e6],
+    ["350 ألفًا", 350_000],
+    ["20 مليونًا", 2e7],
+    ["مئتا ألف", 200_000],
+    ["مئتي ألف ريال", 200_000],
+    ["مليوني ريال", 2e6],
+    ["ثلاثة ملايين ونص", 3.5e6],
+    ["ثلاثة ملايين ونصف المليون", 3.5e6],
+    ["مليون وربع", 1.25e6],
+    ["بنص مليون", 5e5],
+    ["لمليون ونص", 1.5e6],
+    ["2 million, and 300 thousand for maintenance", 2e6, 3e5],
+    ["2 million 300 thousand", 2.3e6],
+    ["2 مليون و300 ألف", 2.3e6],
+    ["ألفين و500 ريال", 2500],
+    ["فتحنا 40، مليون ونص إيجار", 40, 1.5e6],
+    ["عندنا 40 ونص الفريق مسافر", 40],
+    ["two and a half hours", 2.5],
+    ["5 of them and half of the team", 5],
+    ["twenty and thirty", 20, 30],
+    ["بين عشرين وخمسة وعشرين", 20, 25],
+    ["اثنين ثلاثة أيام", 2, 3],
+    ["لست متأكد"],
   ];
-  for (const [text, ...values] of said) assert.deepEqual(numbers(text), values, text);
+  for (const [text, ...values] of said)
+    assert.deepEqual(
+      typed(text).map(({ v }) => v),
+      values,
+      text,
+    );
 });
 
 test("percentages are told from amounts", () => {
@@ -66,6 +94,11 @@ test("percentages are told from amounts", () => {
     ["ثلاثة ونص بالمية", "3.5%"],
     ["خصم 25٪", "25%"],
     ["المئوية 5", 5],
+    ["350 ألف والخصم ٪20", 350_000, "20%"],
+    ["من 10٪ إلى ٪20", "10%", "20%"],
+    ["nine and a half percent", "9.5%"],
+    ["one percent", "1%"],
+    ["نص بالمية", "0.5%"],
   ];
   for (const [text, ...values] of said)
     assert.deepEqual(
@@ -75,9 +108,7 @@ test("percentages are told from amounts", () => {
     );
 });
 
-test("spoken number words are rewritten behind their prefixes", () => {
-  assert.equal(normNumbers("والاربعطعش"), "والاربعه عشر");
-  assert.deepEqual(numbersOf("اربعطعش"), []);
+test("small numbers and years are too common to compare", () => {
   assert.deepEqual([12, 2024, 13, 0.5, 1899, 2101].map(strong), [false, false, true, true, true, true]);
 });
 

@@ -3,7 +3,7 @@ import { clausesOf } from "./clauses.ts";
 import { consequential, decisionCues, ownerless } from "./cues.ts";
 import { wordsOf } from "./live-checks.ts";
 import { numberUses } from "./number-uses.ts";
-import { normNumbers, numbersOf, strongTyped } from "./numbers.ts";
+import { strongTyped } from "./numbers.ts";
 import { contentTokens } from "./text-tools.ts";
 
 const READINGS: ((text: string) => unknown)[] = [
@@ -12,7 +12,6 @@ const READINGS: ((text: string) => unknown)[] = [
   strongTyped,
   numberUses,
   clausesOf,
-  (text) => numbersOf(normNumbers(text)),
   ownerless,
   consequential,
   decisionCues,
