@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { localDay } from "../base/local-time.ts";
-import { fieldOf } from "../base/model-text.ts";
+import { fieldOf, textsOf } from "../base/model-text.ts";
 import { knownOrgs, loadContexts } from "../context/index.ts";
 import { type FollowupHistory, type Meetings, meetingsWhere } from "../meetings/index.ts";
 import { type FixedOrg, orgId } from "../minutes/index.ts";
@@ -102,6 +102,7 @@ function shownToModel(earlier: MeetingRecord, place: number, isAgenda: boolean):
     summary: earlier.summary?.summary ?? "",
     decisions: decisionsOf(earlier),
     open: openOf(earlier),
+    people: textsOf(earlier.summary?.attendees),
     ...(isAgenda && { planned: true }),
   };
 }

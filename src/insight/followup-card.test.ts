@@ -13,8 +13,18 @@ const earlier: EarlierMeeting[] = [
     summary: "",
     decisions: [],
     open: [],
+    people: [],
   },
-  { ref: "m2", id: "b", title: "Budget", date: "2026-09-01", summary: "", decisions: [], open: [] },
+  {
+    ref: "m2",
+    id: "b",
+    title: "Budget",
+    date: "2026-09-01",
+    summary: "",
+    decisions: [],
+    open: [],
+    people: [],
+  },
 ];
 const marks = marksOf("[05:30] We start at [07:00] sharp\n[12:04] Yes\n no [13:00] mark");
 const parse = (proposal: unknown, options = {}) =>

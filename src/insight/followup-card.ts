@@ -104,7 +104,7 @@ export function parseFollowup(answer: unknown, options: ParseOptions = {}): Foll
   return card;
 }
 
-const refOf = ({ id, title, date }: EarlierMeeting): EarlierRef => ({
+export const refOf = ({ id, title, date }: EarlierMeeting): EarlierRef => ({
   id,
   title: cut(title, 80),
   date: cut(date, 12),

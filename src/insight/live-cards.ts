@@ -3,13 +3,13 @@ import type { Summarizer } from "../minutes/index.ts";
 import {
   blankCard,
   type EarlierMeeting,
-  type EarlierRef,
   type FollowupCard,
   type LiveCardState,
   type MeetingRecord,
   piecesOf,
   type StepCard,
 } from "../record/index.ts";
+import { refOf } from "./followup-card.ts";
 import { flat } from "./live-counts.ts";
 import type { LiveMode } from "./live-filter.ts";
 import { scrubLiveCards } from "./live-forget.ts";
@@ -56,7 +56,10 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
       lines,
       earlier,
       now,
-      refOf: (ref) => refOf(earlier, ref),
+      refOf(ref) {
+        const known = earlier.find((one) => one.ref === ref);
+        return known ? refOf(known) : null;
+      },
       async call(_kind, request) {
         if (!isWanted()) throw new Error("no longer wanted");
         const answer = await ask(request.system, request.user, ms);
@@ -78,13 +81,6 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
     card: cardOf(result.state.cards),
     counts: { ...flat(result.counts), costMicros: Math.round(usd * 1e6) },
   };
-}
-
-function refOf(earlier: readonly EarlierMeeting[], ref: string): EarlierRef | null {
-  const meeting = earlier.find((known) => known.ref === ref);
-  if (!meeting) return null;
-  const { id, title, date } = meeting;
-  return { id, title: (title ?? "").slice(0, 80), date: (date ?? "").slice(0, 12) };
 }
 
 export function cardOf(cards: readonly StepCard[]): FollowupCard {

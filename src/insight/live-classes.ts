@@ -3,11 +3,11 @@ import { consequential, intentional, mentions, ownedHere, ownerless, resolvedCue
 import { evidence } from "./evidence.ts";
 import { secsOf } from "./followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
-import { commits, type MemoryRecord, retrieve } from "./live-memory.ts";
+import { commits, isReplaced, type MemoryRecord, retrieve } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
 import { contradiction, strong, strongTyped } from "./numbers.ts";
 import { typed } from "./read-numbers.ts";
-import { contentTokens, overlap, sim } from "./text-tools.ts";
+import { contentTokens, sim } from "./text-tools.ts";
 
 /**
  * What the model noticed may be wrong. Before another request is spent on it, it must rest on a line that was said
@@ -73,15 +73,6 @@ export function numbersSupported(
     .every((number) => known.some((source) => typed(source).some(({ v }) => v === number.v)));
 }
 
-/** Whether a card has words of a record that nobody has said in this meeting. */
-export function repeats(text: string, record: MemoryRecord, said: readonly string[]): boolean {
-  const recorded = contentTokens(record.text);
-  const isIn = (word: string, words: readonly string[]) => overlap([word], words) > 0;
-  return contentTokens(text).some(
-    (word) => isIn(word, recorded) && !said.some((line) => isIn(word, contentTokens(line))),
-  );
-}
-
 type Classed = Pick<Opportunity, "kind" | "type" | "text" | "rec" | "owner"> & {
   evidence: readonly string[];
 };
@@ -112,13 +103,17 @@ export function classify(
     ["conflict", "open-issue", "risk", "question", "task-gap", "decision"].includes(type) ||
     kind === "anticipate"
   ) {
-    const conflicting = pool.find(
-      (record) => contradiction(record.text, said).conflict && (record === named || isOnTopic(record)),
+    // What the model calls a conflict with one record isn't held against another.
+    const conflicting = (type === "conflict" && named ? [named] : pool).find(
+      (record) =>
+        contradiction(record.text, said).conflict &&
+        (record === named || isOnTopic(record)) &&
+        !isReplaced(record, said, records),
     );
     if (conflicting) return as("numeric", true, "numbers-differ", conflicting);
   }
   if (type === "conflict")
-    return named
+    return named && !isReplaced(named, said, records)
       ? as("historical", true, "conflicts-cited-record", named)
       : as("historical", false, "no-record");
 

@@ -30,14 +30,36 @@ export function isSettled(
   return selfRepair({ text, evidence, g }, cited, later, PARAMS.ground);
 }
 
+type Told = { text: string; cite?: string | null | undefined };
+
+/**
+ * Whether two candidates say the same. With "the record says …" in both, the contradictions of two decisions are alike in
+ * wording, and one line may hold them: only the records tell them apart.
+ */
+export function isSame(
+  [a, b]: readonly [Told, Told],
+  records: readonly MemoryRecord[],
+  { isOneLine, bar }: { isOneLine: boolean; bar: number },
+): boolean {
+  if (a.cite && a.cite === b.cite) return true;
+  const [one, other] = [a, b].map(({ cite }) => records.find(({ id }) => id === cite));
+  if (one && other && sim(one.text, other.text) < bar) return false;
+  return isOneLine || sim(a.text, b.text) >= bar;
+}
+
+/** So alike, a card is one that was shown already. */
+const SHOWN_BAR = 0.5;
+
 /** The first shown card that another one repeats. */
-export const isDup = (shown: readonly ShownCard[], { text, cite, ev }: ShownCard): ShownCard | undefined =>
-  shown.find(
-    (card) =>
-      (cite !== null && card.cite === cite) ||
-      card.ev.some((mark) => ev.includes(mark)) ||
-      sim(card.text, text) >= 0.5,
-  );
+export const isDup = (
+  shown: readonly ShownCard[],
+  card: ShownCard,
+  records: readonly MemoryRecord[],
+): ShownCard | undefined =>
+  shown.find((before) => {
+    const isOneLine = before.ev.some((mark) => card.ev.includes(mark));
+    return isSame([before, card], records, { isOneLine, bar: SHOWN_BAR });
+  });
 
 /** Shows one card at most: people are talking. The others wait their turn, or lapse. */
 export function deliver(pass: LivePass, made: readonly ReadyCard[]): void {
@@ -64,7 +86,7 @@ const isLate = ({ newestT, now }: LivePass, { dueMs, trigT }: ReadyCard): boolea
 function show(pass: LivePass, card: ReadyCard): void {
   const { state, counts, lines } = pass;
   if (isLate(pass, card)) counts.expired++;
-  else if (isDup(state.shown, card)) counts.dup++;
+  else if (isDup(state.shown, card, pass.records)) counts.dup++;
   else if (isSettled(pass, card.item, card.checkedT)) counts.repaired++;
   else {
     state.shown.push({ text: card.text, cite: card.cite, ev: card.ev });

@@ -13,6 +13,7 @@ const earlier: EarlierMeeting[] = [
     summary: "",
     decisions: ["Open 40\n branches in spring", " ", "Riverside opens first"],
     open: [{ task: "Sign the lease contract", owner: "Sara" }, { task: "Paint" }],
+    people: [],
   },
   {
     ref: "m2",
@@ -22,6 +23,7 @@ const earlier: EarlierMeeting[] = [
     summary: "",
     decisions: ["Open 30 branches in autumn"],
     open: [],
+    people: [],
   },
 ];
 const records = recordsOf(earlier);
@@ -70,6 +72,7 @@ test("hints point at numbers, untaken tasks and a commitment over open records",
       "[00:30] a consequential task; nobody has taken it yet",
     ],
   );
+  assert.deepEqual(await said(old, "In autumn we open 40 branches"), [], "the newer record's number");
   assert.deepEqual(await said(old, left, idle, idle, "I'll do it", "We agreed on the contract"), [
     "[00:50] the room moves to commit; open records: m1.t0, m1.t1",
   ]);

@@ -47,6 +47,11 @@ export function recordsOf(earlier: readonly EarlierMeeting[]): MemoryRecord[] {
   });
 }
 
+/** Everybody whom the earlier meetings know. */
+export const peopleIn = (earlier: readonly EarlierMeeting[]): string[] => [
+  ...new Set(earlier.flatMap(({ people, open }) => [...people, ...open.map(({ owner }) => owner ?? "")])),
+];
+
 const byId = (a: MemoryRecord, b: MemoryRecord): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
 
 /** The records as a prompt shows them, the oldest meeting first. */
@@ -119,15 +124,29 @@ export async function hints(
   return [...new Set(found)].slice(0, max);
 }
 
+/** How much a record and a line have in common when they are about one thing. */
+const ON_TOPIC = 0.15;
+
 function numberHint({ text, mark }: LiveLine, records: readonly MemoryRecord[]): string[] {
   if (strongTyped(text).length === 0) return [];
   for (const record of records) {
-    if (sim(record.text, text) < 0.15) continue;
+    if (sim(record.text, text) < ON_TOPIC) continue;
     const { conflict, said, recorded } = contradiction(record.text, text);
-    if (conflict)
+    if (conflict && !isReplaced(record, text, records))
       return [`[${mark}] says ${said.join(", ")}; record ${record.id} says ${recorded.join(", ")}`];
   }
   return [];
+}
+
+/** Whether a newer record on the topic has the number that was said: the older one is no longer true. */
+export function isReplaced(record: MemoryRecord, said: string, records: readonly MemoryRecord[]): boolean {
+  const { said: values } = contradiction(record.text, said);
+  return records.some(
+    (newer) =>
+      newer.age < record.age &&
+      Math.min(sim(newer.text, record.text), sim(newer.text, said)) >= ON_TOPIC &&
+      strongTyped(newer.text).some(({ v }) => values.includes(v)),
+  );
 }
 
 const isLeftToNobody = (text: string, next: readonly LiveLine[]): boolean =>

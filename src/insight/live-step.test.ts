@@ -194,6 +194,71 @@ test("a card that repeats what only an earlier meeting said names that meeting",
   }
 });
 
+test("words that only an earlier meeting has said bring that meeting along, named by the model or not", async () => {
+  const qassim = anEarlierMeeting({
+    decisions: [
+      "In summer the Qassim branch closes and Sara is dismissed",
+      "The rent is 350 thousand riyals",
+    ],
+    people: ["Sara Omar", "Huda"],
+  });
+  const cases: [string, string | undefined][] = [
+    ["Customs papers for the Qassim branch closes in May", "id of m1"],
+    ["Customs papers: is Sara still here?", "id of m1"],
+    ["أوراق الجمارك: هل سارة موجودة؟", undefined],
+    ["Customs papers of the branch", undefined],
+    ["Customs papers of Huda expire", undefined],
+  ];
+  for (const [text, source] of cases) {
+    const { say, pass } = meeting([qassim]);
+    say("The customs papers expire in May, أوراق الجمارك", "Fine");
+    const { cards } = await pass({
+      detect: [idea(text, "00:00")],
+      verify: { p1: matters("customs papers expire") },
+    });
+    assert.deepEqual([cards[0]?.item.q, cards[0]?.item.ref?.id], [text, source]);
+  }
+});
+
+test("in quotation marks stands only what was said and recorded", async () => {
+  const { say, pass } = meeting([anEarlierMeeting({ decisions: ["The payment gateway comes from Tap"] })]);
+  say("The payment gateway comes from Moyasar then", "Fine");
+  const { cards } = await pass({
+    detect: [{ ...fifty, text: "The gateway was to come from Tap", at: "00:00" }],
+    verify: {
+      p1: {
+        ...differs,
+        said: "payment gateway comes from Moyasr",
+        rec: "The payment gateway comes from Stripe",
+      },
+    },
+  });
+  assert.equal(
+    cards[0]?.item.note,
+    "Said now: “The payment gateway comes from Moyasar then” · Previous record (2026-11-02): “The payment gateway comes from Tap”",
+  );
+});
+
+test("two contradictions of two records are two cards, however alike in wording", async () => {
+  const { say, pass } = meeting([anEarlierMeeting({ decisions: ["Open 40 branches", "Hire 30 drivers"] })]);
+  say("We open 50 branches and hire 20 drivers", "Fine");
+  const against = (text: string, rec: string) => ({ ...fifty, text, rec, at: "00:00" });
+  const script = {
+    detect: [
+      against("Branches: the record says otherwise, 40", "m1.d0"),
+      against("Drivers: the record says otherwise, 30", "m1.d1"),
+      against("The record says 40 branches, otherwise said", "m1.d0"),
+    ],
+    verify: {
+      p1: { ...differs, rec: "Open 40 branches" },
+      p2: { ...differs, said: "hire 20 drivers", rec: "Hire 30 drivers" },
+    },
+  };
+  await pass(script);
+  say("a", "b", "c", "d", "e", "f");
+  assert.equal((await pass()).cards.length, 2);
+});
+
 test("a class decides how often the model is asked", async () => {
   const cases: [string, object, object, string[]][] = [
     ["a task of high impact", { type: "task-gap", impact: "high", owner: "none" }, {}, ["verify p1"]],

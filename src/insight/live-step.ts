@@ -10,15 +10,15 @@ import type {
   TranscriptLine,
 } from "../record/index.ts";
 import { check, needsSecond } from "./live-checks.ts";
-import { classify, ground, numbersSupported, repeats, typeOf } from "./live-classes.ts";
+import { classify, ground, numbersSupported, typeOf } from "./live-classes.ts";
 import { blankCounts, type StepCounts } from "./live-counts.ts";
-import { deliver, isSettled, type LivePass } from "./live-delivery.ts";
+import { deliver, isSame, isSettled, type LivePass } from "./live-delivery.ts";
 import { liveLines } from "./live-lines.ts";
-import { hints, recordsOf } from "./live-memory.ts";
+import { hints, peopleIn, recordsOf } from "./live-memory.ts";
 import { PARAMS } from "./live-params.ts";
 import { type Messages, messages, type Opportunity, parseDetect, parseVerify } from "./live-prompts.ts";
 import { cardFor } from "./step-card.ts";
-import { sim } from "./text-tools.ts";
+import { repeats, unsaidSource } from "./unsaid-words.ts";
 
 /**
  * One pass of the live cards over a running meeting. A candidate is noticed by the model, then held until more has
@@ -41,7 +41,7 @@ export type StepGiven = {
 
 export type StepResult = { state: StepState; cards: StepCard[]; counts: StepCounts };
 
-type Pass = LivePass & Pick<StepGiven, "call" | "refOf"> & { nowMark: string };
+type Pass = LivePass & Pick<StepGiven, "call" | "refOf"> & { nowMark: string; people: readonly string[] };
 
 export const blankState = (): StepState => ({
   newFrom: -1,
@@ -63,6 +63,7 @@ export async function step(stored: StepState | null, given: StepGiven): Promise<
     counts: blankCounts(),
     lines,
     records: recordsOf(given.earlier),
+    people: peopleIn(given.earlier),
     newestT: lines.at(-1)?.t ?? -1,
     nowMark: lines.at(-1)?.mark ?? "",
     beganAt: given.now(),
@@ -125,7 +126,11 @@ async function detect(pass: Pass): Promise<void> {
 }
 
 /** Holds what the model noticed, unless it has no ground, repeats another candidate or can't be a card. */
-function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity, newFrom: number): void {
+function hold(
+  { state, counts, lines, records, people }: Pass,
+  opportunity: Opportunity,
+  newFrom: number,
+): void {
   const grounded = ground(opportunity, { lines, newFrom, records });
   if (!grounded) return;
   const { anchor, evidence } = grounded;
@@ -136,11 +141,15 @@ function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity,
   const { kind, type, impact } = opportunity;
   const text = oneLine(opportunity.text, 240);
   const evMarks = [...new Set(evidence.map(({ mark }) => mark))];
-  const same = state.held.find(
-    (held) =>
-      (held.at === anchor.mark && held.kind === kind) ||
-      sim(held.text, text) >= PARAMS.dupBar ||
-      (g.verified && g.cite[0] !== undefined && g.cite[0] === held.g.cite[0] && g.status === held.g.status),
+  const same = state.held.find((held) =>
+    isSame(
+      [
+        { text: held.text, cite: restsOn(held.g) },
+        { text, cite: restsOn(g) },
+      ],
+      records,
+      { isOneLine: held.at === anchor.mark && held.kind === kind, bar: PARAMS.dupBar },
+    ),
   );
   if (same) {
     same.evMarks = [...new Set([...same.evMarks, ...evMarks])];
@@ -167,9 +176,12 @@ function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity,
     g,
   };
   const named = records.find(({ id }) => id === opportunity.rec);
-  if (named && repeats(text, named, said)) held.repeats = named.id;
+  const source = named && repeats(text, named, said) ? named : unsaidSource(text, records, { said, people });
+  if (source) held.repeats = source.id;
   state.held.push(held);
 }
+
+const restsOn = ({ verified, cite }: CardCandidate["g"]) => (verified ? cite[0] : undefined);
 
 /** Tests the held candidates that something has been said after; answers the cards that passed. */
 async function testHeld(pass: Pass): Promise<ReadyCard[]> {
@@ -238,7 +250,8 @@ async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard |
 
   const facts = await ask(0);
   if (!facts) return "unreachable";
-  if (!facts.ok || !check(facts, asked).pass) return null;
+  const checked = check(facts, asked);
+  if (!facts.ok || !checked.pass) return null;
   if (needsSecond(PARAMS.gates[type], candidate.impact === "high")) {
     const second = await ask(PARAMS.t2);
     if (!second) return "unreachable";
@@ -251,7 +264,7 @@ async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard |
     text,
     cite: type === "other" ? null : (record?.id ?? null),
     ev: evMarks,
-    card: cardFor(candidate, type, facts, records, pass.refOf),
+    card: cardFor(candidate, type, { ...facts, line: lines[checked.line]!.text }, records, pass.refOf),
     item: { text, evMarks, g },
     checkedT: newestT,
     trigT: evT,

@@ -1,13 +1,23 @@
 import type { Clock } from "../base/clock.ts";
 import type { FollowupMaker, FollowupPass } from "../meetings/index.ts";
-import { count, type FollowupCard, KINDS, LIVE_BAR, piecesOf } from "../record/index.ts";
-import { applyJudge, marksOf, parseFollowup } from "./followup-card.ts";
+import {
+  count,
+  type EarlierMeeting,
+  type FollowupCard,
+  KINDS,
+  LIVE_BAR,
+  MAIN,
+  piecesOf,
+} from "../record/index.ts";
+import { applyJudge, marksOf, parseFollowup, refOf } from "./followup-card.ts";
 import { followupPrompt, judgePrompt } from "./followup-prompts.ts";
 import { withoutGone } from "./gone-meetings.ts";
 import { pass as liveCards, modeOf } from "./live-cards.ts";
 import { type LiveMode, liveOnly } from "./live-filter.ts";
+import { peopleIn, recordsOf } from "./live-memory.ts";
 import { forgetTexts } from "./remembered.ts";
 import { nextAsk, split } from "./shown-or-held.ts";
+import { unsaidSource } from "./unsaid-words.ts";
 
 export type FollowupMakerDeps = {
   clock: Pick<Clock, "now">;
@@ -69,6 +79,7 @@ async function twoPasses(
   });
   if (!proposed) throw new Error("the model did not return a card");
 
+  nameSources(proposed, earlier, text);
   const { card: candidates, quiet } = live ? liveOnly(proposed, live) : { card: proposed, quiet: undefined };
   const counts = { proposed: count(candidates), cut: 0, ...(quiet && { quiet }) };
   if (counts.proposed === 0) return { card: candidates, counts };
@@ -79,6 +90,19 @@ async function twoPasses(
   const judged = applyJudge(candidates, answer, final ? {} : { bar: LIVE_BAR, prev: previous });
   if (!judged) throw new Error("the reviewer did not return scores");
   return { card: judged.card, counts: { ...counts, cut: judged.cut, scores: judged.scores } };
+}
+
+/** What an item has of an earlier meeting waits for the owner and goes with that meeting, named by the model or not. */
+function nameSources(card: FollowupCard, earlier: readonly EarlierMeeting[], text: string): void {
+  const records = [...recordsOf(earlier), ...earlier.map(({ ref, summary }) => ({ ref, text: summary }))];
+  const given = { said: text.split("\n"), people: peopleIn(earlier) };
+  for (const kind of KINDS)
+    for (const item of card[kind].filter(({ ref }) => !ref)) {
+      const texts = [item[MAIN[kind]], item.why, item.note].flatMap((words) => words || []);
+      const [source] = texts.flatMap((words) => unsaidSource(words, records, given) ?? []);
+      const meeting = earlier.find(({ ref }) => ref === source?.ref);
+      if (meeting) item.ref = refOf(meeting);
+    }
 }
 
 /** What the owner has answered and deleted while the model worked counts. */

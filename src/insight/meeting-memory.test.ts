@@ -243,3 +243,26 @@ test("an item once shown live stays through a weaker score; the closing card has
     assert.equal(shown(meeting), expected);
   }
 });
+
+test("an item of the closing card waits for the owner when its words are an earlier meeting's, though it names none", async (t) => {
+  const secret = "The Qassim branch closes in summer";
+  const { store, earlier } = rememberingStore(t, (system) =>
+    system.includes('"scores"')
+      ? { scores: { a1: 0.9, a2: 0.9 } }
+      : {
+          ask: [
+            { q: "Who pays for the branches?", at: "00:00" },
+            { q: `Who tells them that ${secret}?`, at: "00:00" },
+          ],
+        },
+  );
+  earlier("plan", 1, { summary: minutes({ decisions: [secret] }) });
+  const meeting = earlier("now", 0, {
+    segments: [aPiece({ lines: [{ t: 0, text: "So who pays for the branches?" }] })],
+  });
+  await store.followupPass(meeting, { final: true });
+  assert.deepEqual(
+    [meeting.followup?.ask.map(({ q }) => q), meeting.followup?.held?.map(({ item }) => item.ref?.id)],
+    [["Who pays for the branches?"], ["plan"]],
+  );
+});

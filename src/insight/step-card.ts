@@ -3,7 +3,7 @@ import type { CardCandidate, CardClass, EarlierRef, FollowupItem, StepCard } fro
 import { found } from "./live-checks.ts";
 import type { MemoryRecord } from "./live-memory.ts";
 import type { VerifyFacts } from "./live-prompts.ts";
-import { arabicShare } from "./text-tools.ts";
+import { arabicShare, fold } from "./text-tools.ts";
 
 const LABELS = {
   en: { said: "Said now", record: "Previous record", open: "“", close: "”" },
@@ -20,33 +20,51 @@ const SCORE: Record<CardClass, number> = {
   other: 0.66,
 };
 
+type Quote = {
+  quote: string;
+  /** What was really said or recorded. */
+  text: string;
+};
+
 /** What a card rests on: the words just said, and those of the record. */
 export function evidenceLine(
   text: string,
-  said: string,
-  recorded: string,
-  record: MemoryRecord | undefined,
+  said: Quote,
+  recorded?: Quote & Pick<MemoryRecord, "date">,
 ): string {
   const words = LABELS[arabicShare(text) >= 0.5 ? "ar" : "en"];
-  const quoted = (quote: string, most: number) => words.open + oneLine(quote, most) + words.close;
+  const quoted = (given: Quote, most: number) => words.open + oneLine(exact(given), most) + words.close;
   const line = `${words.said}: ${quoted(said, 140)}`;
-  if (!record) return line;
-  const date = record.date && ` (${record.date})`;
-  return `${line} · ${words.record}${date}: ${quoted(recorded || record.text, 160)}`;
+  if (!recorded) return line;
+  const date = recorded.date && ` (${recorded.date})`;
+  return `${line} · ${words.record}${date}: ${quoted(recorded, 160)}`;
+}
+
+/** A model copies words wrongly at times, and quotation marks promise that somebody used them. */
+function exact({ quote, text }: Quote): string {
+  const plain = (words: string) =>
+    ` ${fold(words)
+      .replace(/[^\p{L}\p{N}]+/gu, " ")
+      .trim()} `;
+  return plain(quote).trim() && plain(text).includes(plain(quote)) ? quote : text;
 }
 
 /** The card of a candidate that passed its checks. */
 export function cardFor(
   { text, at, g, repeats }: CardCandidate,
   type: CardClass,
-  { said, recorded }: Extract<VerifyFacts, { ok: true }>,
+  { said, recorded, line }: Extract<VerifyFacts, { ok: true }> & { line: string },
   records: readonly MemoryRecord[],
   refOf: (ref: string) => EarlierRef | null,
 ): StepCard {
   const byId = (wanted: string | undefined) => records.find(({ id }) => id === wanted);
   const cited = byId(g.cite[0]);
   const record = cited && restsOnRecord(type, g.why, recorded, cited) ? cited : undefined;
-  const why = evidenceLine(text, said, recorded, record);
+  const why = evidenceLine(
+    text,
+    { quote: said, text: line },
+    record && { quote: recorded, text: record.text, date: record.date },
+  );
   // Words of an earlier meeting wait for the owner like a quote of it, and go when it is deleted.
   const source = record ?? byId(repeats);
   const ref = source && refOf(source.ref);

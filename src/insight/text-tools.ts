@@ -97,13 +97,13 @@ const CONSONANTS = new Map(
 );
 
 /** The consonants of one word, the same for a name in Arabic and in Latin letters. */
-export function skeleton(word: string): string {
+export const skeleton: (word: string) => string = remembered((word) => {
   const folded = fold(word);
   const consonants = isArabic(folded)
     ? [...folded].map((letter) => CONSONANTS.get(letter) ?? "").join("")
     : latinConsonants(folded);
   return consonants.replace(/(.)\1+/g, "$1").replace(/h$/, "");
-}
+});
 
 /** The capital stands for the sound of "sh" until each "c" has become a "k". */
 const latinConsonants = (word: string): string =>

@@ -48,6 +48,8 @@ export type EarlierMeeting = {
   summary: string;
   decisions: string[];
   open: { task: string; owner?: string | null }[];
+  /** Who was there. */
+  people: string[];
   planned?: boolean;
 };
 

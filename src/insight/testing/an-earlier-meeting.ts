@@ -10,6 +10,7 @@ export function anEarlierMeeting(fields: Partial<EarlierMeeting> = {}): EarlierM
     summary: "",
     decisions: ["Open 40 branches in spring"],
     open: [],
+    people: [],
     ...fields,
   };
 }
