@@ -1,5 +1,6 @@
-// `npm run rehearse` packs the application as a release with a stand-in for the shell's program, unpacks that archive
-// and runs it as people would: without switches, without network, with the speech server beside it.
+// `npm run rehearse` starts a release in a played shell of each system. Then it packs one with a stand-in for the shell's
+// program, unpacks that archive and runs it as people would: without switches, without network, with the speech server
+// beside it.
 import { spawnSync } from "node:child_process";
 import {
   copyFileSync,
@@ -21,6 +22,7 @@ import { type AssetManifest, engineFile } from "../../src/platform/speech-packag
 import { buildRelease } from "../build/release.ts";
 import { unexpectedFiles, unpack } from "../packaging/archive.ts";
 import { pack } from "../packaging/pack.ts";
+import { startInPlayedShells } from "../rehearsal/played-starts.ts";
 import { SAID } from "../speech/for-tests.ts";
 import { sentenceModel } from "../speech/sentence-model.ts";
 import { voiceModel } from "../speech/voice-model.ts";
@@ -34,6 +36,8 @@ const root = process.cwd();
 const folder = resolve("dist/rehearsal");
 const application = join(folder, "application");
 rmSync(folder, { recursive: true, force: true });
+
+await startInPlayedShells(root, join(folder, "played"));
 
 console.log("Building and packing a release …");
 await buildRelease(root, application, { main: "dev/rehearsal/main.ts", host: "chromium" });

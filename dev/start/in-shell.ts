@@ -6,9 +6,14 @@ import { openWithStandIns } from "./open.ts";
 const [pages = "", node = ""] = process.argv.slice(-2);
 // The stand-ins are programs for Node.js, and the shell's own program would open another window for each.
 process.execPath = node;
-const opened = await openWithStandIns(createPackagedDesktop(shell, { pages }), {
-  pages,
-  withCompanions: true,
-});
-if (!opened) process.exit(0);
-console.log("Kavo is open in its own shell: look for it in the menu bar or the notification area.");
+// Not awaited: the shell is ready only once this module has come to its end.
+openWithStandIns(createPackagedDesktop(shell, { pages }), { pages, withCompanions: true }).then(
+  (opened) => {
+    if (!opened) process.exit(0);
+    console.log("Kavo is open in its own shell: look for it in the menu bar or the notification area.");
+  },
+  (error: unknown) => {
+    console.error(error);
+    process.exit(1);
+  },
+);

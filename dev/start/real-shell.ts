@@ -2,11 +2,14 @@ import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { build, type Plugin } from "esbuild";
+import { build, type Plugin, transform } from "esbuild";
 
 /** Opens the application in the desktop shell that it ships in, and answers its exit code once it has ended. */
-export async function openInShell(root: string, pages: string): Promise<number> {
-  const program = shellProgram(root);
+export async function openInShell(
+  root: string,
+  pages: string,
+  program = shellProgram(root),
+): Promise<number> {
   if (!program) {
     console.error("The shell's program isn't here. Fetch it once (100 MB) with: npx install-electron");
     return 1;
@@ -37,12 +40,9 @@ function shellProgram(root: string): string | undefined {
 const ownPlaces: Plugin = {
   name: "own-places",
   setup({ onLoad }) {
-    onLoad({ filter: /[\\/](src|dev)[\\/].*\.ts$/ }, ({ path }) => ({
-      contents: readFileSync(path, "utf8").replaceAll(
-        "import.meta.url",
-        JSON.stringify(pathToFileURL(path).href),
-      ),
-      loader: "ts",
-    }));
+    onLoad({ filter: /[\\/](src|dev)[\\/].*\.ts$/ }, async ({ path }) => {
+      const define = { "import.meta.url": JSON.stringify(pathToFileURL(path).href) };
+      return { contents: (await transform(readFileSync(path, "utf8"), { loader: "ts", define })).code };
+    });
   },
 };

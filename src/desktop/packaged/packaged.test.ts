@@ -1,98 +1,15 @@
 import assert from "node:assert/strict";
-import { EventEmitter } from "node:events";
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import type { DesktopPage, WindowOptions } from "../window.ts";
-import { createPackagedDesktop, type Shell } from "./index.ts";
+import { createPackagedDesktop } from "./index.ts";
+import { playShell } from "./testing/played-shell.ts";
 
-type Capture = (request: object, answer: (streams: unknown) => void) => void;
-
-/** As much of the shell's module as the translations that can go wrong touch; its windows throw once they are gone. */
-function standIn(t: TestContext, screens: () => Promise<object[]> = async () => []) {
-  const did: string[] = [];
-  const made: { options: Record<string, unknown>; window: ShellWindow }[] = [];
-  let answerCapture: Capture = () => {};
-  let tellExit = (_code: number) => {};
-  const exited = new Promise<number>((resolve) => {
-    tellExit = resolve;
-  });
-
-  class Gone extends EventEmitter {
-    gone = false;
-    isDestroyed = () => this.gone;
-    use(what: string): void {
-      if (this.gone) throw new TypeError("Object has been destroyed");
-      did.push(what);
-    }
-  }
-  class ShellPage extends Gone {
-    id = 7;
-    ipc = new EventEmitter();
-    setWindowOpenHandler = () => {};
-    send = (channel: string) => this.use(`send ${channel}`);
-    executeJavaScript = async (script: string) => this.use(script);
-  }
-  class ShellWindow extends Gone {
-    id = 1;
-    webContents = new ShellPage();
-    constructor(options: Record<string, unknown>) {
-      super();
-      made.push({ options, window: this });
-    }
-    getBounds = () => ({ x: 1, y: 2, width: 3, height: 4 });
-    hide = () => this.use("hide");
-    isVisible = () => {
-      this.use("look");
-      return true;
-    };
-    close(): void {
-      let kept = false;
-      this.emit("close", { preventDefault: () => (kept = true) });
-      if (!kept) this.destroy();
-    }
-    destroy(): void {
-      this.gone = this.webContents.gone = true;
-      this.emit("closed");
-    }
-  }
-  const app = Object.assign(new EventEmitter(), {
-    isPackaged: true,
-    whenReady: async () => {},
-    getAppPath: () => import.meta.filename ?? "",
-    getPath(name: string) {
-      if (name === "downloads") throw new Error("Failed to get 'downloads' path");
-      return `/${name}`;
-    },
-    setPath(_name: string, folder: string) {
-      if (!existsSync(folder)) throw new Error("ENOENT");
-    },
-    exit: (code: number) => tellExit(code),
-  });
-  const shell = {
-    app,
-    BrowserWindow: ShellWindow,
-    desktopCapturer: { getSources: screens },
-    powerMonitor: new EventEmitter(),
-    session: {
-      defaultSession: {
-        registerPreloadScript() {},
-        setPermissionCheckHandler() {},
-        setPermissionRequestHandler() {},
-        setDisplayMediaRequestHandler: (handler: Capture) => void (answerCapture = handler),
-      },
-    },
-  };
-  const desktop = createPackagedDesktop(shell as unknown as Shell, { pages: tempFolder(t) });
-  return {
-    desktop,
-    app,
-    did,
-    made,
-    exited,
-    capture: (answer: Parameters<Capture>[1]) => answerCapture({}, answer),
-  };
+/** The application's desktop in a played shell. */
+function standIn(t: TestContext, screens?: () => Promise<object[]>) {
+  const played = playShell({ ...(screens && { screens }) });
+  return { ...played, desktop: createPackagedDesktop(played.shell, { pages: tempFolder(t) }) };
 }
 
 const SMALL: WindowOptions = { width: 340, height: 58, hidden: true, page: { throttled: false } };
@@ -117,9 +34,9 @@ test("a window that is gone takes every call in silence, and what is awaited of 
 });
 
 test("the shell hears only of what was asked for: a name without a value would be a no", (t) => {
-  const { desktop, made } = standIn(t);
+  const { desktop, windows } = standIn(t);
   desktop.windows.create(SMALL);
-  assert.deepEqual(made[0]?.options, {
+  assert.deepEqual(windows[0]?.options, {
     width: 340,
     height: 58,
     show: false,
@@ -129,7 +46,7 @@ test("the shell hears only of what was asked for: a name without a value would b
 });
 
 test("a window may refuse to close, but not to quit: its last work is awaited, then it goes unasked", async (t) => {
-  const { desktop, app, made, exited } = standIn(t);
+  const { desktop, app, windows, exited } = standIn(t);
   const events: string[] = [];
   const window = desktop.windows.create(SMALL);
   window.on("closing", (closing) => {
@@ -137,7 +54,7 @@ test("a window may refuse to close, but not to quit: its last work is awaited, t
     closing.keep();
   });
   window.on("closed", () => events.push("closed"));
-  made[0]?.window.close();
+  windows[0]?.close();
   assert.equal(window.isDestroyed(), false);
 
   let finish = () => {};

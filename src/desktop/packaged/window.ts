@@ -79,9 +79,13 @@ export function shellOptions({ page, ...window }: WindowOptions): BrowserWindowC
     backgroundColor: background,
     titleBarStyle: insetTitleBar && "hiddenInset",
     trafficLightPosition: insetTitleBar?.buttons,
+    ...(window.focusable === false && NEVER_ACTIVE),
     webPreferences: pagePreferences(page),
   });
 }
+
+/** macOS keeps clicks from the page of an inactive window, and every window but a panel from full-screen programs. */
+const NEVER_ACTIVE = { acceptFirstMouse: true, ...(process.platform === "darwin" && { type: "panel" }) };
 
 const pagePreferences = (page: PageOptions) =>
   named({
