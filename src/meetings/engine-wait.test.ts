@@ -36,9 +36,8 @@ test("an engine that doesn't start keeps pieces waiting, and is looked after eve
   const { store, clock, engine, told } = storeWithEngine(t);
   const meeting = store.start();
   Object.assign(engine, { starts: false, fails: 1, lastError: "start: exited while starting (code 3)" });
-  assert.equal(store.engineWaitText(), "");
   engine.fails = 2;
-  assert.equal(store.engineWaitText(), BROKEN_TEXT);
+  assert.equal(store.engineWaitText(meeting), "", "nothing waits yet");
   store.segment(0, sound(3), 0, false, 3);
   store.segment(1, sound(3), 3, false, 6);
   await settle(20);
@@ -49,6 +48,7 @@ test("an engine that doesn't start keeps pieces waiting, and is looked after eve
       ["waiting", "engine"],
     ],
   );
+  assert.equal(store.engineWaitText(meeting), BROKEN_TEXT);
   await clock.advance(minutes(1));
   engine.starts = true;
   await clock.advance(minutes(1));

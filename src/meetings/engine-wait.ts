@@ -36,7 +36,9 @@ export function waitingForEngine(store: Meetings): EngineWait | "" {
   }
 }
 
-export function engineWaitText(store: Meetings): string {
+/** What a meeting waits for; "" while the server reads every piece. */
+export function engineWaitText(store: Meetings, meeting: MeetingRecord): string {
+  if (!piecesOf(meeting).some((piece) => piece.status === "waiting")) return "";
   return { download: WAIT_TEXT, engine: BROKEN_TEXT, "": "" }[store.waitingForEngine()];
 }
 

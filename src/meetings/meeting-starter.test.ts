@@ -38,7 +38,6 @@ function starterOver(t: Parameters<typeof testStore>[0], given: Partial<StarterD
     frontApp: async () => "Notes",
     resolveContext: (app) => ({ ...unsortedContext(), project: app }),
     clearAutoFail() {},
-    noteEngineWait() {},
     createPill: async () => {},
     begin: async () => true,
     onStarted() {},

@@ -25,8 +25,6 @@ export type StarterDeps = {
   frontApp(): Promise<string>;
   resolveContext(frontApp: string): WorkContext | null;
   clearAutoFail(): void;
-  /** Says so when the speech package isn't ready yet. */
-  noteEngineWait(): void;
   /** Makes the recorder page and waits until it has loaded. */
   createPill(): Promise<unknown>;
   /** Starts capture in it; true when it runs. */
@@ -93,7 +91,6 @@ export function createStarter(deps: StarterDeps) {
       viaOf.set(meeting, via);
       const front = frontApp && { frontApp: token(frontApp, 40) };
       diag.emit("meeting.created", { id: meeting.id, via, ...front, auto });
-      attempt(deps.noteEngineWait);
 
       const failure = await capture();
       const afterMs = clock.now() - began;

@@ -283,8 +283,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   waitingForEngine(): engine.EngineWait | "" {
     return engine.waitingForEngine(this);
   }
-  engineWaitText(): string {
-    return engine.engineWaitText(this);
+  engineWaitText(meeting: MeetingRecord): string {
+    return engine.engineWaitText(this, meeting);
   }
   engineBroken(): string | null {
     return engine.engineBroken(this);

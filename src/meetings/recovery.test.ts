@@ -268,3 +268,31 @@ test("an end that failed for want of a connection is tried again, eleven times a
   await settle();
   assert.deepEqual([store.load("a").summary?.title, recovery.list()], ["Plan", []]);
 });
+
+test("an end that is tried again shows as being finished until its minutes are there, also when sound is read first", async (t) => {
+  let hear = (_text: string) => {};
+  const made = testStore(t, {
+    createLive: () => pipeline(() => new Promise((resolve) => (hear = resolve))),
+    summarizer: async () => '{"title":"Plan"}',
+  });
+  const file = join(made.store.dir("a"), "segments", "seg-0001.wav");
+  left(made, "a", {
+    status: "done",
+    segments: [
+      aPiece({
+        lines: [{ t: 0, text: "We launch in March, and Sara writes the plan until Monday morning" }],
+      }),
+      aPiece({ i: 1, t0: 5, status: "error", file }),
+    ],
+    finishRetry: { code: "network", n: 1, at: 0 },
+  });
+  writeFileSync(file, wavOf(sound(3)));
+  const recovery = recoveryOf(made);
+  recovery.retryFinishes();
+  await settle(20);
+  assert.equal(recovery.list()[0]?.phase, "finishing");
+  hear("and the last one");
+  await ended(made.store);
+  await settle();
+  assert.deepEqual([made.store.load("a").summary?.title, recovery.list()], ["Plan", []]);
+});

@@ -49,10 +49,8 @@ export function createRecovery(deps: RecoveryDeps) {
   async function retry({ id, finishRetry }: MeetingRecord): Promise<void> {
     log("meeting.finish_retry", { id, code: finishRetry?.code, n: finishRetry?.n });
     try {
-      const asked = meetings.regen(id);
-      const queued = meetings.queue;
-      await asked;
-      await queued;
+      await meetings.regen(id);
+      await meetings.queue;
     } catch (error) {
       log("meeting.finish_retry_failed", { id, message: faultOf(error, 120) });
     }

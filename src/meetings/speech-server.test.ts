@@ -54,7 +54,7 @@ test("pieces wait for a speech server that can't start, and become minutes once 
   await until(() => meeting.segments[0]?.status !== "pending", 250);
   store.segment(1, VOICE, 3, false, 6);
   await until(() => meeting.segments[1]?.status === "waiting", 250);
-  assert.equal(store.engineWaitText(), BROKEN_TEXT);
+  assert.equal(store.engineWaitText(meeting), BROKEN_TEXT);
   store.segment(-1, null, 0, true, 6);
   await until(() => meeting.status === "waiting", 250);
   assert.equal(meeting.error, BROKEN_TEXT);

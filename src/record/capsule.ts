@@ -29,7 +29,7 @@ export type CapsuleState = {
   time: string;
   label: string;
   sub: string;
-  /** Present when a press opens the live view. */
+  /** Present when a press opens the meeting. */
   open: { label: string } | null;
   toggle: { action: "record:pause" | "record:resume"; label: string } | null;
   actions: CapsuleAction[];

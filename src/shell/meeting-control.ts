@@ -19,7 +19,7 @@ type ControlStore = {
   stopping(): void;
   discard(hard?: boolean): void;
   segment(index: number, pcm: Uint8Array | null, start: number, last: boolean, elapsed?: number): void;
-  engineWaitText(): string;
+  engineWaitText(meeting: MeetingRecord): string;
 };
 
 export type MeetingControlDeps = {
@@ -151,7 +151,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   /** A meeting that silence ended is as long as its last words, and its person may not have seen the question. */
   function sayEnded(meeting: MeetingRecord, bySilence: boolean): void {
     const words = deps.words();
-    const wait = store.engineWaitText();
+    const wait = store.engineWaitText(meeting);
     const why = bySilence ? hintFor(meeting, deps.lang()) : undefined;
     const elapsed = Math.min(meeting.elapsed, meeting.silenceEnd?.endSec ?? meeting.elapsed);
     const minutes = Math.max(1, Math.round(elapsed / 60));

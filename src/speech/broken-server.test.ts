@@ -36,7 +36,7 @@ test("a meeting recorded while the server ends at every start has all its text 3
     await until(() => whisper.state === "off" && store.lq.size() === 0, minutes(1));
   }
   assert.equal(meeting.segments.at(-1)?.waitFor, "engine");
-  assert.equal(store.engineWaitText(), BROKEN_TEXT);
+  assert.equal(store.engineWaitText(meeting), BROKEN_TEXT);
   await until(() => told.length >= 4, minutes(10));
   assert.deepEqual([...new Set(told)], ["start: exited while starting (code 3)"]);
 

@@ -129,7 +129,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     frontApp: platform.frontApp,
     resolveContext: startContext.ofFrontApp,
     clearAutoFail: startFailure.clear,
-    noteEngineWait,
     createPill: recorder.open,
     begin: async () => (await recorder.page.begin()) === true,
     onStarted({ source, auto }) {
@@ -197,13 +196,17 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     (await gate(() => control.continueMeeting(meeting))) === true;
   const stopMeetingManual = () => control.stopMeeting("manual");
 
-  function noteEngineWait(): void {
-    if (!store.waitingForEngine()) return;
+  const toldToWait = new WeakSet<MeetingRecord>();
+  store.on("update", (meeting) => {
+    if (meeting.status !== "recording" || toldToWait.has(meeting)) return;
+    const wait = store.engineWaitText(meeting);
+    if (!wait) return;
+    toldToWait.add(meeting);
     const { state, pct, text } = engine.status();
     log.log("meeting.engine_not_ready", { state, pct });
     const percent = state === "downloading" ? words().modelPct(pct) : "";
-    flash(percent + say(state === "broken" ? text : store.engineWaitText()), 6000);
-  }
+    flash(percent + say(state === "broken" ? text : wait), 6000);
+  });
 
   const watches = watchRecording(run, {
     store,

@@ -2,7 +2,7 @@ import { isRecord } from "../base/is-record.ts";
 import { oneOf } from "../base/one-of.ts";
 import { isGuest, type Me, recordGate } from "../client/index.ts";
 import { kindOf } from "../meetings/index.ts";
-import { isAtWork, type MeetingRecord } from "../record/index.ts";
+import { isAtWork, type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { FeedItem, LiveScreenView, NeedsAction, PausedView, ViewAs } from "../ui/index.ts";
 import type { WindowContext } from "./context.ts";
 
@@ -47,6 +47,7 @@ export function liveViewOf(
     silence: (isRecording && context.recording.silence.view(meeting.id)) || null,
     ending: context.slices.recording.endingView(meeting),
     storage: isRecording ? kindOf(meeting.storage) : null,
+    waits: piecesOf(meeting).some((piece) => piece.status === "waiting"),
     ...(Array.isArray(live?.cards) && {
       cards: context.slices.cards.cardsView(live.cards, meeting.server?.id ?? meeting.id),
     }),

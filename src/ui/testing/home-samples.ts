@@ -96,6 +96,7 @@ export const recording = (lang: Language): LiveScreenView => ({
   silence: null,
   ending: null,
   storage: null,
+  waits: false,
 });
 
 export const capsule = (lang: Language, change: Partial<CapsuleState> = {}): CapsuleState => {

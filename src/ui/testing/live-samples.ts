@@ -314,7 +314,11 @@ export const liveSamples: Samples = {
   "live: follow-ups are off": (lang) =>
     view(lang, { off: true, offReason: "local", stream: [], feed: [], needsAction: [], storage: "low" }),
   "live: every interest, and much to say": (lang) => {
-    const { state, ui } = view(lang, { lastGap: { seconds: 400, reason: "call" }, storage: "low" });
+    const { state, ui } = view(lang, {
+      lastGap: { seconds: 400, reason: "call" },
+      storage: "low",
+      waits: true,
+    });
     const user = { ...account(lang).user, interests: [...INTERESTS] };
     const engine = { state: "downloading", pct: 42, text: "", problem: false } as const;
     return { state: { ...state, me: { ...account(lang), user }, engine }, ui };

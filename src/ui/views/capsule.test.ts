@@ -15,7 +15,7 @@ test("a meeting left unfinished can be continued or ended, and one being written
     ["active:continue", { id: "m1" }],
     ["active:end", { id: "m1" }],
   ]);
-  assert.deepEqual(presses(finishing), [["nav", { view: "live" }]]);
+  assert.deepEqual(presses(finishing), [["nav", { view: "meeting", id: "m1" }]]);
   assert.match(wordsOf(capsuleHtml(offered, {})), /^Unfinished meetingPrices <b>Recording stopped/);
 });
 

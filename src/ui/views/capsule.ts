@@ -29,7 +29,12 @@ export function capsuleHtml(given: CapsuleState | null | undefined, ui: Ui): str
   ].join("");
   const open = str(obj(capsule.open).label);
   const body = open
-    ? control(words, "nav", { view: "live" }, { cls: "ambody", title: open, aria: `${open} · ${name}` })
+    ? control(
+        words,
+        "nav",
+        { view: "meeting", id: str(capsule.meetingId) },
+        { cls: "ambody", title: open, aria: `${open} · ${name}` },
+      )
     : `<span class="ambody">${words}</span>`;
 
   const attributes = `class="amcap ${state}${isStill ? " still" : ""}"${idOf(ids.capsule)} role="group" aria-label="${esc(name)}" ${pageDir(lang)}`;

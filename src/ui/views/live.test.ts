@@ -29,6 +29,14 @@ test("the head says what is heard, and a follower where it comes from", () => {
   assert.match(wordsOf(draw({ follower })), /Following from your Mac/);
 });
 
+test("while the speech package is on its way, only what waits for it is said to wait", () => {
+  const { state, ui } = liveSamples["live: every interest, and much to say"]!("en");
+  const shown = (waits: boolean) => wordsOf(liveHtml({ ...state, live: { ...state.live!, waits } }, ui));
+  assert.match(shown(true), /42%.*Speech package still downloading/s);
+  assert.match(shown(false), /42%/);
+  assert.doesNotMatch(shown(false), /still downloading/);
+});
+
 test("earlier topics stand under the one that is discussed, which isn't repeated", () => {
   const topics = [
     { topic: "Rent", at: "02:10" },

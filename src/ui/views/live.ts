@@ -71,7 +71,7 @@ export function liveHtml(state: State, ui: Ui): string {
   const isThinking = isWriting || live.preparing === true;
   const voice = { type: "mobile", state: isThinking ? "thinking" : "listening" };
   const rise = { type: "vertical", trigger: isWriting ? 1 : 0, play: "change", from: "bottom" };
-  const engineMore = obj(state.engine).state === "broken" ? null : WAIT_TEXT;
+  const engineMore = live.waits && obj(state.engine).state !== "broken" ? WAIT_TEXT : null;
 
   const column = [
     headHtml(live, ui, follower),
