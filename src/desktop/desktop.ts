@@ -176,7 +176,8 @@ export type MediaAccess = "granted" | "denied" | "restricted" | "not-determined"
 export type Media = {
   /**
    * Decides each page's request for a device, and its quiet question whether it would be allowed one. Display capture
-   * that is allowed gets the first screen and the computer's own sound, without a picker.
+   * that is allowed gets the computer's own sound and the first screen, or the page itself where none may be had; there
+   * is no picker.
    */
   setPermissionRule(allows: (page: DesktopPage | null, permission: string) => boolean): void;
   /** Listing the screens also makes macOS ask for the permission. */

@@ -68,17 +68,21 @@ test("a window may refuse to close, but not to quit: its last work is awaited, t
   assert.deepEqual(events, ["closing", "about to quit", "closed"]);
 });
 
-test("display capture gets the first screen with the computer's sound, and one answer whatever happens", async (t) => {
-  const cases: [name: string, screens: () => Promise<object[]>, answer: unknown][] = [
-    ["two screens", async () => [{ id: "1" }, { id: "2" }], { video: { id: "1" }, audio: "loopback" }],
-    ["no screen", async () => [], null],
-    ["a refusal", () => Promise.reject(new Error("Failed to get sources.")), null],
+test("display capture gets the computer's sound, whether there is a screen, and one answer whatever happens", async (t) => {
+  const frame = { url: "recorder.html" };
+  const refuse = () => Promise.reject(new Error("Failed to get sources."));
+  const ofFrame = { video: frame, audio: "loopback" };
+  const cases: [name: string, screens: () => Promise<object[]>, frame: object | null, answer: unknown][] = [
+    ["two screens", async () => [{ id: "1" }, { id: "2" }], frame, { video: { id: "1" }, audio: "loopback" }],
+    ["no screen", async () => [], frame, ofFrame],
+    ["a refusal", refuse, frame, ofFrame],
+    ["a page that is gone", refuse, null, null],
   ];
-  for (const [name, screens, expected] of cases) {
+  for (const [name, screens, frame, expected] of cases) {
     const { desktop, capture } = standIn(t, screens);
     desktop.media.setPermissionRule((_page: DesktopPage | null) => true);
     const answers: unknown[] = [];
-    capture((streams) => {
+    capture(frame, (streams) => {
       answers.push(streams);
       throw new Error("The frame has been destroyed.");
     });

@@ -77,10 +77,15 @@ export function createServices(
         defaultSession.setPermissionRequestHandler((contents, permission, answer) =>
           answer(allows(pageOf(contents), permission)),
         );
-        defaultSession.setDisplayMediaRequestHandler((_request, answer) => {
+        defaultSession.setDisplayMediaRequestHandler(({ frame }, answer) => {
           void listScreens()
             .catch(() => [])
-            .then(([video]) => answer(video ? { video, audio: "loopback" } : null))
+            .then(([screen]) => {
+              // Since 14.2, macOS gives the sound also where it refuses the screen. A picture there must be, and the
+              // recorder throws it away: its own page will do.
+              const video = screen ?? frame;
+              answer(video && { video, audio: "loopback" });
+            })
             // The page has gone meanwhile.
             .catch(() => {});
         });

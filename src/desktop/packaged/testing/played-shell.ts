@@ -196,7 +196,7 @@ export function playShell(options: Played = {}) {
     trays,
     getReady,
     exited,
-    /** A page asks for the screen. */
-    capture: (answer: Parameters<Capture>[1]) => answerCapture({}, answer),
+    /** The page of this frame asks for the screen. */
+    capture: (frame: object | null, answer: Parameters<Capture>[1]) => answerCapture({ frame }, answer),
   };
 }
