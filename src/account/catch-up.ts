@@ -1,3 +1,4 @@
+import { breathe } from "../base/breathe.ts";
 import type { LogEvent } from "../base/log.ts";
 import { type Client, codeOf, guestLeft, isGuest, T } from "../client/index.ts";
 import { type Meetings, meetingsWhere, type Recovery, releaseAllowed } from "../meetings/index.ts";
@@ -33,6 +34,8 @@ export function createCatchUp(deps: CatchUpDeps) {
 
   async function step(name: string, run: () => unknown): Promise<void> {
     try {
+      // Most look through all meetings: the recorder's pieces come in between.
+      await breathe();
       await run();
     } catch (error) {
       log(`${name}-failed`, { code: codeOf(error) });
@@ -68,7 +71,7 @@ export function createCatchUp(deps: CatchUpDeps) {
     const me = client.getMe();
     if (!me || isGuest(me) || settings.get().backfilledFor === me.user.id) return;
     await step("backfill-auto", async () => {
-      const counts = await bridge.backfill(store);
+      const counts = await bridge.backfill(store, { recordedHere: true });
       log("backfill-auto", counts);
       if (counts.failed === 0) settings.set("backfilledFor", me.user.id);
     });

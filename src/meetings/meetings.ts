@@ -27,6 +27,7 @@ import { list } from "./meeting-list.ts";
 import type { CaptureInfo, LivePipeline, MeetingsOptions, StartOptions } from "./options.ts";
 import { createPieceAudio } from "./piece-audio.ts";
 import * as intake from "./piece-intake.ts";
+import { createRecordCache } from "./record-cache.ts";
 import * as records from "./records.ts";
 import { type Remote, tellRemote } from "./remote.ts";
 import { remove, type Trash } from "./remove.ts";
@@ -34,7 +35,7 @@ import { rename } from "./rename.ts";
 import { reresolve } from "./reresolve.ts";
 import { resume } from "./resume.ts";
 import { createRowCache } from "./row-cache.ts";
-import { saveWithFiles } from "./save-with-files.ts";
+import { isAtRest, saveWithFiles } from "./save-with-files.ts";
 import { start } from "./start.ts";
 import * as transcription from "./transcribe-piece.ts";
 import * as wholeStore from "./whole-store.ts";
@@ -69,7 +70,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   readonly options: MeetingsOptions;
   /** The meeting being recorded or finished; after a normal end the finished one, until the next start. */
   cur: MeetingRecord | null = null;
-  readonly cache = new Map<string, MeetingRecord>();
+  readonly cache = createRecordCache((meeting) => !isAtRest(meeting) || this.due.holds(meeting));
   /** What `list` shows. */
   readonly rows: ReturnType<typeof createRowCache>;
   /** What a disk or another program has refused. */

@@ -55,24 +55,13 @@ export function isDeleted(store: Meetings, id: string): boolean {
   return existsSync(store.options.root) && !attempt(() => existsSync(join(store.dir(id), "meeting.json")));
 }
 
-/**
- * Does something with many records at once and keeps in memory only those that were there before: a whole store would
- * fill it. The work must end at once and hand no record on. One that can't be read is left out.
- */
+/** The records of these meetings. One that can't be read is left out. */
 export function withRecords<Result>(
   store: Meetings,
   ids: readonly string[],
   work: (meetings: MeetingRecord[]) => Result,
 ): Result {
-  const added = ids.filter((id) => !store.cache.has(id));
-  try {
-    return work(ids.flatMap((id) => attempt(() => store.load(id)) ?? []));
-  } finally {
-    for (const id of added) {
-      const meeting = store.cache.get(id);
-      if (meeting && !store.due.holds(meeting)) store.cache.delete(id);
-    }
-  }
+  return work(ids.flatMap((id) => attempt(() => store.load(id)) ?? []));
 }
 
 export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): boolean {

@@ -1,7 +1,8 @@
 import { attempt } from "../../base/attempt.ts";
+import { breathe } from "../../base/breathe.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
-import { type Meetings, meetingsWhere } from "../../meetings/index.ts";
+import { isRecordedHere, type Meetings } from "../../meetings/index.ts";
 import type { MeetingListRow, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
@@ -24,6 +25,8 @@ type Backfilled = { done: number; skipped: number; failed: number };
 type BackfillOptions = {
   /** Only meetings of so many days. */
   days?: number;
+  /** Only those whose sound came in here: an opened document may be anybody's. */
+  recordedHere?: boolean;
   onProgress?: (progress: Backfilled & { total: number }) => void;
 };
 
@@ -31,7 +34,10 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** Takes the minutes of meetings from before the account up to it, the oldest first. What was said stays here. */
 export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) {
-  return async (store: Meetings, { days, onProgress }: BackfillOptions = {}): Promise<Backfilled> => {
+  return async (
+    store: Meetings,
+    { days, recordedHere, onProgress }: BackfillOptions = {},
+  ): Promise<Backfilled> => {
     const counts = { done: 0, skipped: 0, failed: 0 };
     const me = getMe();
     if (!me) return counts;
@@ -39,39 +45,50 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
     const since = days === undefined ? 0 : clock.now() - days * DAY_MS;
     const isDue = ({ status, summary, server }: MeetingListRow | MeetingRecord) =>
       status === "done" && summary && !server?.id;
-    const meetings = meetingsWhere(store, (row) => isDue(row) && (row.startedAt ?? 0) >= since).sort(
-      (a, b) => a.startedAt - b.startedAt,
-    );
-    const serverId = (localId: string) => attempt(() => store.load(localId))?.server?.id;
+    const startOf = ({ startedAt = 0 }: MeetingListRow) => startedAt;
+    const rows = store
+      .list()
+      .filter((row) => isDue(row) && startOf(row) >= since)
+      .sort((a, b) => startOf(a) - startOf(b));
+    const serverId = (localId: string) => attempt(() => store.rows.get(localId))?.server?.id;
 
-    for (const record of meetings) {
+    async function takeUp(record: MeetingRecord, me: Me): Promise<void> {
+      const id = choose(store, record, me);
+      const body = toImport(record, serverId, me);
+      const { status, rev } = await inSession(() => api.importMeeting(id, body));
+      record.server = {
+        id,
+        status: status || "done",
+        rev: atLeast0(rev),
+        user: me.user.id,
+        sent: sentOf(toCreate(record, me)),
+        imported: true,
+        acked: [],
+      };
+      store.save(record, false);
+    }
+
+    // There may be years of them: each is read when it is its turn.
+    for (const { id } of rows) {
+      // The others are for whoever signs in next.
+      if (getMe()?.user.id !== me.user.id) return { ...counts, failed: counts.failed || 1 };
+      const record = attempt(() => store.load(id));
       // Another run, or a new end, may have taken it up meanwhile.
-      const isOpen = isDue(record) && !store.isGone(record) && !rules.isForeign(record);
-      if (!isOpen || rules.held(store, record)) counts.skipped++;
+      const isOpen = record && isDue(record) && !rules.isForeign(record);
+      const isOther = recordedHere && !isRecordedHere(store, id);
+      if (!isOpen || isOther || rules.held(store, record)) counts.skipped++;
       else
         try {
-          const id = choose(store, record, me);
-          const body = toImport(record, serverId, me);
-          const { status, rev } = await inSession(() => api.importMeeting(id, body));
-          record.server = {
-            id,
-            status: status || "done",
-            rev: atLeast0(rev),
-            user: me.user.id,
-            sent: sentOf(toCreate(record, me)),
-            imported: true,
-            acked: [],
-          };
-          store.save(record, false);
+          await takeUp(record, me);
           counts.done++;
         } catch (error) {
           const code = codeOf(error);
           log("backfill-failed", { code });
           counts.failed++;
-          // The others are for whoever signs in next.
           if (code === "session_changed") return counts;
         }
-      attempt(() => onProgress?.({ ...counts, total: meetings.length }));
+      attempt(() => onProgress?.({ ...counts, total: rows.length }));
+      await breathe();
     }
     return counts;
   };

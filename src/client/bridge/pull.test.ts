@@ -236,6 +236,31 @@ test("two runs at once take each earlier meeting up once", async (t) => {
   assert.equal((await mac.api.listMeetings()).items.length, 6);
 });
 
+test("by itself only what was recorded here goes up, and what was opened here isn't doubled", async (t) => {
+  const server = await aServer(t);
+  const phone = aComputer(t, server);
+  await phone.signIn("sarah@acme.example");
+  await fill(phone, ["m-1"]);
+  const mac = aComputer(t, server);
+  earlier(mac, ["recorded", "mailed"]);
+  mkdirSync(join(mac.store.dir("recorded"), "segments"));
+  // Her own from the other computer, opened before she signed in.
+  mkdirSync(mac.store.dir("m-1"));
+  const segments = [aPiece({ lines: [{ t: 0, text: "as it was said" }] })];
+  mac.store.save(aMeeting({ id: "m-1", startedAt: 1e12, summary: minutes, segments }));
+  await mac.signIn("sarah@acme.example");
+  await mac.bridge.pull(mac.store);
+  assert.deepEqual(await mac.bridge.backfill(mac.store, { recordedHere: true }), {
+    done: 1,
+    skipped: 1,
+    failed: 0,
+  });
+  assert.equal((await mac.api.listMeetings()).items.length, 2);
+  assert.deepEqual(mac.store.ids(), ["recorded", "mailed", "m-1"]);
+  assert.equal(mac.store.load("m-1").segments[0]?.lines[0]?.text, "as it was said");
+  assert.equal((await mac.bridge.backfill(mac.store)).done, 1, "whoever asks for it takes up all");
+});
+
 test("the earlier meetings that a sign-out left here go up to the next account", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);

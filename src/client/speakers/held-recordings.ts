@@ -1,5 +1,6 @@
 import { rmSync, statSync, utimesSync } from "node:fs";
 import { attempt } from "../../base/attempt.ts";
+import { inTurn } from "../../base/in-turn.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import { filesOf, toM4a } from "../../recorder/index.ts";
 
@@ -17,7 +18,11 @@ export const isExpired = ({ changedAt }: Pick<HeldRecording, "changedAt">, now: 
  * The whole recordings that wait, the oldest first. The disk is the only queue: a run that was killed leaves
  * nothing to make good but the stream of a meeting that was finished without being gone on with.
  */
-export function heldRecordings(store: HeldStore, now: number, onExpired: () => void): HeldRecording[] {
+export async function heldRecordings(
+  store: HeldStore,
+  now: number,
+  onExpired: () => void,
+): Promise<HeldRecording[]> {
   function waiting(id: string): HeldRecording | undefined {
     const files = attempt(() => filesOf(store.dir(id)));
     const made = files && fileOf(id, files.m4a);
@@ -33,8 +38,9 @@ export function heldRecordings(store: HeldStore, now: number, onExpired: () => v
     adopt(files, stream.changedAt);
     return fileOf(id, files.m4a);
   }
-  const ids = attempt(() => store.ids()) ?? [];
-  return ids.flatMap((id) => waiting(id) ?? []).sort((a, b) => a.changedAt - b.changedAt);
+  const found: HeldRecording[] = [];
+  await inTurn(attempt(() => store.ids()) ?? [], (id) => found.push(...[waiting(id) ?? []].flat()));
+  return found.sort((a, b) => a.changedAt - b.changedAt);
 }
 
 function adopt({ aac, m4a }: ReturnType<typeof filesOf>, changedAt: number): void {

@@ -41,7 +41,7 @@ export function createSpeakersUpload(deps: SpeakersUploadDeps) {
   /** Tries every recording once; answers when to come again, if at all. */
   async function pass(): Promise<number | undefined> {
     const onExpired = () => note({ state: "dropped", code: "expired" });
-    const recordings = heldRecordings(store, clock.now(), onExpired);
+    const recordings = await heldRecordings(store, clock.now(), onExpired);
     if (recordings.length === 0) failures = 0;
     if (recordings.length === 0 || !deps.isSignedIn()) return undefined;
     if (isRecording()) return BUSY_MS;
