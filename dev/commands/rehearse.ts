@@ -1,12 +1,14 @@
 // `npm run rehearse` starts a release in a played shell of each system. Then it packs one with a stand-in for the shell's
 // program, unpacks that archive and runs it as people would: without switches, without network, with the speech server
 // beside it.
+import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import {
   copyFileSync,
   cpSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -32,6 +34,8 @@ if (process.platform !== "linux") {
   console.error("The rehearsal runs on Linux; on this system `npm run package` makes the real package.");
   process.exit(1);
 }
+/** Before its switches the shell's program has this mark, their version and their number. */
+const FUSES = "dL7pKGdnNz796PbbjQWNKmHXBZaB9tsX\x01\x08";
 const root = process.cwd();
 const folder = resolve("dist/rehearsal");
 const application = join(folder, "application");
@@ -53,8 +57,8 @@ writeFileSync(manifestFile, JSON.stringify(manifest));
 
 const shell = join(folder, "shell");
 mkdirSync(join(shell, "locales"), { recursive: true });
-writeFileSync(join(shell, "electron"), "#!/bin/sh\n", { mode: 0o755 });
-writeFileSync(join(shell, "locales/en-US.pak"), "");
+writeFileSync(join(shell, "electron"), `#!/bin/sh\n# ${FUSES}10110001\n`, { mode: 0o755 });
+for (const language of ["en-US", "en-GB", "ar"]) writeFileSync(join(shell, `locales/${language}.pak`), "");
 const packages = pack({
   root,
   application,
@@ -64,7 +68,14 @@ const packages = pack({
   shellProgram: shell,
 });
 
-const archive = join(packages, "linux-unpacked/resources/app.asar");
+const unpacked = join(packages, "linux-unpacked");
+const program = readFileSync(join(unpacked, "quorvane"), "latin1");
+assert.ok(
+  program.includes(`${FUSES}00001101`),
+  "others can start the shell's program with scripts of their own",
+);
+assert.deepEqual(readdirSync(join(unpacked, "locales")).sort(), ["ar.pak", "en-US.pak"]);
+const archive = join(unpacked, "resources/app.asar");
 const installed = join(folder, "installed");
 const files = unpack(root, archive, join(installed, "app.asar"));
 cpSync(`${archive}.unpacked`, join(installed, "app.asar.unpacked"), { recursive: true });

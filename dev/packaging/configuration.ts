@@ -14,6 +14,8 @@ type Given = {
   /** A folder for what is written here and packed from there. */
   written: string;
   shellVersion: string;
+  /** The licences of what others have made. */
+  credits: string;
   /** A folder with the shell's program; without it the tool fetches that. */
   shellProgram: string | undefined;
   /** A certificate is there to sign with. */
@@ -56,7 +58,18 @@ export function packingConfiguration(given: Given): PackingSettings {
     files: ["**/*"],
     // Nothing outside the shell can read or run what lies inside the archive.
     asarUnpack: ["helper/**", "engine/**", "src/call-rules.json", "src/platform/win32/call-rules.json"],
-    electronLanguages: ["en", "en-US", "ar"],
+    // A bare "en" would keep the shell's British English, too, which lacks the texts that are written here.
+    electronLanguages: ["en-US", "ar"],
+    extraResources: [{ from: given.credits, to: "Credits.html" }],
+    // Another program could otherwise start the application with a script of its own, and record with the permission
+    // that the person gave to this one.
+    electronFuses: {
+      runAsNode: false,
+      enableNodeOptionsEnvironmentVariable: false,
+      enableNodeCliInspectArguments: false,
+      onlyLoadAppFromAsar: true,
+      enableEmbeddedAsarIntegrityValidation: true,
+    },
     protocols: [{ name: brand.display, schemes: ["quorvane"] }],
     mac: {
       target: [{ target: "dmg", arch: ["arm64"] }],
@@ -70,6 +83,8 @@ export function packingConfiguration(given: Given): PackingSettings {
         CFBundleDisplayName: brand.name,
         LSHasLocalizedDisplayName: true,
         LSUIElement: true,
+        // Banners go after seconds, with the question whether the meeting is over.
+        NSUserNotificationAlertStyle: "alert",
       },
       entitlements: rights,
       entitlementsInherit: rights,

@@ -2,6 +2,7 @@ import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type BrandRecord, packingConfiguration } from "./configuration.ts";
+import { creditsHtml } from "./credits.ts";
 
 type PackOptions = {
   root: string;
@@ -26,11 +27,14 @@ export function pack({ root, application, folder, target, signed, shellProgram }
   const written = join(folder, "written");
   rmSync(written, { recursive: true, force: true });
   mkdirSync(written, { recursive: true });
+  const credits = join(written, "Credits.html");
+  writeFileSync(credits, creditsHtml(root));
   const configuration = packingConfiguration({
     brand: read("brand.json") as BrandRecord,
     resources: join(root, "dev/packaging/resources"),
     output,
     written,
+    credits,
     shellVersion: read("package.json").devDependencies.electron,
     shellProgram,
     signed,

@@ -17,18 +17,28 @@ export type PackingSettings = {
   files: string[];
   asarUnpack: string[];
   electronLanguages: string[];
+  extraResources: ExtraFile[];
+  /** What the shell's program still does for whoever starts it. */
+  electronFuses: {
+    runAsNode: boolean;
+    enableNodeOptionsEnvironmentVariable: boolean;
+    enableNodeCliInspectArguments: boolean;
+    onlyLoadAppFromAsar: boolean;
+    enableEmbeddedAsarIntegrityValidation: boolean;
+  };
   protocols: { name: string; schemes: string[] }[];
   mac: {
     target: Target<"dmg", "arm64">[];
     icon: string;
     category: string;
     fileAssociations: FileAssociation[];
-    extraResources: { from: string; to: string }[];
+    extraResources: ExtraFile[];
     /** What is added to the application's Info.plist, by the names of macOS. */
     extendInfo: PermissionTexts & {
       CFBundleDisplayName: string;
       LSHasLocalizedDisplayName: boolean;
       LSUIElement: boolean;
+      NSUserNotificationAlertStyle: "alert";
     };
     entitlements: string;
     entitlementsInherit: string;
@@ -40,5 +50,6 @@ export type PackingSettings = {
   nsis: { shortcutName: string; uninstallDisplayName: string; differentialPackage: boolean };
 };
 
+type ExtraFile = { from: string; to: string };
 type Target<Form, Processor> = { target: Form; arch: Processor[] };
 export type FileAssociation = { ext: string; name: string; description: string; role: string; icon: string };
