@@ -16,8 +16,12 @@ type Notice = { kind: "info" | "error"; code: string; text: string };
 export type AppWindow = {
   /** Null while it is closed. */
   current(): DesktopWindow | null;
-  /** Shows the window on a view; false when there is none to show. */
-  open(view: View, id?: string): boolean;
+  /** Shows the window on a view, or where the person left it; false when there is none to show. */
+  open(view?: View, id?: string): boolean;
+  /** It holds words that were begun and not sent. */
+  isTyping(): boolean;
+  /** The person is at something there that no news may take from them. */
+  isOccupied(): boolean;
   /** The person sees this meeting there: nothing has to be said of it elsewhere. */
   shows(meetingId: string): boolean;
   /** Draws what is now. */
@@ -42,6 +46,8 @@ export type AppWindow = {
 export const noWindow: AppWindow = {
   current: () => null,
   open: () => false,
+  isTyping: () => false,
+  isOccupied: () => false,
   shows: () => false,
   push() {},
   askSignin() {},

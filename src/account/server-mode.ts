@@ -67,6 +67,8 @@ export function createServerMode(deps: ServerModeDeps) {
   let isStarted = false;
   /** Until it is decided what the window shows first. */
   let isBooting = false;
+  /** Until the server's first answer to who is here. */
+  let isOpening = false;
   let parts: Parts | undefined;
   let store: Meetings | undefined;
   let hasCaughtUp = false;
@@ -82,8 +84,9 @@ export function createServerMode(deps: ServerModeDeps) {
   const hasSession = () => parts?.client.api.signedIn === true;
   const window = (): AppWindow => parts?.window ?? noWindow;
   const isOn = () => isServerOn(env, deps.metadata, settings.get());
+  /** Without a view the window stays where the person was. */
   const openApp = (view?: View, id?: string): boolean =>
-    parts !== undefined && window().open(view ?? (me() ? "home" : "signin"), id);
+    parts !== undefined && window().open(view ?? (me() ? undefined : "signin"), id);
 
   /** After anything that may have replaced the account's record. */
   function noteMe(): void {
@@ -113,7 +116,10 @@ export function createServerMode(deps: ServerModeDeps) {
   async function boot(parts: Parts): Promise<void> {
     const { client, whoIsHere, catchUp } = parts;
     if (client.api.signedIn) settings.set("signedOut", undefined);
-    const reading = findPerson(parts);
+    isOpening = true;
+    const reading = findPerson(parts).finally(() => {
+      isOpening = false;
+    });
     await within(clock, reading, FIRST_VIEW_MS, "the account").catch(() => {});
     noteMe();
     isBooting = false;
@@ -234,7 +240,10 @@ export function createServerMode(deps: ServerModeDeps) {
     return {
       hasWindow: window() !== noWindow,
       account: user && !isGuest(me()) ? user.displayName || user.email || "" : undefined,
-      open: (view) => openApp(me() ? view : "signin"),
+      open(view) {
+        const isInUse = store?.busy() === true || window().isTyping();
+        return openApp(me() ? (view ?? (isInUse ? undefined : "home")) : "signin");
+      },
       signIn: askToSignIn,
       signOut: () => void (window() === noWindow ? signOut() : window().act("signout")),
       isBusy: () => store?.busy() === true,
@@ -316,6 +325,7 @@ export function createServerMode(deps: ServerModeDeps) {
     signOut,
     leave,
     pullSoon,
+    isOpening: () => isOpening,
     isSignedOut: () => settings.get().signedOut === true,
     signedIn: () => me() !== null,
     /** Before the account's record could be read, the tokens and what is known of their owner tell. */
@@ -325,6 +335,7 @@ export function createServerMode(deps: ServerModeDeps) {
     /** Null until there is an account to speak of. */
     client: () => parts?.client ?? null,
     window: () => window().current(),
+    isOccupied: () => window().isOccupied(),
     showsMeeting: (id: string) => window().shows(id),
     /** Before the recorder's last words are kept. */
     beforeQuit: () => window().beforeQuit(),

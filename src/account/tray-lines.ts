@@ -7,7 +7,7 @@ export type TrayLines = {
   hasWindow: boolean;
   /** The account's name; undefined for a guest and for nobody. */
   account: string | undefined;
-  open(view: View): unknown;
+  open(view?: View): unknown;
   signIn(): void;
   signOut(): void;
   isBusy(): boolean;
@@ -19,7 +19,7 @@ export type TrayLines = {
 export function topLines(T: TrayWords, lines: TrayLines): MenuItem[] {
   const { hasWindow, account, open, signIn, rewriteClipboard } = lines;
   return [
-    ...(hasWindow ? [{ label: T.open, click: () => open("home") }] : []),
+    ...(hasWindow ? [{ label: T.open, click: () => open() }] : []),
     account === undefined
       ? { label: T.signIn, click: signIn }
       : { label: T.signedInAs(account.slice(0, 60)), enabled: false },

@@ -56,6 +56,7 @@ function withPage(t: TestContext, answer?: Parameters<typeof pageCalls>[0]) {
       bodies.push(body);
     },
     openMeeting() {},
+    openEnded() {},
     flash: (text) => told.push(text),
     isWindowOpen: () => appWindow.isOpen,
     closeMeetingPage() {},

@@ -67,8 +67,10 @@ export type MeetingControlDeps = {
   flash(text: string, ms?: number): void;
   /** The person can see the app window. */
   isWindowOpen(): boolean;
-  meetingNote(title: string, body: string, id?: string, about?: string): void;
+  meetingNote(title: string, body: string, id?: string): void;
   openMeeting(id: string): void;
+  /** Opens a meeting that has ended, unless that would take the window from somebody. */
+  openEnded(id: string): void;
   closeMeetingPage(id: string): void;
   rebuildTray(): void;
   log: AppLog;
@@ -143,7 +145,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     void written.then(({ ok }) => ok && deps.account.recordingReady(meeting.id)).catch(() => {});
     store.stopping();
     finishPage(meeting);
-    if (!opensLater) deps.openMeeting(meeting.id);
+    if (!opensLater) deps.openEnded(meeting.id);
     deps.rebuildTray();
     return true;
   }
@@ -158,7 +160,6 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     deps.meetingNote(
       words.endedTitle,
       words.endedBody(minutes, [why, wait && deps.say(wait)].filter(Boolean).join(" ")),
-      undefined,
       meeting.id,
     );
   }

@@ -87,13 +87,11 @@ test("the pill says nothing of a meeting that the window shows", () => {
   } as unknown as Parameters<typeof createNotifications>[0]);
   for (const id of ["shown", "other"]) {
     meetingNote("Weekly", `The minutes of ${id} are ready.`, id);
-    meetingNote("Ended", id, undefined, id);
     audioNotify("resumed", { title: `${id} goes on` }, { id });
   }
   meetingNote("Diagnostics saved", "In Downloads.");
   assert.deepEqual(pill, [
     "Weekly. The minutes of other are ready.",
-    "Ended. other",
     "other goes on",
     "Diagnostics saved. In Downloads.",
   ]);

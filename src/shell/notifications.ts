@@ -67,12 +67,9 @@ export function createNotifications(deps: NotificationsDeps) {
     }
   }
 
-  /**
-   * In the pill too, so that it is seen where the system blocks this application's notifications. A click opens the
-   * meeting `id`; `about` is the one that it speaks of where there is nothing to open yet.
-   */
-  function meetingNote(title: string, body: string, id?: string, about = id): void {
-    flashOf(about, cutText(`${title}. ${body}`, 160), 7000);
+  /** In the pill too, so that it is seen where the system blocks this application's notifications. */
+  function meetingNote(title: string, body: string, id?: string): void {
+    flashOf(id, cutText(`${title}. ${body}`, 160), 7000);
     guarded("notice.failed", () => {
       notify({ title, body }, id === undefined ? undefined : () => deps.openMeeting(id));
     });

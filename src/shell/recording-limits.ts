@@ -12,7 +12,6 @@ type RecordingLimitsDeps = {
   /** The person said that this quiet meeting goes on. */
   wasKept(id: string): boolean;
   stopMeeting(reason: string): unknown;
-  showMinutes(id: string): void;
   /** Says it where the person looks; the app window says it by itself. */
   tell(text: string): void;
   lang(): Language;
@@ -42,7 +41,6 @@ export function createRecordingLimits(deps: RecordingLimitsDeps) {
     log.log("meeting.guest_limit", { id: meeting.id, elapsed: meeting.elapsed });
     try {
       deps.stopMeeting("guest_limit");
-      deps.showMinutes(meeting.id);
       const { limitTitle, limitLine } = inLanguage(RECORDING_TEXT, deps.lang());
       deps.tell(`${limitTitle}. ${limitLine}`);
     } catch (error) {

@@ -17,12 +17,13 @@ type Needs = {
   meetingWindow: MeetingWindow;
   /** Short automatic recordings: their page opens only if they survive their end. */
   pendingOpen: Set<string>;
+  openEnded(id: string): void;
 };
 
 /** Shows what happens to the meetings: on the meeting's page, in the tray and in notices. */
 export function showMeetingNews(
   run: Run,
-  { store, engine, tray, notifications, meetingWindow, pendingOpen }: Needs,
+  { store, engine, tray, notifications, meetingWindow, pendingOpen, openEnded }: Needs,
 ) {
   const { meetingNote } = notifications;
   const tellFinished = createFinishedNotice({
@@ -60,7 +61,7 @@ export function showMeetingNews(
     meetingWindow.sendCanvas(meeting);
     tray.menuSoon();
     tellFinished(meeting);
-    if (pendingOpen.delete(meeting.id)) meetingWindow.openCanvas(meeting.id);
+    if (pendingOpen.delete(meeting.id)) openEnded(meeting.id);
   });
   store.on("discarded", (id) => {
     const { discardedTitle, discardedBody } = run.words();

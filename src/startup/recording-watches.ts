@@ -16,14 +16,13 @@ type Needs = {
   recorder: RecorderWindow;
   notifications: ShellNotifications;
   stopMeeting: MeetingControl["stopMeeting"];
-  openMeeting(id: string): void;
   flash(text: string, ms?: number): void;
 };
 
 /** What looks after a running recording: a silent room, a lost microphone, and the time that a guest has. */
 export function watchRecording(
   { desktop, clock, log, diag, lang, words, account }: Run,
-  { store, recorder, notifications, stopMeeting, openMeeting, flash }: Needs,
+  { store, recorder, notifications, stopMeeting, flash }: Needs,
 ) {
   /** The app window shows these by itself. */
   const tell = (text: string) => {
@@ -60,7 +59,6 @@ export function watchRecording(
     stopMeeting,
     tell,
     lang,
-    showMinutes: (id) => account.openApp("meeting", id) || openMeeting(id),
     meetingNote: notifications.meetingNote,
     words,
     log,

@@ -42,6 +42,8 @@ type RecordingNeeds = {
   flash(text: string, ms?: number): void;
   notifications: ShellNotifications;
   openMeeting(id: string): void;
+  /** The same for a meeting that has ended, unless that would take the window from somebody. */
+  openEnded(id: string): void;
   closeMeetingPage(id: string): void;
 };
 
@@ -175,6 +177,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     isWindowOpen: () => isOnScreen(account.window()),
     meetingNote: notifications.meetingNote,
     openMeeting: needs.openMeeting,
+    openEnded: needs.openEnded,
     closeMeetingPage: needs.closeMeetingPage,
     rebuildTray,
     log,
@@ -213,7 +216,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     recorder,
     notifications,
     stopMeeting: control.stopMeeting,
-    openMeeting: needs.openMeeting,
     flash,
   });
   const { silence, route } = watches;

@@ -108,6 +108,7 @@ export function startApplication(given: ApplicationOptions) {
     deleteUnasked: Boolean(env.KELOAPP_DELETE_YES),
     onShown: pictureOfPage(run, () => meetingWindow.window()),
   });
+  const openEnded = (id: string) => void (account.isOccupied() || meetingWindow.openCanvas(id));
   const contexts = () => loadContexts(join(run.notes.DIR, "contexts.json"));
   const recording = makeRecording(run, {
     store,
@@ -117,6 +118,7 @@ export function startApplication(given: ApplicationOptions) {
     flash: pill.flash,
     notifications,
     openMeeting: meetingWindow.openCanvas,
+    openEnded,
     closeMeetingPage: meetingWindow.closeFor,
   });
   const recovery = createRecovery({
@@ -175,7 +177,7 @@ export function startApplication(given: ApplicationOptions) {
   run.rebuildTray = tray.buildMenu;
 
   const { pendingOpen } = recording.control;
-  showMeetingNews(run, { store, engine, tray, notifications, meetingWindow, pendingOpen });
+  showMeetingNews(run, { store, engine, tray, notifications, meetingWindow, pendingOpen, openEnded });
 
   desktop.app.on("page made", (page) => {
     attempt(() => page.guard((address) => /^(file|data):/i.test(address)));

@@ -11,7 +11,7 @@ import type { RemindersPart } from "./reminders.ts";
 import type { Run } from "./run.ts";
 import type { UpdatesPart } from "./updates.ts";
 
-type Asked = Omit<WindowDeps, "client" | "send" | "isShown">;
+type Asked = Omit<WindowDeps, "client" | "send" | "isShown" | "isTyping">;
 
 /** The capabilities that the window leads to. */
 export type Neighbours = {

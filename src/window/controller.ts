@@ -111,6 +111,8 @@ export function createController(deps: WindowDeps) {
     handle,
     push,
     shownMeeting: slices.navigation.shownMeeting,
+    isOccupied: slices.navigation.isOccupied,
+    isBusy: () => context.current() !== null,
     /** Before the window or the application goes: what was pressed last can't be taken back any more. */
     flushCards(): void {
       void slices.decisions.dmFlush();

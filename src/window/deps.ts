@@ -30,8 +30,10 @@ export type WindowDeps = {
   send(state: UiState): void;
   /** The person can see the window. */
   isShown(): boolean;
+  /** The page holds words that were begun and not sent. */
+  isTyping(): boolean;
 
-  account: Pick<ServerMode, "signIn" | "signOut" | "isSignedOut" | "leave">;
+  account: Pick<ServerMode, "signIn" | "signOut" | "isSignedOut" | "isOpening" | "leave">;
   recording: RecordingDeps;
   recovery: Recovery;
   permissions: Pick<Permissions, "snapshot" | "request" | "requestKind" | "status">;

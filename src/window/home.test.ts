@@ -17,7 +17,7 @@ test("Home comes by itself when the account is known only after the window has o
 
   server.control.trouble("GET /v1/me", { delayMs: 2500 });
   const next = await aWindow(t, { home, server, offline: true });
-  assert.equal(next.state().view, "signin");
+  assert.equal(next.state().view, "opening", "nobody who is signed in is asked to sign in");
   await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
 });
 

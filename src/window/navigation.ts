@@ -2,7 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import { oneOf } from "../base/one-of.ts";
 import { isGuest, type Me, thisSession } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { STORED_VIEWS } from "../ui/index.ts";
+import { type ShownView, STORED_VIEWS } from "../ui/index.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
 import { failureCode, Refused } from "./notices.ts";
 import { showRemote } from "./remote-meeting.ts";
@@ -14,6 +14,8 @@ export type Navigation = {
   settle(): Shown;
   /** The meeting that is on screen, in progress or with its minutes. */
   shownMeeting(): string | null;
+  /** The person is at something that no news may take from them. */
+  isOccupied(): boolean;
   /** The person sets out for something that has to be read first. Answers whether they still wait for it. */
   setOut(target: string): () => boolean;
   forget(): void;
@@ -27,6 +29,8 @@ export function createNavigation(context: WindowContext): Navigation {
   /** The meeting during which the person went Home. */
   let homeDuring: string | null = null;
   let shownMeeting: string | null = null;
+  /** The screen that the person sees. */
+  let lastView: ShownView = "home";
   /** What the person waits for. Pressed again, it opens with the first answer. */
   let awaited: string | null = null;
 
@@ -36,13 +40,19 @@ export function createNavigation(context: WindowContext): Navigation {
     return () => awaited === target && screen.view === from;
   }
 
+  /** A meeting opens by itself from its own screen, from Home, and where the window can't be seen. */
+  function isOccupied(): boolean {
+    if (context.isTyping()) return true;
+    return lastView !== "home" && lastView !== "live" && attempt(context.isShown) === true;
+  }
+
   /** When the recording ends, its minutes open by themselves, unless the person is elsewhere by then. */
   function noteEnd(me: Me | null, current: MeetingRecord | null): void {
     // What was said before is not about this recording.
     if (current && current.id !== lastLive) screen.notice = null;
     const ended = current ? null : lastLive;
     lastLive = current?.id ?? null;
-    if (!ended || !me || (screen.view !== "home" && screen.view !== "live")) return;
+    if (!ended || !me || isOccupied()) return;
     // Deleted as too short: there is nothing to open.
     if (!slices.minutes.recordOf(ended)) return;
     screen.view = "meeting";
@@ -65,6 +75,7 @@ export function createNavigation(context: WindowContext): Navigation {
     const view = shownView({
       stored: screen.view,
       hasSession: me !== null,
+      isOpening: context.account.isOpening(),
       isAsked: slices.signIn.isAsked(),
       isWelcomed: slices.onboarding.isWelcomed(me),
       currentId: current?.id ?? null,
@@ -72,6 +83,7 @@ export function createNavigation(context: WindowContext): Navigation {
       isFollowing: slices.follow.isFollowing(),
       hasMinutes: minutes !== null,
     });
+    lastView = view;
     shownMeeting = (view === "live" && current?.id) || (view === "meeting" && minutes?.id) || null;
     if (view === "home" && me) reportHome(me);
     return { me, current, view, minutes };
@@ -174,6 +186,7 @@ export function createNavigation(context: WindowContext): Navigation {
     actions: { nav },
     settle,
     shownMeeting: () => shownMeeting,
+    isOccupied,
     setOut,
     forget() {
       Object.assign(screen, { view: "home", selected: null, remote: null, justEnded: null, notice: null });

@@ -4,6 +4,8 @@ type Standing = {
   /** Where the person went. */
   stored: StoredView;
   hasSession: boolean;
+  /** The server is still asked who is here. */
+  isOpening: boolean;
   /** The sign-in is asked for. */
   isAsked: boolean;
   isWelcomed: boolean;
@@ -21,6 +23,7 @@ type Standing = {
  */
 export function shownView(standing: Standing): ShownView {
   const { stored, currentId } = standing;
+  if (!standing.hasSession && standing.isOpening && !standing.isAsked) return "opening";
   if (!standing.hasSession || standing.isAsked) return "signin";
   if (!standing.isWelcomed && !currentId) return "onboarding";
   if (stored === "home") return currentId && standing.homeDuring !== currentId ? "live" : "home";

@@ -8,7 +8,7 @@ import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL } from "../ui/index.ts";
 import { createController } from "./controller.ts";
 import type { WindowDeps } from "./deps.ts";
 
-type WindowLifeDeps = Omit<WindowDeps, "send" | "isShown"> & {
+type WindowLifeDeps = Omit<WindowDeps, "send" | "isShown" | "isTyping"> & {
   app: Pick<DesktopApp, "setDockVisible">;
   makeWindow(): DesktopWindow;
   /** An action may have replaced the account's record. */
@@ -36,6 +36,7 @@ export function createWindowLife({
 }: WindowLifeDeps): AppWindow {
   const { clock, log } = deps;
   let window: DesktopWindow | null = null;
+  let isTyping = false;
   const current = () => (window?.isDestroyed() ? null : window);
 
   const controller = createController({
@@ -46,6 +47,7 @@ export function createWindowLife({
       if (!page?.isDestroyed()) page?.send(STATE_CHANNEL, state);
     },
     isShown: () => isOnScreen(window),
+    isTyping: () => isTyping,
   });
 
   async function act(name: string, payload?: unknown): Promise<unknown> {
@@ -64,7 +66,11 @@ export function createWindowLife({
     const ifCurrent = (run: () => void) => () => {
       if (window === made) run();
     };
-    page.on("loaded", ifCurrent(controller.push));
+    const loaded = () => {
+      isTyping = false;
+      controller.push();
+    };
+    page.on("loaded", ifCurrent(loaded));
     page.on("process gone", ({ reason }) => {
       log("window-renderer-gone", { reason });
       if (reason === "clean-exit") return;
@@ -75,7 +81,12 @@ export function createWindowLife({
     });
     page.onMessage((channel, [name, payload]) => {
       if (channel !== ACTION_CHANNEL || typeof name !== "string" || name.length > ACTION_NAME_MAX) return;
-      if (window !== made || usage.fromWindow(name, payload)) return;
+      if (window !== made) return;
+      if (name === "page:typing") {
+        isTyping = isRecord(payload) && payload.isTyping === true;
+        return;
+      }
+      if (usage.fromWindow(name, payload)) return;
       usage.action(name, payload);
       void act(name, payload);
     });
@@ -84,6 +95,7 @@ export function createWindowLife({
       "closed",
       ifCurrent(() => {
         window = null;
+        isTyping = false;
         app.setDockVisible(false);
         onSight();
       }),
@@ -95,13 +107,16 @@ export function createWindowLife({
 
   const open: AppWindow["open"] = (view, id) => {
     const shown = current();
+    // Without a view it stays where the person was; a new window begins on Home, or with the running meeting.
+    const target = view ?? (shown || controller.isBusy() ? undefined : "home");
     if (shown) {
       if (shown.isMinimized()) shown.restore();
       shown.show();
       shown.focus();
     } else window = make();
     app.setDockVisible(true);
-    void controller.handle("nav", { view, id });
+    if (target) void controller.handle("nav", { view: target, id });
+    else controller.push();
     return true;
   };
 
@@ -109,6 +124,8 @@ export function createWindowLife({
     current,
     open,
     shows: (meetingId) => isOnScreen(window) && controller.shownMeeting() === meetingId,
+    isTyping: () => isTyping,
+    isOccupied: controller.isOccupied,
     act,
     push: controller.push,
     askSignin: controller.askSignin,

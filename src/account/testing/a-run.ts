@@ -58,6 +58,8 @@ export function aRun(
       told.push(["open", view, id].filter(Boolean).join(" "));
       return true;
     },
+    isTyping: () => false,
+    isOccupied: () => false,
     shows: () => false,
     push() {},
     askSignin: (reason) => told.push(`ask ${reason}`),

@@ -40,6 +40,7 @@ import { createShareDrag } from "./share-drag.ts";
 import { createSidebar } from "./sidebar.ts";
 import { createAnnouncer, createSilenceCard } from "./silence-card.ts";
 import { createSmallMenus } from "./small-menus.ts";
+import { createTyping } from "./typing.ts";
 import type { WindowBridge } from "./window-channels.ts";
 
 type WindowNeeds = {
@@ -106,6 +107,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const dropDowns = createDropDowns(root);
   const menus = createSmallMenus(page);
   const meetings = createMeetingsList(page);
+  const typing = createTyping(page);
   const aim = createAim(root, () => performance.now());
   const drag = createShareDrag({ ...page, reduced: () => ui.reduce });
   const press = createActions({
@@ -163,6 +165,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     fields.afterDrawing();
     silence.afterDrawing();
     pollPermissions();
+    typing.afterDrawing();
     aim.afterDrawing();
   }
 
@@ -199,6 +202,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   fields.install();
   keys.install();
   dropDowns.install();
+  typing.install();
   document.addEventListener("pointermove", aim.pointerMoved, { capture: true });
   document.addEventListener("pointerdown", aim.pointerDown, { capture: true });
   document.addEventListener("scroll", aim.scrolled, { capture: true });

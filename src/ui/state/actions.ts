@@ -70,5 +70,9 @@ export type PageActions = {
   "dm:menu": DecisionMenu;
 };
 
-/** What the page tells of itself; it ends at the product analytics. */
-export type PageReports = { "ana:tap": { a: string }; "ana:ob": { step: string } };
+/** What the page tells of itself: for the product analytics, and whether it holds words that were only begun. */
+export type PageReports = {
+  "ana:tap": { a: string };
+  "ana:ob": { step: string };
+  "page:typing": { isTyping: boolean };
+};

@@ -1,3 +1,4 @@
+import { MEETINGS } from "../../words/meetings.ts";
 import { noticeText } from "../../words/status.ts";
 import type { FollowView, UiState, WindowUi } from "../state/index.ts";
 import { capsuleHtml } from "./capsule.ts";
@@ -16,9 +17,10 @@ import { settingsHtml } from "./settings.ts";
 import { soundOf } from "./shared-pieces.ts";
 import { shareNoteHtml, shareSheetHtml } from "./sharing.ts";
 import { navHtml } from "./sidebar.ts";
-import { signinHtml, signOutAskHtml } from "./sign-in-page.ts";
+import { brand, signinHtml, signOutAskHtml } from "./sign-in-page.ts";
+import { skeleton } from "./skeleton.ts";
 import { speakerSheetHtml } from "./speakers.ts";
-import { langOf, obj, rtlAttr, type State, sayText, type Ui } from "./toolkit.ts";
+import { esc, langOf, obj, rtlAttr, type State, sayText, tx, type Ui } from "./toolkit.ts";
 import { updateHtml } from "./update-card.ts";
 
 /** The whole page. The same state and the same record always give the same text: the page then leaves all as it is. */
@@ -29,6 +31,7 @@ export function appHtml(given: UiState | null, ui: WindowUi | null): string {
 }
 
 function appHtmlCore(state: State, ui: Ui): string {
+  if (state.view === "opening") return openingHtml(state, ui);
   if (state.signedIn !== true || state.view === "signin") return signinHtml(state, ui);
   if (state.view === "onboarding") return inertHomeHtml(state, ui) + onboardingHtml(state, ui);
   return shellHtml(state, ui) + overlaysHtml(state, ui);
@@ -44,6 +47,14 @@ function hearsCls({ live }: State): string {
 function inertHomeHtml(given: State, ui: Ui): string {
   const state: State = { ...given, view: "home", notice: null };
   return `<div class="shell${hearsCls(state)}" inert aria-hidden="true"${rtlAttr(langOf(ui))}>${navHtml(state, ui)}<main class="main">${homeHtml(state, ui)}</main></div>`;
+}
+
+/** The window as it will be, with nothing in it that could be pressed yet. */
+function openingHtml(state: State, ui: Ui): string {
+  const home = `<div class="home"><section class="hero"><div>${brand()}</div>${skeleton(4)}</section></div>`;
+  const inside = `<i class="drag"></i>${navHtml(state, ui)}<main class="main">${home}</main>`;
+  const shell = `<div class="shell" inert aria-hidden="true"${rtlAttr(langOf(ui))}>${inside}</div>`;
+  return `<p class="sr" role="status">${esc(tx(MEETINGS.loading, ui))}</p>${shell}`;
 }
 
 const SCREENS: Partial<Record<string, (state: State, ui: Ui) => string>> = {

@@ -63,6 +63,7 @@ export async function aWindow(t: Test, given: Given = {}) {
         // What reaches a page is a copy.
         send: (state) => void states.push(structuredClone(state)),
         isShown: () => true,
+        isTyping: () => false,
         account,
         recording: noRecorder(store, tell, isStuck),
         recovery,
@@ -100,6 +101,7 @@ export async function aWindow(t: Test, given: Given = {}) {
       return {
         ...made,
         current: () => null,
+        isTyping: () => false,
         shows: (id) => made.shownMeeting() === id,
         open(view, id) {
           void made.handle("nav", { view, id });

@@ -93,7 +93,7 @@ export async function windowPage(t: Test, { lang = "en", first = "" }: Options =
     mouse,
     placeOf,
     /** What the page has sent, but for its reports. */
-    sent: () => sent.filter(([name]) => !name.startsWith("ana:")),
+    sent: () => sent.filter(([name]) => !/^(?:ana|page):/.test(name)),
     forget: () => void sent.splice(0),
     async click(selector: string, clickCount = 1): Promise<void> {
       const { x, y } = await placeOf(selector);
