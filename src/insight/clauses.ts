@@ -29,7 +29,7 @@ const ONLY = "الا";
 /** They hold a word of denial and deny nothing. */
 const NOT_NEG = [
   /(?<![\p{L}\p{N}])(?:no (?:worries|worry|problems?|doubt|wonder)|not only|no no)(?![\p{L}\p{N}])/gu,
-  /(?<!\S)(?:لا (?:باس|شك|مشكله|مانع|والله)|ما شاء الله)(?![^\s,،.;:!?؛؟])/g,
+  /(?<!\S)(?:(?:لا|[وف]?ما ?في) (?:باس|شك|مشكله|مانع)|لا والله|ما شاء الله)(?![^\s,،.;:!?؛؟])/g,
   /(?<=(?<!\S)(?:بعد|قبل|زي|مثل|كل|حسب|طول|لين|الين|اول) )ما(?![^\s,،.;:!?؛؟])/g,
 ];
 
@@ -53,6 +53,9 @@ const newSubject = (word: string | undefined): boolean =>
 /** "And" written together with a new subject. */
 const joinedSubject = (word: string | undefined): boolean =>
   word !== undefined && isArabic(word) && /^و\p{L}{2}/u.test(word) && newSubject(word.slice(1));
+
+/** "So … not", written together. */
+const isConsequence = (word: string): boolean => word.startsWith("ف") && NEG_AR.has(word.slice(1));
 
 export const clausesOf: (text: string) => readonly Clause[] = remembered((text) => {
   const plain = NOT_NEG.reduce(
@@ -88,7 +91,8 @@ function clausesIn(sentence: string): Clause[] {
     for (const [i, word] of words.entries()) {
       if (RESET_WORDS.has(word)) close("reset");
       else if (CARRY_WORDS.has(word)) close(newSubject(words[i + 1]) ? "reset" : "carry");
-      else if (open.length > 0 && joinedSubject(word)) close("reset", [word.slice(1)]);
+      else if (open.length > 0 && (joinedSubject(word) || isConsequence(word)))
+        close("reset", [word.slice(1)]);
       else open.push(word);
     }
     close("carry");

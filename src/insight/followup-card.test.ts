@@ -38,7 +38,7 @@ test("a candidate must point at a real moment or at an earlier meeting that was 
   const card = parse(
     {
       ask: [
-        { q: "Who owns m2?", why: "Nobody took m2", at: " 5:30 ", ref: "m2" },
+        { q: "Who owns m2?", why: "Nobody took the 50 m2 of m2", at: " 5:30 ", ref: "m2" },
         { q: "who owns M2", at: "5:30" },
         { q: "Made up?", at: "07:00" },
         { q: "Unknown code", ref: "m7" },
@@ -64,7 +64,7 @@ test("a candidate must point at a real moment or at an earlier meeting that was 
       {
         id: "a1",
         q: "Who owns 2026-09-01?",
-        why: "Nobody took 2026-09-01",
+        why: "Nobody took the 50 m2 of 2026-09-01",
         at: "5:30",
         ref: { id: "b", title: "Budget", date: "2026-09-01" },
       },

@@ -87,9 +87,7 @@ export function parseFollowup(answer: unknown, options: ParseOptions = {}): Foll
       if (!ref && (kind === "link" || (marks.size > 0 && !at))) continue;
       const further = furtherFields(kind, given);
       if (!further) continue;
-      // The codes mean nothing outside the prompt.
-      const named = (value: string) =>
-        ref ? value.replace(/(?<![\p{L}\p{N}_])m\d{1,2}(?![\p{L}\p{N}_])/gu, () => ref.date) : value;
+      const named = (value: string) => withDates(value, (code) => refs.get(code)?.date);
       card[kind].push({
         id: `${PRE[kind]}${card[kind].length + 1}`,
         [MAIN[kind]]: named(text),
@@ -121,6 +119,13 @@ function furtherFields(
   const note = cut(given.note, 200);
   return note ? { note, basis: given.basis === "record" ? "record" : "knowledge" } : null;
 }
+
+/** The codes of earlier meetings and their records mean nothing outside the prompt. "500 m2" are square metres. */
+export const withDates = (text: string, dateOf: (ref: string) => string | undefined): string =>
+  text.replace(
+    /\[?(?<![\p{L}\p{N}_]|\d )(m\d{1,2})(?:\.[dt]\d{1,2})?(?![\p{L}\p{N}_])\]?/gu,
+    (code, ref) => dateOf(ref) ?? code,
+  );
 
 export type JudgeOptions = {
   bar?: number;

@@ -6,7 +6,7 @@ import type { VerifyFacts } from "./live-prompts.ts";
 import { numbersAgree } from "./number-uses.ts";
 import { contradiction, strongTyped } from "./numbers.ts";
 import { remembered } from "./remembered.ts";
-import { contentTokens } from "./text-tools.ts";
+import { contentTokens, fold } from "./text-tools.ts";
 
 /** The model only quotes and judges: whether a card passes is decided here. */
 
@@ -14,6 +14,17 @@ const agrees = (quote: string, text: string): boolean =>
   polarityAgrees(quote, text) && numbersAgree(quote, text);
 
 export const wordsOf = remembered((text) => contentTokens(mask(text)));
+
+const plain = remembered(
+  (text) =>
+    ` ${fold(text)
+      .replace(/[^\p{L}\p{N}]+/gu, " ")
+      .trim()} `,
+);
+
+/** Whether a text says these words as they stand. */
+export const says = (text: string, quote: string): boolean =>
+  plain(quote).trim() !== "" && plain(text).includes(plain(quote));
 
 /** So much of a quote's words must stand in one text. */
 const ENOUGH = 0.6;
@@ -25,7 +36,11 @@ export function found(quote: string, texts: readonly string[]): number {
   for (const [at, text] of texts.entries()) {
     const heard = wordsOf(text);
     const share = words.filter((word) => heard.includes(word)).length / words.length;
-    if (share > best.share && (share < ENOUGH || agrees(quote, text))) best = { at, share };
+    // Of two lines with the same words, the one that says them as quoted.
+    const isBetter =
+      share > best.share ||
+      (share === best.share && share > 0 && says(text, quote) && !says(texts[best.at]!, quote));
+    if (isBetter && (share < ENOUGH || agrees(quote, text))) best = { at, share };
   }
   return best.share >= ENOUGH ? best.at : -1;
 }

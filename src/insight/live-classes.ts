@@ -52,7 +52,7 @@ export function ground(
 
   const place = lines.indexOf(anchor);
   const near = new Set([...lines.slice(Math.max(0, place - 2), place + 3), ...cited]);
-  const recorded = record ? [record.text] : [];
+  const recorded = record ? [record.text, record.date] : [];
   const textsOf = (said: Iterable<LiveLine>) => [...Array.from(said, (line) => line.text), ...recorded];
   const { verdict, why } = evidence(text, textsOf(near).join("\n"), () => textsOf(lines));
   if (verdict === "drop" && !(why === "words" && record)) return null;
@@ -67,7 +67,7 @@ export function numbersSupported(
   cited: readonly MemoryRecord[],
   said: readonly string[],
 ): boolean {
-  const known = [together(texts), ...cited.map((record) => record.text), ...said];
+  const known = [together(texts), ...cited.flatMap(({ text, date }) => [text, date]), ...said];
   return typed(text)
     .filter(({ v }) => strong(v))
     .every((number) => known.some((source) => typed(source).some(({ v }) => v === number.v)));
@@ -129,7 +129,8 @@ export function classify(
     return as("dependency", Boolean(bears), bears ? "open-prerequisite" : "no-open-prerequisite", task);
   }
   if (type === "question" || kind === "question") {
-    const answer = pool.find(isOnTopic);
+    // The record may be in the other language, and have no word in common.
+    const answer = named ?? pool.find(isOnTopic);
     return answer
       ? as("missing", true, "memory-answers", answer)
       : as("other", false, "question-without-record");

@@ -82,6 +82,12 @@ test("a detect answer is read for what it must hold, and never recast", () => {
     owner: "na",
   });
   assert.deepEqual(pending, [{ id: "p1", status: "resolved", at: "" }]);
+  const copied = read({
+    opportunities: [{ ...opportunity, at: "[01:05]", ev: ["[00:05]"], rec: "[m1.d0]" }],
+    pending: [{ id: "[p1]", status: "keep" }],
+  });
+  const { at, ev, rec } = copied.opportunities[0]!;
+  assert.deepEqual([at, ev, rec, copied.pending[0]!.id], ["01:05", ["00:05"], "m1.d0", "p1"]);
   assert.deepEqual(read({ opportunities: {} }), { opportunities: [], pending: [] });
   for (const answer of ["", "no", "[{},{}]", "{broken}"]) assert.equal(parseDetect(answer), null, answer);
 });
@@ -105,6 +111,15 @@ test("a verify answer counts only whole", () => {
     [facts.said, facts.recorded, facts.owner, facts.decisionNear, facts.consequential],
     ["fifty", "", null, false, true],
   );
+  const quotes = [
+    ["[12:30] We open 50", "We open 50"],
+    ["[m1.t0] task (Sara): Sign the lease — today — Rollout, 2026-11-02", "Sign the lease — today"],
+    ["decision: Open 40 branches", "Open 40 branches"],
+  ] as const;
+  for (const [rec, recorded] of quotes) {
+    const quoted = read({ rec });
+    assert.equal(quoted.ok && quoted.recorded, recorded);
+  }
   const broken = [
     { settled: undefined },
     { same: "true" },

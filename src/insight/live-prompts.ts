@@ -99,8 +99,9 @@ export type DetectResult = { opportunities: Opportunity[]; pending: PendingVerdi
 
 const records = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter(isRecord) : [];
+/** A mark or an id, which some models copy with its brackets. */
 const markOf = (value: unknown): string =>
-  typeof value === "string" || typeof value === "number" ? String(value) : "";
+  typeof value === "string" || typeof value === "number" ? String(value).replace(/^\s*\[|\]\s*$/g, "") : "";
 
 /** Null: the answer holds no JSON object. */
 export function parseDetect(answer: string): DetectResult | null {
@@ -118,7 +119,7 @@ export function parseDetect(answer: string): DetectResult | null {
         text: cutText(text.trim(), 240),
         at: markOf(at),
         ev: Array.isArray(ev) ? ev.slice(0, 6).map(markOf) : [],
-        rec: typeof rec === "string" && rec ? rec : null,
+        rec: typeof rec === "string" ? markOf(rec) || null : null,
         impact: impact === "high" ? "high" : "normal",
         owner: oneOf(OWNERS, entry.owner) ?? "na",
       },
@@ -126,7 +127,7 @@ export function parseDetect(answer: string): DetectResult | null {
   });
   const pending = records(given.pending).flatMap(({ id, status: word, at }): PendingVerdict[] => {
     const status = oneOf(PENDING, word);
-    return typeof id === "string" && status ? [{ id, status, at: markOf(at) }] : [];
+    return typeof id === "string" && status ? [{ id: markOf(id), status, at: markOf(at) }] : [];
   });
   return { opportunities: opportunities.slice(0, 8), pending };
 }
@@ -150,6 +151,11 @@ export type VerifyFacts =
       worthNow: boolean;
     };
 
+/** What stands around a line's or a record's own words in the prompt. */
+const AROUND =
+  /^\s*(?:\[[^\]]*\]\s*)?(?:(?:decision|task)(?: \([^)]*\))?:\s*)?|\s—\s[^—]*\d{4}-\d\d-\d\d\s*$/g;
+const quoteOf = (quote: string): string => cutText(quote.replace(AROUND, "").trim(), 400);
+
 const VERIFY_BOOL = ["same", "differs", "purpose", "settled", "conseq", "worth"] as const;
 
 export function parseVerify(answer: string): VerifyFacts {
@@ -161,8 +167,8 @@ export function parseVerify(answer: string): VerifyFacts {
   return {
     ok: true,
     same: given.same === true,
-    said: cutText(said.trim(), 400),
-    recorded: typeof rec === "string" ? cutText(rec.trim(), 400) : "",
+    said: quoteOf(said),
+    recorded: typeof rec === "string" ? quoteOf(rec) : "",
     differs: given.differs === true,
     onPurpose: given.purpose === true,
     settled: given.settled === true,

@@ -239,6 +239,16 @@ test("in quotation marks stands only what was said and recorded", async () => {
   );
 });
 
+test("a card names a record by its date", async () => {
+  const { say, pass } = meeting();
+  say("So we open 50 branches", "Fine");
+  const { texts } = await pass({
+    detect: [{ ...fifty, text: "50 branches, but [m1.d0] says 40", at: "[00:00]", rec: "[m1.d0]" }],
+    verify: { p1: differs },
+  });
+  assert.deepEqual(texts, ["50 branches, but 2026-11-02 says 40"]);
+});
+
 test("two contradictions of two records are two cards, however alike in wording", async () => {
   const { say, pass } = meeting([anEarlierMeeting({ decisions: ["Open 40 branches", "Hire 30 drivers"] })]);
   say("We open 50 branches and hire 20 drivers", "Fine");

@@ -9,6 +9,7 @@ import type {
   StepState,
   TranscriptLine,
 } from "../record/index.ts";
+import { withDates } from "./followup-card.ts";
 import { check, needsSecond } from "./live-checks.ts";
 import { classify, ground, numbersSupported, typeOf } from "./live-classes.ts";
 import { blankCounts, type StepCounts } from "./live-counts.ts";
@@ -168,7 +169,7 @@ function hold(
     id: `p${state.n}`,
     kind,
     type,
-    text,
+    text: withDates(text, (ref) => records.find((record) => record.ref === ref)?.date),
     at: anchor.mark,
     evMarks,
     evT,

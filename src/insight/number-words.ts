@@ -9,6 +9,8 @@ export type NumberWord = {
   times?: number;
   /** How many of those it means by itself: «ألفين» are two thousand, and so is «ألفا» unless a number stands before it. */
   alone?: number;
+  /** "The twentieth" is a day, never so many thousands. */
+  isOrdinal?: boolean;
   /** A half or a quarter of something. */
   part?: number;
   isArabic: boolean;
@@ -23,11 +25,21 @@ const UNITS =
   "zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen " +
   "seventeen eighteen nineteen";
 const TENS = "twenty thirty forty fifty sixty seventy eighty ninety";
+/** Days of a month. "Second" is missing: in "a forty second film" it is a time. */
+const ORDINALS =
+  "first - third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth thirteenth fourteenth fifteenth " +
+  "sixteenth seventeenth eighteenth nineteenth twentieth";
+const AR_ORDINALS = "حادي ثاني ثالث رابع خامس سادس سابع ثامن تاسع عاشر";
 
 export const NUMBER_WORDS: ReadonlyMap<string, NumberWord> = new Map([
   ...UNITS.split(" ").map((word, adds) => [word, { adds, isArabic: false }] as const),
   ...TENS.split(" ").map((word, i) => [word, { adds: (i + 2) * 10, isArabic: false }] as const),
+  ...ORDINALS.split(" ").map((word, i) => [word, { adds: i + 1, isOrdinal: true, isArabic: false }] as const),
+  ...AR_ORDINALS.split(" ").map(
+    (word, i) => [fold(word), { adds: i + 1, isOrdinal: true, isArabic: true }] as const,
+  ),
   ...table(false, {
+    thirtieth: { adds: 30, isOrdinal: true },
     hundred: { times: 100 },
     "thousand k": { times: 1000 },
     "million millions m mn": { times: 1e6 },

@@ -75,6 +75,10 @@ test("numbers are read as people say them", () => {
     ["بين عشرين وخمسة وعشرين", 20, 25],
     ["اثنين ثلاثة أيام", 2, 3],
     ["لست متأكد"],
+    ["on the twentieth of September", 20],
+    ["يوم الخامس والعشرين", 25],
+    ["الربع الثالث مليون", 3, 1e6],
+    ["a forty second film", 40],
   ];
   for (const [text, ...values] of said)
     assert.deepEqual(

@@ -128,6 +128,7 @@ function termAt(tokens: readonly Token[], at: number): Term | undefined {
     if (!isScale(first) || first.text.length < 3) return undefined;
     return scaled(tokens, { v: first.alone ?? 1, next: at }, at);
   }
+  if (tokens.slice(at, count.next).some(({ isOrdinal }) => isOrdinal)) return { ...count, scale: 1 };
   const half = halfAt(tokens, count.next);
   const scale = tokens[half?.next ?? count.next];
   const isShort = (scale?.text.length ?? 0) < 3;

@@ -1,9 +1,9 @@
 import { oneLine } from "../base/cut-text.ts";
 import type { CardCandidate, CardClass, EarlierRef, FollowupItem, StepCard } from "../record/index.ts";
-import { found } from "./live-checks.ts";
+import { found, says } from "./live-checks.ts";
 import type { MemoryRecord } from "./live-memory.ts";
 import type { VerifyFacts } from "./live-prompts.ts";
-import { arabicShare, fold } from "./text-tools.ts";
+import { arabicShare } from "./text-tools.ts";
 
 const LABELS = {
   en: { said: "Said now", record: "Previous record", open: "“", close: "”" },
@@ -41,13 +41,7 @@ export function evidenceLine(
 }
 
 /** A model copies words wrongly at times, and quotation marks promise that somebody used them. */
-function exact({ quote, text }: Quote): string {
-  const plain = (words: string) =>
-    ` ${fold(words)
-      .replace(/[^\p{L}\p{N}]+/gu, " ")
-      .trim()} `;
-  return plain(quote).trim() && plain(text).includes(plain(quote)) ? quote : text;
-}
+const exact = ({ quote, text }: Quote): string => (says(text, quote) ? quote : text);
 
 /** The card of a candidate that passed its checks. */
 export function cardFor(

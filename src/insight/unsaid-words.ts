@@ -1,13 +1,11 @@
 import { mentions } from "./cues.ts";
 import type { MemoryRecord } from "./live-memory.ts";
 import { strongTyped } from "./numbers.ts";
-import { contentTokens, isArabic, overlap, skeleton } from "./text-tools.ts";
+import { remembered } from "./remembered.ts";
+import { contentTokens, fold, isArabic, overlap, skeleton } from "./text-tools.ts";
 
 /** What the words of an item may come from. */
 type Remembered = Pick<MemoryRecord, "ref" | "text">;
-
-/** So many words in a row are nobody's chance. */
-const RUN = 3;
 
 /** Whether an item has words of the record that it rests on, though nobody has said them in this meeting. */
 export function repeats(text: string, record: Remembered, said: readonly string[]): boolean {
@@ -19,7 +17,7 @@ export function repeats(text: string, record: Remembered, said: readonly string[
 }
 
 /**
- * The record whose unsaid words an item has without naming it: the model had it before it. Told by three words in a row,
+ * The record whose unsaid words an item has without naming it: the model had it before it. Told by a run of words,
  * or by a person or a sum that only the record's meeting knows. Two common words are no sign.
  */
 export function unsaidSource<Known extends Remembered>(
@@ -27,10 +25,11 @@ export function unsaidSource<Known extends Remembered>(
   records: readonly Known[],
   { said, people }: { said: readonly string[]; people: readonly string[] },
 ): Known | undefined {
-  const words = contentTokens(text);
-  for (const run of words.slice(RUN - 1).map((_, i) => words.slice(i, i + RUN))) {
-    const source = records.find((record) => hasRun(contentTokens(record.text), run));
-    if (source && !said.some((line) => overlap(run, contentTokens(line)) === RUN)) return source;
+  // An item is about what was said last.
+  const isSaid = (holds: (line: string) => boolean) => said.findLast(holds) !== undefined;
+  for (const { words, isIn } of runsOf(text)) {
+    const source = records.find((record) => isIn(record.text));
+    if (source && !isSaid((line) => overlap(words, contentTokens(line)) === words.length)) return source;
   }
   const sums = strongTyped(text).map(
     ({ v, pct }) =>
@@ -42,13 +41,36 @@ export function unsaidSource<Known extends Remembered>(
     .map((name) => (other: string) => isNamed(other, name));
   for (const holds of [...sums, ...names]) {
     const holders = records.filter((record) => holds(record.text));
-    if (new Set(holders.map(({ ref }) => ref)).size === 1 && !said.some(holds)) return holders[0];
+    if (new Set(holders.map(({ ref }) => ref)).size === 1 && !isSaid(holds)) return holders[0];
   }
   return undefined;
 }
 
-const hasRun = (words: readonly string[], run: readonly string[]): boolean =>
-  words.some((_, at) => run.every((word, i) => overlap([word], words.slice(at + i, at + i + 1)) > 0));
+type Run = { words: readonly string[]; isIn(text: string): boolean };
+
+/** Three telling words in a row, or four or five as they stand with two telling ones among them. */
+function runsOf(text: string): Run[] {
+  const telling = contentTokens(text);
+  const all = wordsIn(text);
+  const rows = (list: readonly string[], length: number) =>
+    list.slice(length - 1).map((_, i) => list.slice(i, i + length));
+  return [
+    ...rows(telling, 3).map((words) => ({
+      words,
+      isIn: (other: string) =>
+        rows(contentTokens(other), 3).some((row) => row.every((word, i) => overlap([word], [words[i]!]) > 0)),
+    })),
+    ...[...rows(all, 4), ...rows(all, 5)]
+      .map((row) => ({ row: ` ${row.join(" ")} `, words: contentTokens(row.join(" ")) }))
+      .filter(({ words }) => words.length > 1)
+      .map(({ row, words }) => ({
+        words,
+        isIn: (other: string) => ` ${wordsIn(other).join(" ")} `.includes(row),
+      })),
+  ];
+}
+
+const wordsIn = remembered((text) => fold(text).match(/[\p{L}\p{N}]+/gu) ?? []);
 
 /** By the first name, in either script. */
 function isNamed(text: string, name: string): boolean {

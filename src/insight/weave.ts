@@ -37,7 +37,7 @@ export function digest({ id, title, summary }: Woven) {
 /** `known` are topics that the owner already uses. */
 export function weavePrompt(meetings: readonly Woven[], known: readonly string[] = []) {
   return {
-    system: weaveSystem(known),
+    system: weaveSystem(known, meetings.length),
     prompt: `MEETINGS:\n${JSON.stringify(meetings.map(digest))}`,
   };
 }
