@@ -89,6 +89,13 @@ test("each class of card has its own conditions", () => {
     ["nobody took it", "commitment", task, {}, true],
     ["somebody did", "commitment", { ...task, owner: "Sara" }, {}, false],
     ["somebody did later", "commitment", task, { texts: [...texts, "I'll do it"] }, false],
+    [
+      "somebody did something else",
+      "commitment",
+      task,
+      { texts: [...texts, "a", "b", "I'll call a taxi"] },
+      true,
+    ],
     ["another owner", "commitment", { said: "open 50 branches" }, { ownerConflict: true }, true],
     ["the record answers", "missing", { differs: false }, {}, true],
     ["near a decision", "dependency", { decisionNear: true }, {}, true],

@@ -6,14 +6,15 @@ import type { VerifyFacts } from "./live-prompts.ts";
 import { numbersAgree } from "./number-uses.ts";
 import { contradiction, strongTyped } from "./numbers.ts";
 import { remembered } from "./remembered.ts";
-import { contentTokens, fold } from "./text-tools.ts";
+import { contentTokens, fold, overlap } from "./text-tools.ts";
 
 /** The model only quotes and judges: whether a card passes is decided here. */
 
 const agrees = (quote: string, text: string): boolean =>
   polarityAgrees(quote, text) && numbersAgree(quote, text);
 
-export const wordsOf = remembered((text) => contentTokens(mask(text)));
+/** The words that carry the meaning of a quote, and of the line that it may come from. */
+export const quotedWords = remembered((text) => contentTokens(mask(text)));
 
 const plain = remembered(
   (text) =>
@@ -26,15 +27,18 @@ const plain = remembered(
 export const says = (text: string, quote: string): boolean =>
   plain(quote).trim() !== "" && plain(text).includes(plain(quote));
 
+/** So many lines after a task was raised, "I'll do it" means that task. */
+export const AT_ONCE = 3;
+
 /** So much of a quote's words must stand in one text. */
 const ENOUGH = 0.6;
 
 /** The text that holds a quote with the same meaning, or -1. Common words alone are never enough. */
 export function found(quote: string, texts: readonly string[]): number {
-  const words = wordsOf(quote);
+  const words = quotedWords(quote);
   let best = { at: -1, share: 0 };
   for (const [at, text] of texts.entries()) {
-    const heard = wordsOf(text);
+    const heard = quotedWords(text);
     const share = words.filter((word) => heard.includes(word)).length / words.length;
     // Of two lines with the same words, the one that says them as quoted.
     const isBetter =
@@ -82,7 +86,7 @@ function holds(
       );
     case "commitment":
       if (ownerConflict) return differs;
-      return facts.consequential && facts.owner === null && !texts.slice(line + 1).some(ownedHere);
+      return facts.consequential && facts.owner === null && !isTaken(texts.slice(line), facts.said);
     case "missing":
       return facts.same && isRecorded;
     case "dependency":
@@ -91,6 +95,12 @@ function holds(
       return facts.consequential;
   }
 }
+
+/** Whether somebody takes the task that the first line raises: at once, or later in its words. */
+const isTaken = ([, ...later]: readonly string[], task: string): boolean =>
+  later.some(
+    (text, i) => ownedHere(text) && (i < AT_ONCE || overlap(quotedWords(task), quotedWords(text)) > 0),
+  );
 
 const numbersWithin = (quote: string, text: string): boolean =>
   strongTyped(quote).every(({ v }) => strongTyped(text).some((known) => known.v === v));

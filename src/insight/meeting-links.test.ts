@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { blankCard, type FollowupItem, type RankedMeeting, unsortedContext } from "../record/index.ts";
 import { features, type LinkedMeeting, rank } from "./meeting-links.ts";
-import { words } from "./meeting-words.ts";
+import { namingWords } from "./meeting-words.ts";
 import { nextAsk, split, strong } from "./shown-or-held.ts";
 
 const DAY = 86_400_000;
@@ -21,7 +21,7 @@ test("a meeting's name is known again by the words that mean something, in both 
     ["اجتماع الميزانيّة الأسبوعي", ["ميزانيه", "اسبوعي"]],
     ["متابعة ميزانية ٢٠٢٦", ["ميزانيه"]],
   ];
-  for (const [name, expected] of cases) assert.deepEqual([...words(name)], expected, name);
+  for (const [name, expected] of cases) assert.deepEqual([...namingWords(name)], expected, name);
 });
 
 test("what speaks for an earlier meeting: its names, people, project, topics and age", () => {

@@ -4,7 +4,7 @@ import {
   type MeetingRecord,
   type RankedMeeting,
 } from "../record/index.ts";
-import { jaccard, words, wordsOf } from "./meeting-words.ts";
+import { jaccard, namingWords, namingWordsIn } from "./meeting-words.ts";
 
 /**
  * How likely it is that an earlier meeting was about the same thing. A model's own confidence can't tell a real
@@ -48,7 +48,7 @@ export function titleMatch(meeting: LinkedMeeting, earlier: LinkedMeeting): numb
   const { context, title, summary } = earlier;
   const others = named([context?.calendarEvent?.title, title, summary?.title]);
   const matches = liveNames(meeting).flatMap((name) =>
-    others.map((other) => jaccard(words(name), words(other))),
+    others.map((other) => jaccard(namingWords(name), namingWords(other))),
   );
   return Math.max(0, ...matches);
 }
@@ -71,9 +71,9 @@ function comparison(
 ): (earlier: LinkedMeeting) => LinkFeatures {
   const { own = new Set(), text = "", now = meeting.startedAt ?? Date.now() } = options;
   const invited = people(meeting, own);
-  const said = wordsOf(`${liveTitle(meeting)} ${text.slice(-SAID)}`);
+  const said = namingWordsIn(`${liveTitle(meeting)} ${text.slice(-SAID)}`);
   const wasSaid = (tag: unknown): boolean => {
-    const parts = typeof tag === "string" ? [...words(tag)] : [];
+    const parts = typeof tag === "string" ? [...namingWords(tag)] : [];
     return parts.length > 0 && parts.every((part) => said.has(part));
   };
   return (earlier) => {

@@ -22,9 +22,10 @@ const GENERIC = new Set(
 );
 
 /** The words by which a name or a topic is known again, stemmed. */
-export const words: (text: string) => ReadonlySet<string> = remembered(wordsOf);
+export const namingWords: (text: string) => ReadonlySet<string> = remembered(namingWordsIn);
 
-export function wordsOf(text: string): ReadonlySet<string> {
+/** The same of a long text, which won't come again. */
+export function namingWordsIn(text: string): ReadonlySet<string> {
   const tokens = nrm(text)
     .split(" ")
     .filter((token) => token.length > 2 && !/^[0-9]+$/.test(token) && !GENERIC.has(token));

@@ -1,14 +1,14 @@
 import { inTurn } from "../base/in-turn.ts";
 import { clausesOf } from "./clauses.ts";
 import { consequential, decisionCues, ownerless } from "./cues.ts";
-import { wordsOf } from "./live-checks.ts";
+import { quotedWords } from "./live-checks.ts";
 import { numberUses } from "./number-uses.ts";
 import { strongTyped } from "./numbers.ts";
 import { contentTokens } from "./text-tools.ts";
 
 const READINGS: ((text: string) => unknown)[] = [
   contentTokens,
-  wordsOf,
+  quotedWords,
   strongTyped,
   numberUses,
   clausesOf,

@@ -118,11 +118,11 @@ function relatedOf(topics: string[], relatedTo: (topic: string) => string[]): [s
 
 /** Whether two names are one, written with other letters, marks or spacing. */
 export function sameName(a: string, b: string): boolean {
-  const key = nameKey(a);
-  return key !== "" && key === nameKey(b);
+  const key = spellingKey(a);
+  return key !== "" && key === spellingKey(b);
 }
 
-const nameKey = (name: string): string =>
+const spellingKey = (name: string): string =>
   name
     .normalize("NFKD")
     .replace(/[\u064B-\u065F\u0670\u0640]/g, "")

@@ -4,7 +4,7 @@ import { attempt } from "../base/attempt.ts";
 import { isEdited } from "./as-written.ts";
 import { type NoteDigest, notesIn } from "./read-note.ts";
 import { findRegion, region, setRegion, withoutRegions } from "./regions.ts";
-import { nameKey, textIn, writeOwn, writeShared } from "./vault-files.ts";
+import { fileKey, textIn, writeOwn, writeShared } from "./vault-files.ts";
 import { topicLink } from "./vault-note.ts";
 import { actionsPage, type Hub, homePage, mostUsed, openActions } from "./vault-pages.ts";
 
@@ -67,8 +67,8 @@ function hubsOf(notes: NoteDigest[], namesOf: (note: NoteDigest) => string[]): H
   const hubs: Hubs = new Map();
   for (const [place, note] of notes.entries())
     for (const name of namesOf(note)) {
-      const hub = hubs.get(nameKey(name)) ?? { name, notes: [], places: [] };
-      hubs.set(nameKey(name), hub);
+      const hub = hubs.get(fileKey(name)) ?? { name, notes: [], places: [] };
+      hubs.set(fileKey(name), hub);
       if (hub.places.at(-1) === place) continue;
       hub.notes.push(note);
       hub.places.push(place);
@@ -82,7 +82,7 @@ function* writeHubs(
   regionsOf: (hub: Hub) => Partial<Record<RegionName, string>>,
 ): Generator<void> {
   const files = (attempt(() => readdirSync(folder)) ?? []).filter((name) => name.endsWith(".md"));
-  const present = new Map(files.map((name) => [nameKey(name.slice(0, -3)), name]));
+  const present = new Map(files.map((name) => [fileKey(name.slice(0, -3)), name]));
   for (const [key, hub] of hubs) {
     // The owner may have put any name into a note.
     if (/[/\\\0]|^\.{0,2}$/.test(hub.name)) continue;
@@ -95,7 +95,7 @@ function* writeHubs(
     yield;
   }
   for (const name of files) {
-    if (hubs.has(nameKey(name.slice(0, -3)))) continue;
+    if (hubs.has(fileKey(name.slice(0, -3)))) continue;
     leave(join(folder, name));
     yield;
   }
@@ -158,16 +158,16 @@ function topicRegions({ name, notes }: Hub, topics: Hubs): Record<RegionName, st
 const withoutTopics = (text: string): string => text.replace(/ → (?:\[\[[^\]]*\]\] ?)+$/, "");
 
 function relatedTopics(name: string, notes: NoteDigest[], topics: Hubs): string[] {
-  const own = nameKey(name);
+  const own = fileKey(name);
   const weights = new Map<string, number>();
   const add = (topic: string, weight: number) => {
-    const key = nameKey(topic);
+    const key = fileKey(topic);
     if (key !== own && topics.has(key)) weights.set(key, (weights.get(key) ?? 0) + weight);
   };
   for (const note of notes) {
     for (const topic of note.topics) add(topic, 1);
     for (const pair of note.topicLinks)
-      if (pair.some((topic) => nameKey(topic) === own)) for (const topic of pair) add(topic, WOVEN);
+      if (pair.some((topic) => fileKey(topic) === own)) for (const topic of pair) add(topic, WOVEN);
   }
   return [...weights]
     .map(([key, weight]) => ({ topic: topics.get(key)!.name, weight }))
@@ -179,7 +179,7 @@ function relatedTopics(name: string, notes: NoteDigest[], topics: Hubs): string[
 /** The meetings that share the most topics with the one at this place; of equals the newer first, as the notes come. */
 function relatedBody(own: number, notes: NoteDigest[], topics: Hubs): string {
   const note = notes[own]!;
-  const hubs = note.topics.map((topic) => topics.get(nameKey(topic))!);
+  const hubs = note.topics.map((topic) => topics.get(fileKey(topic))!);
   // Hundreds may share a topic with each of a thousand notes: counting by place is the quickest way.
   const shared = new Uint8Array(notes.length);
   for (const { places } of new Set(hubs)) for (const place of places) shared[place]!++;

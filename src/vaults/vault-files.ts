@@ -35,4 +35,4 @@ export function safeName(value: unknown, most = 50): string {
 }
 
 /** What two names have in common when they are one file: most volumes don't tell capitals from small letters. */
-export const nameKey = (name: string): string => name.normalize().toLowerCase();
+export const fileKey = (name: string): string => name.normalize().toLowerCase();

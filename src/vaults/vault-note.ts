@@ -5,7 +5,7 @@ import { followupMd, NAMES, topicsMd } from "../minutes/index.ts";
 import type { MeetingRecord, MeetingSummary } from "../record/index.ts";
 import { signed } from "./as-written.ts";
 import { region } from "./regions.ts";
-import { nameKey, safeName } from "./vault-files.ts";
+import { fileKey, safeName } from "./vault-files.ts";
 import { vaultOrg } from "./vault-layout.ts";
 
 const MAX_TOPICS = 8;
@@ -44,8 +44,8 @@ export function peopleOf({ summary }: Pick<MeetingRecord, "summary">): string[] 
   const people = new Map<string, string>();
   for (const attendee of summary?.attendees ?? []) {
     const name = safeName(attendee);
-    if (name && !textOf(attendee).includes("@") && !people.has(nameKey(name)))
-      people.set(nameKey(name), name);
+    if (name && !textOf(attendee).includes("@") && !people.has(fileKey(name)))
+      people.set(fileKey(name), name);
   }
   return [...people.values()];
 }
@@ -128,10 +128,10 @@ function items(
     const links = own.filter((topic) => topics.includes(topic)).map(topicLink);
     return links.length > 0 ? ` → ${links.join(" ")}` : "";
   };
-  const keys = new Set(people.map(nameKey));
+  const keys = new Set(people.map(fileKey));
   const who = (name: unknown): string => {
     const own = safeName(name);
-    return keys.has(nameKey(own)) ? personLink(own) : lineOf(name);
+    return keys.has(fileKey(own)) ? personLink(own) : lineOf(name);
   };
   const listed = (texts: readonly unknown[] | undefined, of?: readonly unknown[]) =>
     (texts ?? []).map((text, i) => `- ${lineOf(text)}${after(of?.[i])}`);
