@@ -1,7 +1,7 @@
 /*
  * `npm run screens` draws the app window's sample states into dist/screens/, in both languages, wide and narrow, with
  * and without motion. Words choose among the file names: `npm run screens -- home ar`, `npm run screens -- settings
- * 820 still`. A size such as 1280x2400 takes the place of the usual two.
+ * 820 still`. A size such as 1280x2400 takes the place of the usual two, and `contrast` the usual colours'.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -10,8 +10,9 @@ import { appHtml } from "../../src/ui/views/whole-page.ts";
 import { createPhotographer } from "../screens/photographer.ts";
 
 const asked = process.argv.slice(2);
-const words = asked.filter((word) => !/^\d+x\d+$/.test(word));
-const own = asked.filter((word) => !words.includes(word));
+const contrast = asked.includes("contrast");
+const own = asked.filter((word) => /^\d+x\d+$/.test(word));
+const words = asked.filter((word) => !own.includes(word) && word !== "contrast");
 const sizes = own.length ? own : ["1280x820", "820x560"];
 
 const folder = join(process.cwd(), "dist/screens");
@@ -23,7 +24,13 @@ for (const [name, sampleIn] of Object.entries(allSamples))
     for (const size of sizes)
       for (const still of [false, true]) {
         const [width = 0, height = 0] = size.split("x").map(Number);
-        const parts = [...name.split(/[^\p{L}\d]+/u), lang, String(width), ...(still ? ["still"] : [])];
+        const parts = [
+          ...name.split(/[^\p{L}\d]+/u),
+          lang,
+          String(width),
+          ...(still ? ["still"] : []),
+          ...(contrast ? ["contrast"] : []),
+        ];
         if (!words.every((word) => parts.includes(word))) continue;
         const { state, ui } = sampleIn(lang);
         const html = appHtml(state, { ...ui, reduce: still });
@@ -34,6 +41,7 @@ for (const [name, sampleIn] of Object.entries(allSamples))
           width,
           height,
           still,
+          contrast,
           preview: ui.preview ?? null,
         });
         writeFileSync(join(folder, `${parts.join("-")}.png`), picture);

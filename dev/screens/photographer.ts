@@ -14,6 +14,8 @@ export type Sight = {
   height: number;
   /** With less motion. */
   still: boolean;
+  /** With the few colours of a contrast theme. */
+  contrast?: boolean;
   /** The list row whose preview is open. */
   preview?: string | null;
 };
@@ -58,7 +60,10 @@ export async function createPhotographer(root: string) {
         mobile: false,
       });
       await command("Emulation.setEmulatedMedia", {
-        features: [{ name: "prefers-reduced-motion", value: sight.still ? "reduce" : "no-preference" }],
+        features: [
+          { name: "prefers-reduced-motion", value: sight.still ? "reduce" : "no-preference" },
+          { name: "forced-colors", value: sight.contrast ? "active" : "none" },
+        ],
       });
       await run(`(${draw.toString()})(${JSON.stringify(sight)})`);
       const { data } = await command<{ data: string }>("Page.captureScreenshot", { format: "png" });

@@ -15,6 +15,8 @@ export type Hand = Surroundings["sight"] & {
   /** Whether the application keeps the computer from falling asleep. */
   isKeptAwake(): boolean;
   setFullScreen(window: DesktopWindow, on: boolean): void;
+  /** Chooses a contrast theme in the system's settings. */
+  useContrastTheme(window: DesktopWindow): Promise<unknown>;
   /** Keys and pointer as the page gets them from the system: the browser's own command, as "dispatchKeyEvent". */
   input(window: DesktopWindow, command: string, params: object): Promise<unknown>;
   /** Kills the page's process. */
@@ -64,6 +66,10 @@ export function createHand(deps: HandDeps): Hand {
     setOnline: deps.setOnline,
     isKeptAwake: deps.isKeptAwake,
     setFullScreen: (window, on) => windowOf(window).setFullScreen(on),
+    useContrastTheme: (window) =>
+      windowOf(window).page.command("Emulation.setEmulatedMedia", () => ({
+        features: [{ name: "forced-colors", value: "active" }],
+      })),
     input: (window, command, params) => windowOf(window).page.command(`Input.${command}`, () => params),
     crash: (window) => windowOf(window).page.crash(),
     pressKeys(keys) {
