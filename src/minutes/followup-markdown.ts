@@ -99,8 +99,8 @@ function marks(kind: FollowupKind, item: FollowupItem): string {
 
 const percent = (share: number) => `${Math.round(share * 100)}%`;
 
-/** A model that read a meeting's speech wrote this: it must never become a link, an embed or markup. */
-function defused(text: unknown): string {
+/** People said it, or a model that read their speech wrote it: it must never become a link, an embed or markup. */
+export function defused(text: unknown): string {
   return String(text ?? "")
     .replace(/\s+/g, " ")
     .replace(/\[(?=\[)/g, "[ ")

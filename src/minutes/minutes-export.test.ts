@@ -32,15 +32,15 @@ test("anything gives a document, and nothing gives its heading alone", () => {
 });
 
 test("what people and models wrote can't become a link, an embed or markup", () => {
-  const text = "see [[Plan]] ![x](y) <b>";
+  const text = "see [[[Plan]]] ![x](y) [pay here](http://x.example) <b>";
   const file = written({
     title: text,
     decisions: [text],
     summary: `${text}\n\n\n\n  ${text}`,
     topics: [{ title: text }],
   });
-  assert.equal(file.match(/\[\[|\]\]|!\[|</g), null);
-  assert.match(file, /see \[ \[Plan\] \] ! \[x\]\(y\) ‹b>\n\nsee \[ \[Plan/);
+  assert.equal(file.match(/\[\[|\]\]|!\[|\]\(|</g), null);
+  assert.match(file, /see \[ \[ \[Plan\] \] \] ! \[x\] \(y\) \[pay here\] \(http.+ ‹b>\n\nsee \[ \[ \[Plan/);
 });
 
 test("a value in the other script stands apart from the line around it", () => {
@@ -62,6 +62,9 @@ test("a value in the other script stands apart from the line around it", () => {
 test("the file's name holds what every file system takes", () => {
   const doc = exportDoc({ title: "Plan: a/b", startedAt: new Date(2026, 10, 3, 10).toISOString() });
   assert.equal(fileName(doc, "pdf"), "Plan a b – 2026-11-03.pdf");
+  // After a flight the day stays that of the place where it was recorded.
+  const abroad = exportDoc({ startedAt: "2026-11-03T22:30:00.000Z", timezone: "Asia/Riyadh" });
+  assert.deepEqual([abroad.date, abroad.time], ["2026-11-04", "01:30"]);
   assert.equal(fileName(exportDoc({}), "md"), "Untitled meeting.md");
   assert.equal(fileName({ title: "..." }, "../x"), "Minutes.x");
   assert.equal(fileName({}), "Minutes.md");

@@ -4,6 +4,7 @@ import { dur, mmss } from "../record/index.ts";
 import { type Language, listed } from "../words/language.ts";
 import { exportWords } from "../words/minutes-export.ts";
 import { itemText, type Kind, kindOf } from "../words/status.ts";
+import { defused } from "./followup-markdown.ts";
 import { contentOf, type MinutesContent } from "./minutes-content.ts";
 
 /**
@@ -36,27 +37,15 @@ export type ExportDoc = {
 type Priority = "High" | "Medium" | "Low";
 const PRIORITIES: readonly unknown[] = ["High", "Medium", "Low"];
 
-/** Signs that a text file's reader would take for links, embeds or markup. */
-const defused = (text: string): string =>
-  text.replaceAll("[[", "[ [").replaceAll("]]", "] ]").replaceAll("![", "! [").replaceAll("<", "‹");
-
-const line = (value: unknown): string =>
-  defused(
-    String(value ?? "")
-      .replace(/\s+/g, " ")
-      .trim(),
-  );
+const line = (value: unknown): string => defused(value).trim();
 
 const block = (value: string): string =>
-  defused(
-    value
-      .replace(/\r\n?/g, "\n")
-      .split("\n")
-      .map((one) => one.replace(/[ \t]+/g, " ").trim())
-      .join("\n")
-      .replace(/\n{3,}/g, "\n\n")
-      .trim(),
-  );
+  value
+    .split(/\r\n?|\n/)
+    .map(line)
+    .join("\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();
 
 const lines = (list: readonly string[]): string[] => list.map(line).filter(Boolean);
 
@@ -66,7 +55,8 @@ export function exportDoc(given: unknown): ExportDoc {
   const content = contentOf(view);
   const title = line(content.title);
   const topic = line(content.topic);
-  const { startedAt, elapsed, lang } = view;
+  const { startedAt, timezone, elapsed, lang } = view;
+  const zone = typeof timezone === "string" ? timezone : undefined;
   const started =
     typeof startedAt === "string" && /^\d{4}-\d{2}-\d{2}T/.test(startedAt)
       ? Date.parse(startedAt)
@@ -74,8 +64,8 @@ export function exportDoc(given: unknown): ExportDoc {
   const isDated = !Number.isNaN(started);
   return {
     title: title || exportWords("en").untitled,
-    date: isDated ? localDay(started) : "",
-    time: isDated ? localTime(started) : "",
+    date: isDated ? localDay(started, zone) : "",
+    time: isDated ? localTime(started, zone) : "",
     elapsed: typeof elapsed === "number" && elapsed > 0 ? Math.round(elapsed) : 0,
     lang: lang === "ar" || lang === "en" || lang === "mixed" ? lang : "",
     org: line(view.orgName),

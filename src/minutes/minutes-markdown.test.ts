@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { test } from "node:test";
-import type { MeetingRecord } from "../record/index.ts";
+import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
 import { frontMatter, toMarkdown, transcriptLines, transcriptMd } from "./minutes-markdown.ts";
 import { arabic, english } from "./testing/rich-meetings.ts";
@@ -28,4 +28,14 @@ test("a meeting without minutes shows its header, its card and its error", () =>
   const short = aMeeting({ error: "Not enough speech for minutes" });
   assert.equal(toMarkdown(aMeeting(), { transcript: false }), header);
   assert.equal(toMarkdown(short, { transcript: false }), `${header}\n> Not enough speech for minutes\n`);
+});
+
+test("a meeting says under whose name it is filed", () => {
+  const org = (context: object) =>
+    frontMatter(aMeeting({ context: { ...unsortedContext(), ...context } })).match(/org: .*|tags: .*/g);
+  assert.deepEqual(org({ org: "acme", orgName: "Acme Co", state: "filed" }), [
+    'org: "Acme Co"',
+    'tags: ["meeting", "acme-co"]',
+  ]);
+  assert.deepEqual(org({ org: "acme", orgName: "Acme Co" }), ['org: "Unsorted"', 'tags: ["meeting"]']);
 });

@@ -10,8 +10,9 @@ const LANGUAGES: Record<string, string> = { ar: "Arabic", en: "English", mixed: 
 
 export function orgLabel({ context }: Pick<MeetingRecord, "context">): string {
   if (!context) return "";
+  if (!context.org || context.state === "unsorted") return "Unsorted";
   const fixed = orgId(context.org);
-  return fixed && context.state !== "unsorted" ? NAMES[fixed] : "Unsorted";
+  return fixed ? NAMES[fixed] : lineOf(context.orgName) || context.org;
 }
 
 /** The YAML front matter of Minutes.md. */
@@ -46,7 +47,7 @@ const quoted = (value: unknown) => JSON.stringify(textOf(value).replace(/[\r\n]+
 
 function tagsOf(meeting: MeetingRecord): string[] {
   const org = orgLabel(meeting);
-  const own = (meeting.summary?.tags ?? []).map((tag) =>
+  const names = ["meeting", org === "Unsorted" ? "" : org, ...(meeting.summary?.tags ?? [])].map((tag) =>
     textOf(tag)
       .trim()
       .toLowerCase()
@@ -54,7 +55,7 @@ function tagsOf(meeting: MeetingRecord): string[] {
       .filter(Boolean)
       .join("-"),
   );
-  return [...new Set(["meeting", org === "Unsorted" ? "" : org.toLowerCase(), ...own])].filter(Boolean);
+  return [...new Set(names)].filter(Boolean);
 }
 
 /** The minutes of a meeting, or of one that still runs. */

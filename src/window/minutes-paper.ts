@@ -48,7 +48,7 @@ export function templates(
   meeting: MeetingView,
   { lang, style }: Omit<Paper, "now">,
 ): { header: string; footer: string } {
-  const direction = lang === "ar" || isRtl(meeting) ? "rtl" : "ltr";
+  const direction = isRtl(meeting) ? "rtl" : "ltr";
   const band = (name: string, more: string, html: string) => `<style>${name === "kvh" ? style.fontFaces : ""}
     .${name} { display: flex; align-items: flex-start; gap: 8px; box-sizing: border-box; width: 100%; height: .3in; padding: 0 46px; font: 500 8.5px/1.6 Cairo; color: #55524A; -webkit-print-color-adjust: exact; }
     ${more}</style><div class="${name}" dir="${direction}">${html}</div>`;

@@ -21,7 +21,7 @@ export function minutesView(
   remote: RemoteMeeting | null,
 ): MeetingView {
   const { client, slices } = context;
-  const { id, title, startedAt } = meeting;
+  const { id, title, startedAt, timezone } = meeting;
   const serverId = meeting.server?.id ?? null;
   const shared = remote?.shared ?? null;
   const cards = client.minutesCards.get(serverId ?? id);
@@ -33,6 +33,7 @@ export function minutesView(
     hasTranscript: remote === null && piecesOf(meeting).some(({ lines }) => lines?.length),
     title,
     startedAt: (startedAt && attempt(() => new Date(startedAt).toISOString())) || null,
+    ...(timezone && { timezone }),
     elapsed: meeting.elapsed || 0,
     lang: meeting.lang || null,
     ...contentOf(meeting),

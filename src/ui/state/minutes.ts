@@ -16,6 +16,8 @@ export type MeetingView = {
   hasTranscript: boolean;
   title: string;
   startedAt: string | null;
+  /** Where the person was; absent where nobody knows. */
+  timezone?: string;
   /** "Unsorted" without an organisation, empty for what somebody shared. */
   orgName: string;
   orgId: string | null;

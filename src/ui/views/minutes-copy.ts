@@ -3,23 +3,27 @@ import { COMMON } from "../../words/common.ts";
 import { type Language, listed, type Phrase } from "../../words/language.ts";
 import { MINUTES } from "../../words/minutes.ts";
 import { itemText } from "../../words/status.ts";
-import { shortDue } from "./short-due.ts";
+import { paperDate } from "./minutes-text.ts";
 import { clock, str } from "./toolkit.ts";
 
-/** The minutes as the clipboard takes them: plain lines, a section only where there is something in it. */
-export function minutesText(content: MinutesContent, now: number, lang: Language): string {
+/**
+ * The minutes as the clipboard takes them: plain lines, a section only where there is something in it. A mail is read on
+ * other days, as paper is. `day`: when the meeting was.
+ */
+export function minutesText(content: MinutesContent, day: string, now: number, lang: Language): string {
   const say = (words: Phrase) => words[lang];
   const heading = (words: Phrase) => ["", `${say(words)}:`];
   const section = (words: Phrase, lines: readonly string[]) =>
     lines.length > 0 ? [...heading(words), ...lines.map((line) => `- ${line}`)] : [];
 
   const tasks = content.tasks.map(({ done, task, owner, due }) => {
-    const about = listed([str(owner).trim(), shortDue(due, now, lang)].filter(Boolean), lang);
+    const about = listed([str(owner).trim(), paperDate(due, lang, now)].filter(Boolean), lang);
     return `${done ? "[x] " : ""}${str(task)}${about && ` (${about})`}`;
   });
   const [first, ...more] = content.decisions;
   return [
     content.title || say(COMMON.untitled),
+    ...(day ? [paperDate(day, lang, now)] : []),
     ...(content.topic ? [content.topic] : []),
     ...(first !== undefined && more.length === 0
       ? ["", `${say(MINUTES.decision)}: ${first}`]

@@ -1,3 +1,4 @@
+import { localDay } from "../../base/local-time.ts";
 import { hasBody, type MinutesContent } from "../../minutes/minutes-content.ts";
 import { COMMON } from "../../words/common.ts";
 import { dayText } from "../../words/dates.ts";
@@ -96,11 +97,17 @@ function toolsHtml(
       ? control(
           words("copy", MINUTES.copyMinutes),
           "recap:copy",
-          { meetingId: id, text: minutesText(shared, nowOf(ui), langOf(ui)) },
+          { meetingId: id, text: minutesText(shared, dayOf(meeting), nowOf(ui), langOf(ui)) },
           { cls: "pbtn out" },
         )
       : "",
   ].join("");
+}
+
+/** In the place where it was recorded. */
+function dayOf({ startedAt, timezone }: Meeting): string {
+  const start = Date.parse(str(startedAt));
+  return Number.isNaN(start) ? "" : localDay(start, timezone);
 }
 
 /** Opens without the page's help, and the page leaves it open when it draws again. */

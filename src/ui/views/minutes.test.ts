@@ -58,7 +58,7 @@ test("the minutes turn to the side on which they are read", () => {
     [null, "2027", false],
   ] as const)
     assert.equal(isRtl({ lang, title }), expected, title);
-  assert.match(draw({ lang: "en" }, { lang: "ar", print: true }), /<article class="minutes" dir="rtl"/);
+  assert.match(draw({ lang: "en" }, { lang: "ar", print: true }), /<article class="minutes" dir="ltr"/);
 });
 
 test("minutes without a body offer nothing to hand on, but still show what there is", () => {
@@ -80,6 +80,7 @@ test("the copied minutes hold every section that has something, in the window's 
     }),
     [
       "Riyadh warehouse: opening date",
+      "25 Nov",
       "What is still missing before the first container arrives",
       "",
       "Decision: One dock.",
@@ -87,8 +88,8 @@ test("the copied minutes hold every section that has something, in the window's 
       minutes("en").summary,
       "",
       "Who does what:",
-      "- Send the landlord the revised handover date (Omar Saleh, Sun)",
-      "- Book the Civil Defence inspection (Speaker C, Today)",
+      "- Send the landlord the revised handover date (Omar Saleh, 29 Nov)",
+      "- Book the Civil Defence inspection (Speaker C, 25 Nov)",
       "- [x] Ask the carrier for the storage terms",
       "",
       "Attendees:",
@@ -113,7 +114,7 @@ test("the copied minutes hold every section that has something, in the window's 
     ].join("\n"),
   );
   const short = { ...nothing, topic: "", tags: [], followups: [], decisions: ["أ", "ب"], title: "" };
-  assert.equal(copied(short, { lang: "ar" }), "اجتماع بلا عنوان\n\nالقرارات:\n- أ\n- ب");
+  assert.equal(copied(short, { lang: "ar" }), "اجتماع بلا عنوان\n25 نوفمبر\n\nالقرارات:\n- أ\n- ب");
 });
 
 test("minutes say whose they are, and shared ones can only be read", () => {

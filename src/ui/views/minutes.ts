@@ -18,7 +18,21 @@ import { topicRow } from "./minutes-topic.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { shortDue } from "./short-due.ts";
 import { namesView, ownerMark, saidByHtml, speakersHtml, spkOf } from "./speakers.ts";
-import { control, esc, fx, langOf, obj, type State, say, sayText, str, t, tx, type Ui } from "./toolkit.ts";
+import {
+  control,
+  esc,
+  fx,
+  langOf,
+  obj,
+  type State,
+  say,
+  sayText,
+  str,
+  t,
+  tx,
+  type Ui,
+  written,
+} from "./toolkit.ts";
 
 type Meeting = Partial<MeetingView>;
 
@@ -30,7 +44,6 @@ export function meetingHtml(state: State, ui: Ui): string {
   const shared = namesView(given, ui, true);
   const meeting = isPaper ? shared : namesView(given, ui, false);
   const content = contentOf(meeting);
-  const turns = (isPaper && langOf(ui) === "ar") || isRtl(meeting);
   const hasJustEnded = given.justEnded === true && !isPaper;
   const rise = { type: "vertical", trigger: 2, play: "change", from: "bottom" };
   const html = [
@@ -45,7 +58,7 @@ export function meetingHtml(state: State, ui: Ui): string {
     risksHtml(content, ui),
     followupsHtml(meeting, content, ui),
   ];
-  const direction = turns ? 'dir="rtl" lang="ar"' : 'dir="ltr" lang="en"';
+  const direction = isRtl(meeting) ? 'dir="rtl" lang="ar"' : 'dir="ltr" lang="en"';
   return `${hasJustEnded ? fx("wave", `end-wave-${given.id}`, rise) : ""}<article class="minutes${hasJustEnded ? " arrived" : ""}" ${direction}>${html.join("")}</article>`;
 }
 
@@ -68,7 +81,7 @@ function decisionsHtml(state: State, meeting: Meeting, { decisions }: MinutesCon
 
 function summaryHtml({ summary }: MinutesContent, ui: Ui): string {
   if (!summary) return "";
-  const paragraphs = summary.split(/\n\s*\n/).map((text) => `<p dir="auto">${esc(text)}</p>`);
+  const paragraphs = summary.split(/\n\s*\n/).map((text) => `<p dir="auto">${written(text)}</p>`);
   return section(ui, "sec-summary", MINUTES.summary, `<div class="prose">${paragraphs.join("")}</div>`);
 }
 

@@ -75,3 +75,12 @@ test("signs that the font lacks become icons", () => {
   assert.equal(splitSigns(`مسموح${" ".repeat(100_000)}✓`).words, "مسموح");
   assert.ok(process.cpuUsage(before).user < 1_000_000);
 });
+
+test("a telephone number keeps its order among Arabic words", () => {
+  assert.match(
+    t("اتصل على 055-123-4567 أو +966-55-123-4567"),
+    /\u200E055-123-4567 أو \u200E\+966-55-123-4567/,
+  );
+  assert.match(t("خطة 2026-2027، Call 055-123-4567"), /خطة 2026-2027، Call \u200E055/);
+  assert.doesNotMatch(t("Call 055-123-4567"), /\u200E/);
+});

@@ -59,9 +59,13 @@ export const pageDir = (lang: Language): string => `dir="${lang === "ar" ? "rtl"
 
 const classes = (...names: (string | undefined | false)[]): string => names.filter(Boolean).join(" ");
 
+/** What somebody wrote, as markup. Between Arabic words a telephone number would read from its end: 67-45-123. */
+export const written = (text: unknown): string =>
+  /[\u0590-\u08ff]/.test(String(text)) ? esc(text).replace(/\+?\d+(?:-\d+){2,}/g, "\u200E$&") : esc(text);
+
 /** A visible text, in whatever direction it reads itself. */
 export const t = (text: unknown, extraClass?: string): string =>
-  `<span class="${classes("t", extraClass)}" dir="auto">${esc(text)}</span>`;
+  `<span class="${classes("t", extraClass)}" dir="auto">${written(text)}</span>`;
 
 /**
  * A fixed text of the window. Automatic direction goes by the first letter: an Arabic sentence that begins with a
