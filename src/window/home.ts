@@ -13,6 +13,7 @@ import {
 import { type HomeActions, SHARED, type UiState } from "../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "./context.ts";
 import { type ChangeRow, changedPage, createRowReads, type HeldRow } from "./held-rows.ts";
+import { createLocalRows } from "./local-rows.ts";
 import { failureCode, isUnreached, need, Refused } from "./notices.ts";
 import { createSearch } from "./search.ts";
 
@@ -57,6 +58,7 @@ export function createHome(context: WindowContext): HomeSlice {
   /** The latest meetings of that organisation: Home's own may hold none of them. */
   let ofOrg: { items: MeetingRow[]; total: number | null } | null = null;
   const search = createSearch(context);
+  const local = createLocalRows(context);
   const reads = createRowReads();
   /** Home was asked for since this account is here. */
   let isAsked = false;
@@ -167,6 +169,13 @@ export function createHome(context: WindowContext): HomeSlice {
       await context.updateMe({ onboarding: { defaultOrgId: org.id } });
   }
 
+  /** The latest meetings, with those that only this computer has. */
+  function withLocal() {
+    const items = ofOrg?.items ?? home?.recent ?? [];
+    if (viewOrg === SHARED) return { items, count: 0 };
+    return local.among(items, { orgId: viewOrg, hasMore: items.length >= PAGE, most: PAGE });
+  }
+
   /** Nobody waits for it: the page shows what has come when it is there. */
   const refreshHome = coalesced(clock, PACE_MS, (quiet?: boolean) => refresh(quiet).then(context.push));
 
@@ -183,12 +192,14 @@ export function createHome(context: WindowContext): HomeSlice {
       },
     },
     state({ me, view }) {
+      const { items, count } = withLocal();
+      const total = ofOrg?.total ?? home?.total ?? null;
       const upcoming = me && slices.onTime.upcomingView();
       return {
         home: {
           youOwe: home?.youOwe ?? [],
-          recent: slices.live.withLiveAll(ofOrg?.items ?? home?.recent ?? []),
-          total: ofOrg?.total ?? home?.total ?? null,
+          recent: slices.live.withLiveAll(items),
+          total: total === null && count === 0 ? null : (total ?? 0) + count,
           liveNow: me ? slices.live.liveNowView() : [],
           ...(me && sharedTotal() > 0 && { sharedTotal: sharedTotal() }),
           ...(upcoming && { upcoming }),

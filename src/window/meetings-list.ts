@@ -3,19 +3,21 @@ import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { coalesced } from "../base/coalesced.ts";
 import { createListCache, type MeetingQuery, thisSession } from "../client/index.ts";
-import type {
-  BackfillView,
-  ListRow,
-  MeetingsActions,
-  MeetingsView,
-  OpenSeries,
-  UiState,
+import {
+  type BackfillView,
+  type ListRow,
+  type MeetingsActions,
+  type MeetingsView,
+  type OpenSeries,
+  SHARED,
+  type UiState,
 } from "../ui/index.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
 import { createMeetingDeletion } from "./delete-meeting.ts";
 import { createEarlierMeetings } from "./earlier-meetings.ts";
 import { type ChangeRow, changedPage, createRowReads } from "./held-rows.ts";
 import { cleanFilters, keyOf, newTo, type Part, rowsOf, timesOf, withLaterPages } from "./list-page.ts";
+import { createLocalRows } from "./local-rows.ts";
 import { failureCode, need, Refused } from "./notices.ts";
 
 export type MeetingsList = {
@@ -35,6 +37,8 @@ export type MeetingsList = {
 };
 
 type List = Omit<MeetingsView, "now" | "orgs" | "more"> & {
+  /** So many of this computer's own meetings, which the account's pages lack, have come among them. */
+  room: number;
   /** Which saved copy belongs to it. */
   key: string;
   nextCursor: string | null;
@@ -45,6 +49,7 @@ const MEMBERS = 100;
 const PACE_MS = 500;
 const NO_FACETS: MeetingsView["facets"] = { months: [], people: [] };
 const NOTHING: Omit<List, "key" | "filters" | "anchor"> = {
+  room: PAGE,
   status: "loading",
   items: [],
   facets: NO_FACETS,
@@ -69,6 +74,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
   // For a while the lists were saved under this name.
   attempt(() => rmSync(join(context.folder, "server-lists.json"), { force: true }));
   const earlier = createEarlierMeetings(context);
+  const local = createLocalRows(context);
   let list: List | null = null;
 
   const userId = () => context.me()?.user.id;
@@ -154,6 +160,29 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
     }
   }
 
+  /** What the page shows of them: with the meetings that only this computer has. */
+  function withLocal(
+    shown: List,
+  ): Pick<MeetingsView, "items" | "more" | "total" | "totalRows" | "status" | "stale"> {
+    const { filters, items, nextCursor, total, totalRows, status, stale, room } = shown;
+    const more = nextCursor !== null;
+    // Only the server knows who took part, and what is shared.
+    const isTheirs = filters.forMe || filters.person !== null || filters.orgId === SHARED;
+    if (isTheirs || status === "loading") return { items, more, total, totalRows, status, stale };
+    const part = { orgId: filters.orgId, ...timesOf(shown, clock.now()), hasMore: more, most: room };
+    const mixed = local.among(items, part);
+    const withCount = (all: number | null) => (all === null ? null : all + mixed.count);
+    const isFailed = status === "error" && mixed.items.length > 0;
+    return {
+      items: mixed.items,
+      more: more || mixed.isCut,
+      total: withCount(total),
+      totalRows: withCount(totalRows),
+      status: isFailed ? "ready" : status,
+      stale: stale || isFailed,
+    };
+  }
+
   function save(): void {
     if (list?.status !== "ready") return;
     const expanded = Object.entries(list.expanded).filter(([, { status }]) => status === "ready");
@@ -162,6 +191,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
 
   async function more(): Promise<void> {
     const own = list;
+    if (own) own.room += PAGE;
     if (!own?.nextCursor || own.loadingMore || own.status !== "ready") return;
     own.loadingMore = true;
     context.push();
@@ -282,13 +312,9 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
     state({ me, view }) {
       if (view !== "meetings") return { meetings: null };
       const { withLiveAll } = slices.live;
-      const {
-        key: _,
-        nextCursor,
-        items,
-        expanded,
-        ...rest
-      } = list ?? { ...NOTHING, key: "", filters: cleanFilters(null), anchor: null };
+      const shown = list ?? { ...NOTHING, key: "", filters: cleanFilters(null), anchor: null };
+      const { key: _key, nextCursor: _cursor, room: _room, expanded, ...rest } = shown;
+      const { items, ...mixed } = withLocal(shown);
       const series = Object.entries(expanded).map(([id, one]) => [
         id,
         { ...one, items: withLiveAll(one.items) },
@@ -296,11 +322,11 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
       return {
         meetings: {
           ...rest,
+          ...mixed,
           now: clock.now(),
           orgs: (me?.organisations ?? []).map(({ id, name, kind }) => ({ id, name, kind })),
           items: withLiveAll(items),
           expanded: Object.fromEntries(series),
-          more: nextCursor !== null,
         },
       };
     },

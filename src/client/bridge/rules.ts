@@ -29,7 +29,7 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
   const refused = new Set<string>();
 
   /** Another account's meeting. It waits for its own: nobody's text goes out under another's name. */
-  function isForeign({ server }: MeetingRecord): boolean {
+  function isForeign({ server }: { server?: { user?: string | undefined } | undefined }): boolean {
     const me = getMe();
     return me !== null && server?.user !== undefined && server.user !== me.user.id;
   }

@@ -1,5 +1,5 @@
 import { oneOf } from "../../base/one-of.ts";
-import type { MeetingRecord } from "../../record/index.ts";
+import type { MeetingRecord, WorkContext } from "../../record/index.ts";
 import type {
   Filing,
   MeetingContext,
@@ -43,8 +43,10 @@ export function toImport(record: MeetingRecord, ids: IdMap, me: Account): Meetin
   };
 }
 
+type Filed = { context?: Partial<Pick<WorkContext, "org" | "state" | "resolvedBy">> | null };
+
 /** Where the server files a meeting: as its owner said, else under the account's default organisation. */
-export function filing({ context }: Pick<MeetingRecord, "context">, me: Account): Filing {
+export function filing({ context }: Filed, me: Account): Filing {
   const org = context && context.state !== "unsorted" ? orgBySlug(me, context.org) : null;
   const standard = orgOf(me, me?.user?.onboarding?.defaultOrgId);
   if (!org && standard) return { orgId: standard.id, orgState: "filed", resolvedBy: "auto" };

@@ -1,0 +1,85 @@
+import assert from "node:assert/strict";
+import { rmSync } from "node:fs";
+import { test } from "node:test";
+import { startServer } from "../../dev/server/start-server.ts";
+import { tempFolder } from "../base/testing/temp-folder.ts";
+import { until } from "../base/testing/until.ts";
+import { sound } from "../meetings/testing/test-store.ts";
+import { type MeetingRecord, unsortedContext } from "../record/index.ts";
+import { wordsOf } from "../ui/testing/controls.ts";
+import { homeHtml } from "../ui/views/home.ts";
+import { meetingsHtml } from "../ui/views/meetings.ts";
+import { aWindow } from "./testing/a-window.ts";
+
+type Window = Awaited<ReturnType<typeof aWindow>>;
+
+async function record({ store }: Window, title: string, org: string): Promise<MeetingRecord> {
+  const context = { ...unsortedContext(), org, state: "filed", resolvedBy: "user" } as const;
+  const meeting = store.start({ lang: "en", context });
+  for (let i = 0; i < 3; i++) store.segment(i, sound(1), i, i === 2, i + 1);
+  store.tick(3);
+  await until(() => meeting.status === "done", "the end");
+  store.rename(meeting.id, title);
+  return meeting;
+}
+
+/** How often Home and the list of all meetings hold one. What they hold can be read there in either language. */
+async function shown({ act, state }: Window, title: string): Promise<[home: number, list: number]> {
+  const count = (rows: readonly { title: string }[]) => rows.filter((row) => row.title === title).length;
+  await act("nav", { view: "home" });
+  const home = state();
+  await act("meetings:open");
+  const counts: [number, number] = [count(home.home.recent), count(state().meetings!.items)];
+  for (const lang of ["en", "ar"] as const) {
+    const pages = [homeHtml(home, { lang, pick: "meetings" }), meetingsHtml(state(), { lang })];
+    assert.deepEqual(
+      pages.map((page) => wordsOf(page).includes(title)),
+      counts.map((n) => n > 0),
+    );
+  }
+  return counts;
+}
+
+test("meetings that only this computer has stand in Home and in the list, each once, also after a restart", async (t) => {
+  const companies = [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }] as const;
+  const server = await startServer({ folder: tempFolder(t), companies: [...companies] });
+  t.after(server.stop);
+  const first = await aWindow(t, { server });
+  await first.signIn();
+  await first.act("onboarding:finish", {});
+  const { id } = await record(first, "Kept plan", "orrin");
+  assert.deepEqual(await shown(first, "Kept plan"), [1, 1]);
+
+  const endTrouble = server.control.trouble("*", { cut: "before" });
+  const meeting = await record(first, "Budget of the tunnel", "personal");
+  assert.equal(meeting.server?.id, undefined);
+  assert.deepEqual(await shown(first, "Budget of the tunnel"), [1, 1]);
+  endTrouble();
+  await first.act("regen", { id: meeting.id });
+  await until(() => meeting.summary !== null, "the minutes");
+  assert.deepEqual(await shown(first, "Budget of the tunnel"), [1, 1]);
+  first.account.stop();
+
+  const next = await aWindow(t, {
+    home: first.home,
+    server,
+    trash: async (folder) => rmSync(folder, { recursive: true }),
+  });
+  await next.shows("Home", ({ home }) => home.recent.length === 2);
+  for (const title of ["Kept plan", "Budget of the tunnel"])
+    assert.deepEqual(await shown(next, title), [1, 1], title);
+  const [row] = next.state().meetings!.items.filter(({ title }) => title === "Kept plan");
+  await next.act("nav", { view: "meeting", id: row!.id });
+  assert.deepEqual([next.state().view, next.state().meeting?.pending], ["meeting", "local"]);
+
+  // Somebody else at this computer doesn't see it.
+  await next.act("signout");
+  await next.signIn("omar@quorvane.example", "Omar Aziz");
+  await next.act("onboarding:finish", {});
+  assert.deepEqual(await shown(next, "Kept plan"), [0, 0]);
+  await next.act("signout");
+  await next.signIn();
+  assert.deepEqual(await shown(next, "Kept plan"), [1, 1]);
+  assert.deepEqual(await next.act("meeting:delete", { meetingId: id }), { ok: true, result: { ok: true } });
+  assert.deepEqual(await shown(next, "Kept plan"), [0, 0]);
+});

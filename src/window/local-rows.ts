@@ -1,0 +1,98 @@
+import { filing, type MeetingRow } from "../client/index.ts";
+import { withRecords } from "../meetings/index.ts";
+import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
+import type { ListRow } from "../ui/index.ts";
+import type { WindowContext } from "./context.ts";
+
+type Known = Readonly<MeetingListRow>;
+type LocalRow = MeetingRow & ListRow;
+
+/** The part of all meetings that a list of the account's shows. */
+type Part = {
+  orgId?: string | null;
+  from?: string | undefined;
+  to?: string | undefined;
+  /** Older meetings follow with the list's next page. */
+  hasMore: boolean;
+  /** So many of this computer's own, at most. */
+  most: number;
+};
+
+/**
+ * Meetings that the account's lists can't show, since only this computer has them: kept here for their organisation's
+ * sake, recorded without a connection, or opened from a document.
+ */
+export function createLocalRows({ store, client, me }: WindowContext) {
+  /** The account may have got one since its list was read: until the list names it, the row stays. */
+  const lately = new Set<string>();
+  const drawn = new WeakMap<Known, Omit<LocalRow, "orgId">>();
+  let isListed = false;
+
+  function rows(): readonly Known[] {
+    if (isListed) return store.rows.values();
+    isListed = true;
+    return store.list();
+  }
+
+  function isMissing({ id, status, server }: Known, there: ReadonlySet<string>): boolean {
+    if (status === "?" || client.bridge.isForeign({ server })) return false;
+    const serverId = server?.id ?? server?.pendingId;
+    if (serverId && there.has(serverId)) lately.delete(id);
+    else if (!server?.id) lately.add(id);
+    return lately.has(id);
+  }
+
+  /** Where the account would file it. */
+  const orgIdOf = ({ org }: Known) =>
+    filing({ context: org && org !== "unsorted" ? { org, state: "filed" } : null }, me()).orgId;
+
+  function draw(row: Known): LocalRow {
+    const made = drawn.get(row) ?? withRecords(store, [row.id], ([record]) => rowOf(row, record));
+    drawn.set(row, made);
+    return { ...made, orgId: orgIdOf(row) };
+  }
+
+  /** The account's rows with this computer's among them, by their date. */
+  function among<Row extends { id: string; startedAt: string | null }>(items: readonly Row[], part: Part) {
+    if (!me()) return { items: [...items], count: 0, isCut: false };
+    const there = new Set(items.map(({ id }) => id));
+    const [from, to] = [timeOf(part.from), timeOf(part.to) || Number.POSITIVE_INFINITY];
+    const fitting = rows()
+      .filter(({ startedAt = 0 }) => startedAt >= from && startedAt < to)
+      .filter((row) => isMissing(row, there) && (!part.orgId || orgIdOf(row) === part.orgId));
+    const end = part.hasMore ? timeOf(items.at(-1)?.startedAt) : 0;
+    const due = fitting
+      .filter(({ startedAt = 0 }) => startedAt >= end)
+      .sort((one, other) => (other.startedAt ?? 0) - (one.startedAt ?? 0));
+    const shown = due.slice(0, part.most).map(draw);
+    const isCut = due.length > shown.length;
+    // What is older than the last of them comes with the next ones.
+    const cut = isCut ? timeOf(shown.at(-1)?.startedAt) : 0;
+    const mixed: (Row | LocalRow)[] = items.filter(({ startedAt }) => timeOf(startedAt) >= cut);
+    for (const row of shown) {
+      const place = mixed.findIndex(({ startedAt }) => timeOf(startedAt) < timeOf(row.startedAt));
+      mixed.splice(place < 0 ? mixed.length : place, 0, row);
+    }
+    return { items: mixed, count: fitting.length, isCut };
+  }
+
+  return { among };
+}
+
+const timeOf = (iso: string | null | undefined): number => Date.parse(iso ?? "") || 0;
+
+function rowOf(row: Known, record: MeetingRecord | undefined): Omit<LocalRow, "orgId"> {
+  const { summary, todo } = record ?? {};
+  const isOpen = (_: unknown, index: number) => todo?.[index] !== true;
+  return {
+    id: row.server?.id ?? row.id,
+    title: row.title,
+    startedAt: new Date(row.startedAt ?? 0).toISOString(),
+    decisionLine: summary?.decisions?.[0] ?? null,
+    openActions: summary?.actionItems?.filter(isOpen).length ?? 0,
+    elapsed: row.elapsed ?? 0,
+    pending: row.pending === "context" ? "unsorted" : (row.pending ?? null),
+    status: row.status === "?" ? "done" : row.status,
+    deviceId: null,
+  };
+}
