@@ -26,10 +26,10 @@ export function createMeetingDeletion(context: WindowContext) {
     return (own && attempt(() => store.known(own))) || null;
   }
 
-  function forget(isGone: (id: string | null) => boolean): void {
+  function forget(isGone: (id: string | null) => boolean, isCounted: boolean): void {
     dropRows(context, ({ id }) => isGone(id));
     const home = slices.home.page();
-    if (home) home.total = Math.max(0, home.total - 1);
+    if (home && isCounted) home.total = Math.max(0, home.total - 1);
     if (isGone(screen.remote?.id ?? null)) screen.remote = null;
     if (isGone(screen.selected)) screen.selected = null;
     if (screen.view === "meeting" && !screen.selected) screen.view = "home";
@@ -51,7 +51,7 @@ export function createMeetingDeletion(context: WindowContext) {
       return { ok: false };
     }
     const ids = new Set<string | null | undefined>([id, own?.id, sid].filter(Boolean));
-    forget((gone) => ids.has(gone));
+    forget((gone) => ids.has(gone), sid !== undefined);
     screen.notice = info("meeting_deleted", "Meeting deleted.");
     // The person sees it gone at once; what takes its place in the lists may come later.
     const news = [

@@ -1,14 +1,16 @@
 import assert from "node:assert/strict";
-import { rmSync } from "node:fs";
+import { mkdirSync, rmSync } from "node:fs";
 import { test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { sound } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
+import { aMeeting } from "../record/testing/a-meeting.ts";
 import { wordsOf } from "../ui/testing/controls.ts";
 import { homeHtml } from "../ui/views/home.ts";
 import { meetingsHtml } from "../ui/views/meetings.ts";
+import { recordedElsewhere } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
 type Window = Awaited<ReturnType<typeof aWindow>>;
@@ -82,4 +84,31 @@ test("meetings that only this computer has stand in Home and in the list, each o
   assert.deepEqual(await shown(next, "Kept plan"), [1, 1]);
   assert.deepEqual(await next.act("meeting:delete", { meetingId: id }), { ok: true, result: { ok: true } });
   assert.deepEqual(await shown(next, "Kept plan"), [0, 0]);
+});
+
+test("among the account's pages they stand by their date, and no more at once than a page holds", async (t) => {
+  const window = await aWindow(t);
+  const { act, state, store, client, signIn } = window;
+  await signIn();
+  await act("onboarding:finish", {});
+  await until(() => window.cfg.server?.backfilledFor !== undefined, "what earlier meetings are due");
+  const day = (n: number) => Date.UTC(2026, 0, 1 + n);
+  for (let n = 0; n < 70; n++) {
+    const meeting = aMeeting({ id: `local-${n}`, title: `Local ${n}`, startedAt: day(2 * n) });
+    mkdirSync(store.dir(meeting.id));
+    store.save(meeting);
+  }
+  for (const n of [5, 101, 135])
+    await recordedElsewhere(client, { title: `Theirs ${n}`, startedAt: new Date(day(n)).toISOString() });
+
+  const titles = () => state().meetings!.items.map(({ title }) => title);
+  await act("meetings:open");
+  assert.deepEqual([titles().length, state().meetings?.more, state().meetings?.total], [32, true, 73]);
+  assert.deepEqual(titles().slice(0, 4), ["Local 69", "Local 68", "Theirs 135", "Local 67"]);
+  await act("meetings:more");
+  assert.deepEqual([titles().length, titles()[20]], [62, "Theirs 101"]);
+  await act("meetings:more");
+  assert.deepEqual([titles().length, state().meetings?.more, titles().at(-4)], [73, false, "Theirs 5"]);
+  await act("meetings:filter", { person: "Omar" });
+  assert.deepEqual(titles(), [], "who took part only the server knows");
 });

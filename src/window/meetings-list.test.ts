@@ -1,29 +1,10 @@
 import assert from "node:assert/strict";
-import { randomUUID } from "node:crypto";
 import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { until } from "../base/testing/until.ts";
-import type { Client } from "../client/index.ts";
-import { meeting } from "./testing/a-meeting.ts";
+import { meeting, recordedElsewhere } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
-
-/** A meeting that another computer of the account has recorded. */
-async function recordedElsewhere(
-  { api }: Client,
-  { title, startedAt, attendees = [] }: { title: string; startedAt: string; attendees?: string[] },
-): Promise<string> {
-  const id = randomUUID();
-  await api.importMeeting(id, {
-    ...{ title, startedAt, localId: id, timezone: "UTC", elapsed: 600, lang: "en", words: 500 },
-    ...{ orgId: null, orgState: "unsorted", resolvedBy: "auto", context: null },
-    source: { capture: "mic", surface: null, auto: false },
-    summary: { title, decisions: [], attendees },
-    todo: {},
-    memoryLinks: {},
-  });
-  return id;
-}
 
 test("the list of all meetings: pages, series, months, people", async (t) => {
   let toldAt = 0;
