@@ -33,6 +33,7 @@ export function createRowCache(root: string) {
   let read = 0;
   let isChanged = false;
   let isClosed = false;
+  let version = 0;
   attempt(() => writeFileSync(inUse, ""));
 
   const recordOf = (id: string) => join(root, id, "meeting.json");
@@ -73,20 +74,25 @@ export function createRowCache(root: string) {
       if (!saved) {
         saved = find(id);
         rows.set(id, saved);
+        version++;
       }
       return saved[1];
     },
     /** After the record was saved. */
     set(id: string, row: MeetingListRow): void {
       rows.set(id, [attempt(() => markOf(id)) ?? "", row]);
+      version++;
       isChanged = true;
       // Something ended after the run did.
       if (isClosed) attempt(() => writeFileSync(inUse, ""));
     },
     delete(id: string): void {
       isChanged = rows.delete(id) || isChanged;
+      version++;
     },
     values: () => [...rows.values()].map(([, row]) => row),
+    /** Another number after each change of a row. */
+    version: () => version,
     /** Has a row read again when its record is another one: somebody may have brought back a backup. */
     check(id: string): void {
       isTrusted = false;

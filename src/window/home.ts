@@ -42,6 +42,7 @@ export type HomeSlice = {
 };
 
 const PAGE = 20;
+const NONE: MeetingRow[] = [];
 /** News comes in bursts. */
 const PACE_MS = 500;
 /** A read that takes longer most likely hangs, and would hold up the next. The second try may take its time. */
@@ -58,7 +59,7 @@ export function createHome(context: WindowContext): HomeSlice {
   /** The latest meetings of that organisation: Home's own may hold none of them. */
   let ofOrg: { items: MeetingRow[]; total: number | null } | null = null;
   const search = createSearch(context);
-  const local = createLocalRows(context);
+  const local = createLocalRows<MeetingRow>(context);
   const reads = createRowReads();
   /** Home was asked for since this account is here. */
   let isAsked = false;
@@ -171,7 +172,7 @@ export function createHome(context: WindowContext): HomeSlice {
 
   /** The latest meetings, with those that only this computer has. */
   function withLocal() {
-    const items = ofOrg?.items ?? home?.recent ?? [];
+    const items = ofOrg?.items ?? home?.recent ?? NONE;
     if (viewOrg === SHARED) return { items, count: 0 };
     return local.among(items, { orgId: viewOrg, hasMore: items.length >= PAGE, most: PAGE });
   }

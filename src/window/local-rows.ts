@@ -7,6 +7,10 @@ import type { WindowContext } from "./context.ts";
 type Known = Readonly<MeetingListRow>;
 type LocalRow = MeetingRow & ListRow;
 
+type Dated = { id: string; startedAt: string | null };
+/** `count`: how many there are of this computer only. `isCut`: not all of them have come yet. */
+type Mixed<Row> = { items: (Row | LocalRow)[]; count: number; isCut: boolean };
+
 /** The part of all meetings that a list of the account's shows. */
 type Part = {
   orgId?: string | null;
@@ -22,7 +26,7 @@ type Part = {
  * Meetings that the account's lists can't show, since only this computer has them: kept here for their organisation's
  * sake, recorded without a connection, or opened from a document.
  */
-export function createLocalRows({ store, client, me }: WindowContext) {
+export function createLocalRows<Row extends Dated>({ store, client, me }: WindowContext) {
   /** The account may have got one since its list was read: until the list names it, the row stays. */
   const lately = new Set<string>();
   const drawn = new WeakMap<Known, Omit<LocalRow, "orgId">>();
@@ -52,8 +56,7 @@ export function createLocalRows({ store, client, me }: WindowContext) {
     return { ...made, orgId: orgIdOf(row) };
   }
 
-  /** The account's rows with this computer's among them, by their date. */
-  function among<Row extends { id: string; startedAt: string | null }>(items: readonly Row[], part: Part) {
+  function mix(items: readonly Row[], part: Part): Mixed<Row> {
     if (!me()) return { items: [...items], count: 0, isCut: false };
     const there = new Set(items.map(({ id }) => id));
     const [from, to] = [timeOf(part.from), timeOf(part.to) || Number.POSITIVE_INFINITY];
@@ -76,7 +79,17 @@ export function createLocalRows({ store, client, me }: WindowContext) {
     return { items: mixed, count: fitting.length, isCut };
   }
 
-  return { among };
+  /** A state is drawn many times a second while a meeting records, and people may have thousands of meetings. */
+  let last: { given: unknown[]; mixed: Mixed<Row> } | undefined;
+
+  return {
+    /** The account's rows with this computer's among them, by their date. */
+    among(items: readonly Row[], part: Part): Mixed<Row> {
+      const given = [items, me(), store.rows.version(), ...Object.values(part)];
+      if (!last?.given.every((value, i) => value === given[i])) last = { given, mixed: mix(items, part) };
+      return last.mixed;
+    },
+  };
 }
 
 const timeOf = (iso: string | null | undefined): number => Date.parse(iso ?? "") || 0;

@@ -74,7 +74,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
   // For a while the lists were saved under this name.
   attempt(() => rmSync(join(context.folder, "server-lists.json"), { force: true }));
   const earlier = createEarlierMeetings(context);
-  const local = createLocalRows(context);
+  const local = createLocalRows<ListRow>(context);
   let list: List | null = null;
 
   const userId = () => context.me()?.user.id;
