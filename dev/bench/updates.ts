@@ -71,7 +71,7 @@ async function update(): Promise<void> {
     manifestUrl: MANIFEST_URL,
     fetch: lead as never,
     hostSwitch: createHostSwitch({ log() {} }),
-    installer: { install: async () => ({ ok: true }) },
+    installer: { install: async () => ({ ok: true }), tidy: async () => {} },
     busy: () => false,
     quit() {},
     onChange() {},

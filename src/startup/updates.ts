@@ -37,9 +37,10 @@ export function addUpdates(run: Run, { store }: Pick<Parts, "store">, trial: Par
 
   function make(): Updater {
     const { settingsFolder, executable } = app.facts();
+    const currentVersion = run.metadata.version ?? "";
     return createUpdater({
       enabled: platform.release(),
-      currentVersion: run.metadata.version ?? "",
+      currentVersion,
       platformKey: platformKeyOf(platform.id, process.arch),
       dir: join(settingsFolder, "updates"),
       fetch: desktop.fetch,
@@ -51,6 +52,7 @@ export function addUpdates(run: Run, { store }: Pick<Parts, "store">, trial: Par
         pid: process.pid,
         env: run.env,
         winPublisher: WIN_PUBLISHER,
+        currentVersion,
       }),
       busy,
       quit,

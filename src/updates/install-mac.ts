@@ -1,16 +1,17 @@
 import { constants, existsSync } from "node:fs";
-import { access, mkdir, rm, writeFile } from "node:fs/promises";
+import { access, mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { appBundleOf } from "../base/app-bundle.ts";
-import type { InstallerDeps, Package } from "./install.ts";
+import type { InstallerDeps, Package, Steps } from "./install.ts";
 import { SWAP_SH } from "./swap-script.ts";
+import { isNewer } from "./version.ts";
 
 const APP_NAME = "Quorvane.app";
 const STAGED = ".Quorvane.update.app";
 const TEAM = /^TeamIdentifier=(\S+)$/m;
 
-/** The steps on macOS: from a disk image to a checked copy beside the installed application. Answers why not. */
-export function installOnMac({ run, spawnDetached, execPath, pid }: InstallerDeps) {
+/** The steps on macOS: from a disk image to a checked copy beside the installed application. */
+export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion }: InstallerDeps): Steps {
   const succeeds = async (program: string, args: string[], timeout?: number) =>
     (await run(program, args, timeout ? { timeout } : {})).code === 0;
   const isIntact = (app: string) => succeeds("/usr/bin/codesign", ["--verify", "--deep", "--strict", app]);
@@ -20,13 +21,19 @@ export function installOnMac({ run, spawnDetached, execPath, pid }: InstallerDep
     return TEAM.exec(`${stderr}\n${stdout}`)?.[1];
   }
 
+  async function versionOf(app: string): Promise<string> {
+    const key = ["-extract", "CFBundleShortVersionString", "raw", "-o", "-"];
+    return (await run("/usr/bin/plutil", [...key, join(app, "Contents/Info.plist")])).stdout;
+  }
+
   async function faultOf(app: string, installed: string): Promise<string | undefined> {
     if (!existsSync(app)) return "no_app";
     if (!(await isIntact(app))) return "bad_signature";
     const team = await teamOf(installed);
     if (!team || team !== (await teamOf(app))) return "wrong_team";
     const isAssessed = await succeeds("/usr/sbin/spctl", ["--assess", "--type", "execute", app]);
-    return isAssessed ? undefined : "not_notarized";
+    if (!isAssessed) return "not_notarized";
+    return isNewer(await versionOf(app), currentVersion) ? undefined : "not_newer";
   }
 
   /** The copy is checked again: the image could have changed while it was read. */
@@ -36,41 +43,60 @@ export function installOnMac({ run, spawnDetached, execPath, pid }: InstallerDep
     return (await isIntact(staged)) ? undefined : "bad_signature";
   }
 
-  return async ({ file, dir, busy }: Package): Promise<string | undefined> => {
-    const installed = appBundleOf(execPath);
-    if (!installed) return "no_bundle";
-    const folder = dirname(installed);
-    const isWritable = await access(folder, constants.W_OK).then(
-      () => true,
-      () => false,
-    );
-    if (!isWritable) return "not_writable";
+  async function detach(mount: string): Promise<void> {
+    if (existsSync(mount)) await succeeds("/usr/bin/hdiutil", ["detach", "-force", mount], 60_000);
+  }
 
-    const mount = join(dir, "Quorvel-update-mnt");
-    const staged = join(folder, STAGED);
-    const detach = () => succeeds("/usr/bin/hdiutil", ["detach", "-force", mount], 60_000);
-    // A run that ended in the middle of this has left its image here.
-    if (existsSync(mount)) await detach();
+  async function prepare({ file, dir, busy }: Package, installed: string): Promise<string | undefined> {
+    const mount = mountIn(dir);
+    const staged = stagedBeside(installed);
+    await detach(mount);
     await mkdir(mount, { recursive: true, mode: 0o700 });
-    let fault: string | undefined;
     try {
       const how = ["-nobrowse", "-readonly", "-noverify", "-noautoopen", "-mountpoint", mount];
       if (!(await succeeds("/usr/bin/hdiutil", ["attach", ...how, file]))) return "mount_failed";
       const app = join(mount, APP_NAME);
-      fault = await faultOf(app, installed);
+      const fault = (await faultOf(app, installed)) ?? (await copy(app, staged));
       if (fault) return fault;
-      fault = await copy(app, staged);
     } finally {
-      await detach();
+      await detach(mount);
     }
-
     const script = join(dir, "Quorvel-update-swap.sh");
-    if (!fault) await writeFile(script, SWAP_SH, { mode: 0o700 });
-    if (!fault && busy()) fault = "busy";
-    if (fault) await remove(staged);
-    else spawnDetached("/bin/sh", [script, String(pid), installed, staged]);
-    return fault;
+    await writeFile(script, SWAP_SH, { mode: 0o700 });
+    if (busy()) return "busy";
+    spawnDetached("/bin/sh", [script, String(pid), installed, staged]);
+    return undefined;
+  }
+
+  const installed = appBundleOf(execPath);
+  return {
+    async install(from) {
+      if (!installed) return "no_bundle";
+      const isWritable = await access(dirname(installed), constants.W_OK).then(
+        () => true,
+        () => false,
+      );
+      if (!isWritable) return "not_writable";
+      let fault: string | undefined = "failed";
+      try {
+        fault = await prepare(from, installed);
+        return fault;
+      } finally {
+        if (fault) await remove(stagedBeside(installed));
+      }
+    },
+    async tidy(dir) {
+      await detach(mountIn(dir));
+      if (!installed) return;
+      // Under its name the last swap may still be taking it.
+      const staged = stagedBeside(installed);
+      const left = `${staged}.left`;
+      await rename(staged, left).catch(() => {});
+      await remove(left);
+    },
   };
 }
 
+const mountIn = (dir: string) => join(dir, "Quorvel-update-mnt");
+const stagedBeside = (installed: string) => join(dirname(installed), STAGED);
 const remove = (path: string) => rm(path, { recursive: true, force: true });

@@ -30,7 +30,12 @@ const REFUSED: [code: string, spoil: (mac: Mac) => void][] = [
   ["wrong_team", put("team", "ZZ99ZZ99ZZ")],
   ["wrong_team", ({ installed }) => writeFileSync(join(installed, "team"), "not set")],
   ["not_notarized", put("refused")],
+  ["not_newer", put("number", "1.2.0")],
+  ["not_newer", put("number")],
+  ["copy_failed", put("full")],
   ["bad_signature", put("changes")],
+  // No room for the script either: a folder stands in its place.
+  ["EISDIR", ({ dir }) => mkdirSync(join(dir, "Quorvel-update-swap.sh"))],
   ["mount_failed", ({ image }) => rmSync(image, { recursive: true })],
 ];
 
@@ -46,6 +51,17 @@ test("an application that the system or the team doesn't vouch for is refused, a
   }
   const mac = aMac(t);
   assert.deepEqual(await mac.install({ execPath: "/usr/bin/node" }), { ok: false, code: "no_bundle" });
+});
+
+test("an installation that was killed leaves the old application, and nothing beside it after the next start", async (t) => {
+  const mac = aMac(t);
+  mkdirSync(mac.mount);
+  writeFileSync(join(mac.mount, "attached"), "");
+  mkdirSync(mac.staged);
+  writeFileSync(join(mac.staged, "half"), "");
+  await mac.installer().tidy(mac.dir);
+  assert.deepEqual(readdirSync(join(mac.installed, "..")), ["Quorvane.app"]);
+  assert.deepEqual([mac.version(), readdirSync(mac.mount)], ["old", []]);
 });
 
 test("a meeting that begins during the check keeps the application running", async (t) => {
@@ -106,15 +122,17 @@ test("on Windows only the pinned publisher's installer runs, and without a publi
       pid: 1,
       env: mac.env,
       winPublisher,
+      currentVersion: "1.2.0",
     });
     const result = await installer.install({ file, dir: mac.home, busy: () => isBusy });
     return result.ok || result.code;
   };
-  const valid = "Valid\r\nCN=Quorvane, C=SA\r\n";
+  const valid = "Valid\r\nCN=Quorvane, C=SA\r\n1.3.0\r\n";
   assert.equal(await install(valid, ""), "publisher_not_pinned");
   assert.deepEqual(mac.ran, []);
   assert.equal(await install("NotSigned\r\n\r\n"), "bad_signature");
   assert.equal(await install("Valid\r\nCN=Quorvane, C=SE\r\n"), "wrong_publisher");
+  assert.equal(await install(valid.replace("1.3", "1.1")), "not_newer");
   assert.equal(await install(valid, undefined, true), "busy");
   assert.equal(mac.started.length, 0);
   assert.equal(await install(valid), true);

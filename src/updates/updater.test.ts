@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, readFileSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import type { ServerResponse } from "node:http";
 import { join } from "node:path";
 import { test } from "node:test";
@@ -15,6 +15,7 @@ test("a tap downloads the newer version, has it installed and ends the applicati
         given = { content: readFileSync(file), mode: statSync(file).mode & 0o777 };
         return { ok: true };
       },
+      tidy: async () => {},
     },
   });
   assert.equal(copy.view(), null);
@@ -106,6 +107,7 @@ test("a meeting holds an update back: before it, during the download, and during
         isBusy = true;
         return busy() ? { ok: false, code: "busy" } : { ok: true };
       },
+      tidy: async () => {},
     },
   });
   await copy.check();
@@ -144,7 +146,11 @@ test("it looks soon after the start and then every four hours, and Later lasts u
     await until(() => copy.server.seen.length > before, "a look at the manifest");
     await copy.check();
   };
+  mkdirSync(copy.dir);
+  writeFileSync(join(copy.dir, "Quorvel-update-1.dmg"), "the running version's own package");
   assert.equal(copy.start(), true);
+  await until(() => copy.left().length === 0, "the end of what the last update left");
+  assert.deepEqual(copy.told, ["tidy"]);
   await clock.advance(seconds(19));
   assert.equal(copy.server.seen.length, 0);
   await looks(seconds(1));

@@ -10,7 +10,7 @@ import type { Installer } from "./install.ts";
 import { MANIFEST_URL, type PlatformKey, parseManifest, type Release } from "./manifest.ts";
 import { clear, download, makeRoom } from "./package.ts";
 import { Refused, transfer } from "./transfer.ts";
-import { cmpVersion, parseVersion } from "./version.ts";
+import { cmpVersion, isNewer, parseVersion } from "./version.ts";
 
 const FIRST_CHECK_MS = 20_000;
 const CHECK_EVERY_MS = 4 * 60 * 60_000;
@@ -107,7 +107,7 @@ export function createUpdater(deps: UpdaterDeps) {
       return { ok: false, why: "bad_manifest" };
     }
     const { version } = release;
-    if (cmpVersion(version, currentVersion) !== 1) {
+    if (!isNewer(version, currentVersion)) {
       found = null;
       if (stage.phase === "idle") show();
       return { ok: true, newer: false };
@@ -178,7 +178,11 @@ export function createUpdater(deps: UpdaterDeps) {
   return {
     /** The first look comes soon, the others every few hours. Answers false where there are no updates. */
     start(): boolean {
-      if (key && timer === undefined) checkIn(FIRST_CHECK_MS);
+      if (key && timer === undefined) {
+        checkIn(FIRST_CHECK_MS);
+        // An update that is through has left its package, and one that was cut short a copy of the application.
+        void deps.installer.tidy(dir).then(() => clear(dir));
+      }
       return key !== undefined;
     },
     stop(): void {

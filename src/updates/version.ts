@@ -11,6 +11,9 @@ export function parseVersion(text: string): Version | null {
   return { numbers: [Number(major), Number(minor), Number(patch)], pre: pre?.split(".") ?? null };
 }
 
+/** A text that names no version is never newer. */
+export const isNewer = (one: string, other: string): boolean => cmpVersion(one, other) === 1;
+
 /** 1 when the first is newer; null when either is no version, and then nothing may follow from it. */
 export function cmpVersion(one: string, other: string): -1 | 0 | 1 | null {
   const [a, b] = [parseVersion(one), parseVersion(other)];

@@ -6,7 +6,7 @@ import { nodeRunner, type Programs } from "../run-program.ts";
 
 /**
  * The system's tools as small programs. What each says of an application stands in that application's own folder:
- * its "team", and whether it is "broken", "refused" or "slow". An image is a folder, and mounting it a copy.
+ * its "team" and "number", and whether it is "broken", "refused", "slow" or fills the disk. An image is a folder, and mounting it a copy.
  */
 const TOOLS = {
   hdiutil: `
@@ -27,7 +27,8 @@ else
   echo "TeamIdentifier=$(cat "$app/team")" >&2
 fi`,
   spctl: `[ ! -e "$4/refused" ]`,
-  ditto: `cp -R "$1" "$2" && if [ -e "$1/changes" ]; then touch "$2/broken"; fi`,
+  plutil: `cat "\${6%/Contents/*}/number"`,
+  ditto: `cp -R "$1" "$2" && [ ! -e "$1/full" ] && if [ -e "$1/changes" ]; then touch "$2/broken"; fi`,
   open: `cat "$1/version" >> "$OPENED"`,
   "powershell.exe": `cat "$QUORVEL_UPDATE_FILE"`,
 };
@@ -53,6 +54,7 @@ export function aMac(t: { after(run: () => void): void }) {
     mkdirSync(app, { recursive: true });
     writeFileSync(join(app, "team"), TEAM);
     writeFileSync(join(app, "version"), version);
+    writeFileSync(join(app, "number"), "1.3.0");
   }
   const opened = join(home, "opened");
   const env = { PATH: `${tools}:${process.env.PATH}`, OPENED: opened };
@@ -69,7 +71,7 @@ export function aMac(t: { after(run: () => void): void }) {
       nodeRunner.spawnDetached(program, args, { env });
     },
   };
-  return {
+  const mac = {
     home,
     env,
     image,
@@ -82,7 +84,7 @@ export function aMac(t: { after(run: () => void): void }) {
     programs,
     opened: () => (existsSync(opened) ? readFileSync(opened, "utf8") : ""),
     version: () => readFileSync(join(installed, "version"), "utf8"),
-    install: (given: { pid?: number; execPath?: string; busy?(): boolean } = {}) =>
+    installer: (given: { pid?: number; execPath?: string } = {}) =>
       createInstaller({
         ...programs,
         platform: "darwin",
@@ -90,6 +92,17 @@ export function aMac(t: { after(run: () => void): void }) {
         pid: given.pid ?? process.pid,
         env,
         winPublisher: "",
-      }).install({ file: image, dir: join(home, "updates"), busy: given.busy ?? (() => false) }),
+        currentVersion: "1.2.0",
+      }),
+  };
+  const dir = join(home, "updates");
+  return {
+    ...mac,
+    dir,
+    install: ({
+      busy = () => false,
+      ...given
+    }: Parameters<typeof mac.installer>[0] & { busy?(): boolean } = {}) =>
+      mac.installer(given).install({ file: image, dir, busy }),
   };
 }
