@@ -12,6 +12,8 @@ export const HOME = {
   showAll: { en: "Show all", ar: "عرض الكل" },
   mentioning: { en: "Meetings that mention", ar: "الاجتماعات التي ورد فيها" },
   noneMention: { en: "No meetings mention", ar: "لا توجد اجتماعات ورد فيها" },
+  oneFound: { en: "meeting found", ar: "اجتماع" },
+  found: { en: "meetings found", ar: "اجتماعات" },
   searching: { en: "Searching…", ar: "جارٍ البحث…" },
   searchFailed: {
     en: "Search did not work. Check the connection and try again.",

@@ -19,6 +19,7 @@ export const MEETINGS = {
   hideSeries: { en: "Hide the meetings in this series", ar: "إخفاء اجتماعات هذه السلسلة" },
   needsFiling: { en: "Needs filing", ar: "يتطلب التصنيف" },
   held: { en: "Minutes held", ar: "المحضر معلّق" },
+  since: { en: "since", ar: "منذ" },
   filters: { en: "Filters", ar: "عوامل التصفية" },
   forMe: { en: "Open tasks for me", ar: "مهامي المفتوحة" },
   workspace: { en: "Workspace", ar: "الجهة" },

@@ -1,11 +1,11 @@
 import type { Clock, Timer } from "../../base/clock.ts";
+import { COMMON } from "../../words/common.ts";
 import type { Language } from "../../words/language.ts";
 import type { CardPlace, Side } from "./card-answers.ts";
 
 const SHOWN_MS = 4000;
 /** After a pause there is at least this long to reach Undo. */
 const LEAST_LEFT_MS = 300;
-const UNDO = { en: "Undo", ar: "تراجع" } as const;
 
 type Snack = {
   cardId: string;
@@ -65,7 +65,7 @@ export function createSnackbar({ clock, root, lang, reduce, pressed, paused }: S
     shown = snack;
     left = null;
     words.textContent = snack.words;
-    button.textContent = UNDO[lang()];
+    button.textContent = COMMON.undo[lang()];
     button.hidden = !snack.undo;
     bar.dir = lang() === "ar" ? "rtl" : "ltr";
     bar.hidden = false;

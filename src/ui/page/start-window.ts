@@ -1,10 +1,11 @@
 import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
+import { CARD } from "../../words/cards.ts";
 import type { Language } from "../../words/language.ts";
 import { ROOT } from "../names.ts";
 import type { UiState } from "../state/ui-state.ts";
 import { glyph } from "../views/card-glyph.ts";
-import { doneText, NOT_SAVED } from "../views/cards.ts";
+import { doneText } from "../views/cards.ts";
 import { OB_ORDER } from "../views/onboarding-draft.ts";
 import { createPermPoller, permPollWanted } from "../views/permission-poll.ts";
 import { createActions } from "./actions.ts";
@@ -87,7 +88,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     lang: () => ui.lang,
     reduce: () => ui.reduce,
     doneText,
-    notSaved: (lang) => NOT_SAVED[lang],
+    notSaved: (lang) => CARD.notSaved[lang],
     glyph: (name) => glyph(name, "", 14),
   });
   const renderer = createRender({

@@ -31,13 +31,10 @@ export type CardOptions = {
   now?: number;
 };
 
-export const CARD_HIDDEN = { en: "Hidden", ar: "تم الإخفاء" };
-export const NOT_SAVED = { en: "Not saved. Try again.", ar: "تعذّر الحفظ. يُرجى المحاولة مرة أخرى." };
-
 /** What stands for a moment in the place of a card that was answered. */
 export function doneText(card: Pick<ServerCard, "swipe">, actionId: string, lang?: Language): string {
   const sides = [card.swipe?.positive, card.swipe?.negative];
-  return pick(sides.find((side) => side?.action === actionId)?.done ?? CARD_HIDDEN, lang);
+  return pick(sides.find((side) => side?.action === actionId)?.done ?? CARD.hidden, lang);
 }
 
 export const swipeable = (card: ServerCard, { readOnly, print }: CardOptions = {}): boolean =>

@@ -22,9 +22,7 @@ function bodyHtml({ status, items, query }: Partial<SearchView>, quoted: string,
     return status === "loading"
       ? `<p class="lquiet" role="status">${orb()}${say(HOME.searching, ui)}</p>`
       : `<p class="empty">${esc(tx(HOME.noneMention, ui))} ${quoted}</p>`;
-  const one = found.length === 1;
-  const words =
-    langOf(ui) === "ar" ? (one ? "اجتماع" : "اجتماعات") : one ? "meeting found" : "meetings found";
+  const words = tx(found.length === 1 ? HOME.oneFound : HOME.found, ui);
   const lines = found.map((item) => resultLi(item, str(query), ui));
   return `<p class="sr" role="status">${found.length} ${words}</p><ul${status === "loading" ? ' aria-busy="true"' : ""}>${lines.join("")}</ul>`;
 }
