@@ -106,6 +106,10 @@ export function allNavHtml(state: State, ui: Ui, min: boolean): string {
 /** «5:07 م» leaves a full line as a whole: dots in place of its left end would take the hour. */
 const uncutTime = (title: string): string => title.replace(/(\d:\d\d) (?=[صم]$)/, "$1\u00a0");
 
+/** Here is little room: Latin letters alone are cut anywhere. Where both scripts meet, dots would take a word's beginning. */
+const shortName = (title: string): string =>
+  t(uncutTime(title), `cut lbl${/\p{Script=Arabic}/u.test(title) ? "" : " any"}`);
+
 function liveRow(state: State, ui: Ui, min: boolean): string {
   const live = obj(state.live);
   const follower = "follower" in live && live.follower ? live.follower : null;
@@ -113,9 +117,7 @@ function liveRow(state: State, ui: Ui, min: boolean): string {
   const title = String(live.title || tx(COMMON.meeting, ui));
   const seconds = follower ? followElapsed(live, nowOf(ui)) : live.elapsed;
   const pulse = '<span class="pulse sm"><i class="ring"></i><i class="core"></i></span>';
-  const words = min
-    ? ""
-    : `${t(uncutTime(title), "cut lbl")}<span class="clock" dir="ltr">${clock(seconds)}</span>`;
+  const words = min ? "" : `${shortName(title)}<span class="clock" dir="ltr">${clock(seconds)}</span>`;
   return control(
     pulse + words,
     "nav",
@@ -143,7 +145,7 @@ function recentHtml(state: State, ui: Ui): string {
     const name = badge ? { aria: aria(title, badge, langOf(ui)) } : {};
     const mark =
       isShared(row) && !badge ? `<span class="badge shbadge sbtag">${t(sc("sharedBadge", ui))}</span>` : "";
-    return `<button type="button" class="${cls}"${liveRowAction(row, badge)}${opts({ pressed: isShown, ...name })}>${badge ? '<i class="ldot"></i>' : ""}${t(uncutTime(title), "cut lbl")}${mark}</button>`;
+    return `<button type="button" class="${cls}"${liveRowAction(row, badge)}${opts({ pressed: isShown, ...name })}>${badge ? '<i class="ldot"></i>' : ""}${shortName(title)}${mark}</button>`;
   });
   return `<p class="sect">${esc(tx(SIDEBAR.recent, ui))}</p>${lines.join("")}`;
 }
