@@ -14,6 +14,7 @@ import { test } from "node:test";
 import { movedClock, seconds, settle } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { wavOf } from "../base/wav.ts";
+import { silentFrame } from "../recorder/adts-stream.ts";
 import type { Meetings } from "./meetings.ts";
 import { ended } from "./testing/ended.ts";
 import { pipeline, sound, testStore } from "./testing/test-store.ts";
@@ -138,6 +139,9 @@ test("a recording that ended before its first sound goes at the next start, and 
   empty.server = { user: "sarah" };
   first.save(empty);
   writeFileSync(join(first.dir(empty.id), "segments", "seg-0000.wav"), "");
+  // The whole recording has begun, and had no time to become one.
+  const begun = Buffer.concat(Array(200).fill(silentFrame(48_000)));
+  writeFileSync(join(first.dir(empty.id), "recording.aac"), begun);
   const document = { format: "quorvel-meeting", meeting: { id: "opened", status: "recording" } };
   writeFileSync(join(home, "x.meeting"), JSON.stringify(document));
   first.importFile(join(home, "x.meeting"));

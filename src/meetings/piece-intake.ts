@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { faultOf, messageOf } from "../base/error-message.ts";
 import { SAMPLE_RATE, wavHeader } from "../base/wav.ts";
-import { type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
+import { audioPieces, type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
 import { queueEndWork } from "./end-queue.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -81,8 +81,17 @@ function writeSound(store: Meetings, meeting: MeetingRecord, i: number, pcm: Uin
   return null;
 }
 
+/** The pieces that lie on no disk now. */
+export const unsavedPieces = (meeting: MeetingRecord): number =>
+  audioPieces(meeting).filter(({ file }) => file === null).length;
+
 /** Writes the pieces that no disk had room for. */
 export function saveSound(store: Meetings, meeting: MeetingRecord): void {
+  writeUnsaved(store, meeting);
+  if (meeting.storage?.notSaved) meeting.storage.notSaved = unsavedPieces(meeting);
+}
+
+function writeUnsaved(store: Meetings, meeting: MeetingRecord): void {
   for (const piece of piecesOf(meeting)) {
     if (!store.audio.isOnlyHere(piece)) continue;
     const file = pieceFile(store, meeting, piece.i);

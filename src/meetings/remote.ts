@@ -17,6 +17,8 @@ export type Remote = {
     meeting: MeetingRecord,
     options: { override: boolean },
   ): Promise<unknown> | undefined;
+  /** The person asks for the minutes of a meeting once more; they follow. */
+  onRegenerate?(store: Meetings, meeting: MeetingRecord): void;
   /** A meeting came to rest without minutes, since too little was said. */
   onTooShort?(store: Meetings, meeting: MeetingRecord): unknown;
   /** The server's graph of a meeting's topics; answers whether there is one. */

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { wavSeconds } from "../base/wav.ts";
 import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
+import { filesOf, LIMITS, streamSeconds } from "../recorder/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { hasSound } from "./piece-audio.ts";
 
@@ -35,8 +36,8 @@ export function takeUpSound(store: Meetings, meeting: MeetingRecord): void {
 export const isRecordedHere = (store: Pick<Meetings, "dir">, id: string): boolean =>
   existsSync(join(store.dir(id), "segments"));
 
-/** Files beside the pieces that hold a whole recording. */
-const WHOLE = ["recording.aac", "recording.m4a", "audio.m4a"];
+/** Files beside the pieces that hold a finished recording. */
+const WHOLE = ["recording.m4a", "audio.m4a"];
 
 /**
  * Recorded here, and the application went away before the first piece. Fails for a folder that can't be read: what may
@@ -50,7 +51,9 @@ export function isEmptyRecording(store: Pick<Meetings, "dir" | "options">, meeti
     audioPieces(meeting).length === 0 &&
     soundOnDisk(store, meeting.id).length === 0 &&
     !meeting.summary &&
-    !WHOLE.some((name) => existsSync(join(folder, name)))
+    !WHOLE.some((name) => existsSync(join(folder, name))) &&
+    // Whoever stops within that time has recorded nothing, either.
+    streamSeconds(filesOf(folder).aac) <= LIMITS.shortRecordingSeconds
   );
 }
 

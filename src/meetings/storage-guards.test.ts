@@ -86,9 +86,9 @@ test("the disk fills during a recording: the meeting goes on, says so, and loses
   makeRoom();
   store.segment(4, sound(3), 12, false, 15);
   await settle(20);
-  assert.equal(line(), "notSaved");
+  assert.equal(line(), null, "all of it is saved by now");
   const saved = JSON.parse(readFileSync(record, "utf8")) as MeetingRecord;
-  assert.deepEqual(saved.storage, { disk: "ok", full: false, notSaved: 3 });
+  assert.deepEqual(saved.storage, { disk: "ok", full: false, notSaved: 0 });
   assert.deepEqual(
     saved.segments.map((piece) => piece?.lines[0]?.text),
     Array(5).fill("Every word counts"),

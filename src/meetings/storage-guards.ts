@@ -6,7 +6,7 @@ import { joinAudio, writeOrHold } from "./finalize.ts";
 import { band, LOW_FOR_RECORDING, MB } from "./free-space.ts";
 import type { Meetings } from "./meetings.ts";
 import { keepOwedPieces } from "./owed-pieces.ts";
-import { pieceFile } from "./piece-intake.ts";
+import { pieceFile, unsavedPieces } from "./piece-intake.ts";
 import { ENOUGH_WORDS, failedPieces, saidText, wordsOf } from "./unheard.ts";
 
 export type StorageGuardDeps = {
@@ -78,7 +78,7 @@ export function storageGuards({ freeBytes, clock, oweFailed }: StorageGuardDeps)
     store.save(meeting);
   }
 
-  /** Counts a piece that missed the meeting's folder, and takes the warning back with the next one that reaches it. */
+  /** Tells of a piece that missed the meeting's folder, and takes the warning back with the next one that reaches it. */
   function notePlace(store: Meetings, meeting: MeetingRecord, piece: Segment): void {
     if (piece.file === pieceFile(store, meeting, piece.i)) {
       if (!meeting.storage?.full) return;
@@ -93,7 +93,7 @@ export function storageGuards({ freeBytes, clock, oweFailed }: StorageGuardDeps)
     if (!isFull && piece.file) return;
     const storage: StorageInfo = (meeting.storage ??= {});
     if (isFull) storage.full = true;
-    storage.notSaved = (storage.notSaved ?? 0) + 1;
+    storage.notSaved = unsavedPieces(meeting);
     const last = reportedAt.get(meeting);
     if (last === undefined || clock.now() - last >= REPORT_EVERY_MS) {
       reportedAt.set(meeting, clock.now());

@@ -98,6 +98,7 @@ test("what is no document of ours is refused, and nothing changes", (t) => {
     [[], not],
     [{ ...document({}), format: "other" }, not],
     [document({}, {}), not],
+    [document({ more: " ".repeat(20 * 1024 * 1024) }), not],
     [document({ version: 1.5 }), not],
     [document({ version: 0 }), not],
     [document({ version: "x" }), not],
@@ -105,7 +106,8 @@ test("what is no document of ours is refused, and nothing changes", (t) => {
     [document({}, { id: "../a" }), "not a meeting id"],
     [document({}, { id: ["a"] }), "not a meeting id"],
   ];
-  for (const [given, message] of cases) assert.throws(() => open(given), { message }, JSON.stringify(given));
+  for (const [given, message] of cases)
+    assert.throws(() => open(given), { message }, JSON.stringify(given).slice(0, 200));
   assert.deepEqual(store.list(), []);
 
   const old = open({ format: "keloapp-meeting", version: "2", meeting: { id: "a", status: "summarizing" } });

@@ -5,7 +5,7 @@ import { isRecord } from "../base/is-record.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
-import { documentsIn, isDocumentOf, ownDocument } from "./own-folder.ts";
+import { documentsIn, isDocumentOf, isTooLarge, ownDocument } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 import { takeWords } from "./take-words.ts";
 
@@ -75,6 +75,7 @@ export function importFile(
   store: Pick<MinutesStore, "dir" | "load" | "isDamaged" | "save" | "saveWithFiles" | "exportRoot">,
   path: string,
 ): MeetingRecord {
+  if (isTooLarge(path)) throw refused();
   const given = openedMeeting(JSON.parse(readFileSync(path, "utf8")));
   const { id, stored } = placeFor(store, given);
   // The files of a colleague's meeting that began in the same minute as the person's own stay the colleague's.
@@ -119,12 +120,13 @@ function placeFor(
   return { id };
 }
 
+const refused = () => new Error("not a Quorvel meeting file");
+
 function openedMeeting(document: unknown): Record<string, unknown> {
-  const refused = new Error("not a Quorvel meeting file");
-  if (!isRecord(document) || !isRecord(document.meeting) || !document.meeting.id) throw refused;
-  if (document.format !== "quorvel-meeting" && document.format !== "keloapp-meeting") throw refused;
+  if (!isRecord(document) || !isRecord(document.meeting) || !document.meeting.id) throw refused();
+  if (document.format !== "quorvel-meeting" && document.format !== "keloapp-meeting") throw refused();
   const version = Number(document.version ?? 1);
-  if (!Number.isInteger(version) || version < 1) throw refused;
+  if (!Number.isInteger(version) || version < 1) throw refused();
   if (version > 2) throw new Error("this meeting was made by a newer Quorvane");
   return document.meeting;
 }

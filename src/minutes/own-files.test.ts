@@ -14,8 +14,11 @@ import { type TestContext, test } from "node:test";
 import { minutes, settle } from "../base/testing/moved-clock.ts";
 import { until } from "../base/testing/until.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+
+/** `MEETINGS=1000` takes half a minute. */
+const MEETINGS = Number(process.env.MEETINGS) || 20;
 
 const said = (text: string) => [aPiece({ lines: [{ t: 1, text }] })];
 const summary = {
@@ -127,6 +130,31 @@ test("files from before digests are ours, unless they were changed after their d
   }
 });
 
+test("an update over untouched meetings makes not one copy", async (t) => {
+  const { store, home, add } = computer(t);
+  const context = { ...unsortedContext(), org: "acme", orgName: "Acme", state: "filed" as const };
+  for (let n = 0; n < MEETINGS; n++) {
+    const meeting = add({ id: `m-${n}`, title: `Talk ${n}`, context });
+    // As the version before has left it: other words, and no digests.
+    delete meeting.written;
+    store.writeDoc(meeting);
+    store.save(meeting, false);
+    const file = join(meeting.exportDir!, "Minutes.md");
+    writeFileSync(file, readFileSync(file, "utf8").replaceAll("Acme", "Unsorted"));
+  }
+  const next = testStore(t, { home }).store;
+  next.exportRoot = () => join(home, "Meetings");
+  next.isFlat = () => true;
+  await next.ensureDocs();
+  for (const { id } of next.list()) next.setTodo(id, 0, true);
+  const files = readdirSync(join(home, "Meetings"), { recursive: true }).map(String);
+  assert.equal(files.filter((path) => /^2026.*Minutes\.md$/.test(path)).length, MEETINGS);
+  assert.deepEqual(
+    files.filter((path) => path.includes("(edited")),
+    [],
+  );
+});
+
 /** Windows refuses to move a folder and to remove a file as long as somebody has that file open. */
 function openElsewhere(t: TestContext, isOpen: (path: string) => boolean) {
   const refuse = (path: string) => {
@@ -210,4 +238,18 @@ test("an export that fails in its last step is due again", async (t) => {
   await clock.advance(minutes(1));
   assert.deepEqual([meeting.error, meeting.exportDue], ["", undefined]);
   assert.match(readFileSync(index, "utf8"), /Budget/);
+});
+
+test("a full disk at End is called by its name", (t) => {
+  const { add } = computer(t);
+  const { writeFileSync: write } = fs;
+  t.mock.method(fs, "writeFileSync", (file: string, ...rest: [string]) => {
+    if (file.includes("Minutes.md")) throw Object.assign(new Error("ENOSPC: no space"), { code: "ENOSPC" });
+    write(file, ...rest);
+  });
+  syncBuiltinESMExports();
+  const { error } = add();
+  t.mock.restoreAll();
+  syncBuiltinESMExports();
+  assert.match(error, /^Could not save to your meetings folder: Your computer is out of storage\./);
 });

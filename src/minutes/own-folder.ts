@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -19,8 +19,14 @@ export function documentsIn(folder: string): string[] {
 
 export type OwnDocument = { file: string; meeting: Record<string, unknown>; written?: unknown };
 
+/** No meeting gets there, not even one of a day and a night. A larger file would take minutes to read. */
+const MOST_BYTES = 20 * 1024 * 1024;
+
+export const isTooLarge = (file: string): boolean =>
+  (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > MOST_BYTES;
+
 function documentAt(file: string): OwnDocument | undefined {
-  const document = readJson(file);
+  const document = isTooLarge(file) ? undefined : readJson(file);
   return isRecord(document) && isRecord(document.meeting)
     ? { file, meeting: document.meeting, written: document.written }
     : undefined;

@@ -87,6 +87,9 @@ export function scan(file: string, { fs = nodeFs, upTo = Infinity, onFrame }: Sc
   return found;
 }
 
+/** How much sound a stream holds; none where there is no stream. */
+export const streamSeconds = (file: string): number => scan(file).seconds;
+
 function readOrEnd(fs: FileSystem, handle: number, buffer: Buffer, from: number): number {
   try {
     return fs.readSync(handle, buffer, from, buffer.length - from, null);

@@ -1,3 +1,4 @@
+export { streamSeconds } from "./adts-stream.ts";
 export { createAudioRoute } from "./audio-route.ts";
 export { m4aInfo, sha256Of, toM4a } from "./m4a-file.ts";
 export { type PageCalls, pageCalls } from "./page-calls.ts";

@@ -108,7 +108,7 @@ export function createBridge(given: BridgeOptions) {
     pieces.stopRetrying(record);
   }
 
-  const { summarize, endTooShort } = createEnd({
+  const { summarize, endTooShort, onRegenerate } = createEnd({
     ...options,
     readMe: account.read,
     tellAnswers: consent.tellAnswers,
@@ -187,6 +187,7 @@ export function createBridge(given: BridgeOptions) {
       if (transcription?.owed(record)) void track(transcription.upgrade(record, { minAgeMs: OWED_AGE_MS }));
       return true;
     },
+    onRegenerate: (_store, record) => onRegenerate(record),
     onTooShort: (store, record) => track(endTooShort(store, record)),
     summarize: (store, record, { override }) => track(summarize(store, record, { override })),
     gate(store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null {

@@ -17,7 +17,7 @@ import { failText, T } from "./end-texts.ts";
 import type { FilingAndTitle } from "./filing-and-title.ts";
 import { localIds } from "./find-meeting.ts";
 import { isPassing } from "./passing-failure.ts";
-import type { Rules } from "./rules.ts";
+import { ownerOf, type Rules } from "./rules.ts";
 import { elapsedOf, finishedPieces, forgetSent, markAcked, unsentPieces } from "./sent-pieces.ts";
 import type { Speakers } from "./speakers.ts";
 import { knownTopics, type TopicGraph } from "./topic-graph.ts";
@@ -64,11 +64,13 @@ const PAUSES_MS = [500, 1000, 2000, 4000];
  */
 export function createEnd(deps: EndDeps) {
   const { api, getMe, clock, log, rules, creation } = deps;
+  /** The person has pressed Regenerate. */
+  const asked = new WeakSet<MeetingRecord>();
 
   async function summarize(
     store: Meetings,
     record: MeetingRecord,
-    { override = false }: { override?: boolean },
+    { override = false, isAsked = asked.delete(record) }: { override?: boolean; isAsked?: boolean },
   ): Promise<void> {
     const rest = (error: string) => {
       Object.assign(record, { status: "done", error });
@@ -100,7 +102,9 @@ export function createEnd(deps: EndDeps) {
       try {
         await deps.readMe();
       } catch (error) {
-        return codeOf(error) === "session_changed" ? summarize(store, record, { override }) : fail(error);
+        return codeOf(error) === "session_changed"
+          ? summarize(store, record, { override, isAsked })
+          : fail(error);
       }
     // A yes may have released the meeting a moment ago: overtaken, the server would refuse it. What follows must not
     // wait any more, since somebody else may sign in.
@@ -134,7 +138,13 @@ export function createEnd(deps: EndDeps) {
       store.persist(record);
     } catch (error) {
       // Somebody signed in or out meanwhile. Whose the meeting is now decides how it goes on.
-      if (codeOf(error) === "session_changed" || !getMe()) return summarize(store, record, { override });
+      if (codeOf(error) === "session_changed" || !getMe())
+        return summarize(store, record, { override, isAsked });
+      // Deleted on another device, or cleared out by the server: who asks for its minutes wants it there again.
+      if (codeOf(error) === "not_found" && isAsked) {
+        record.server = { ...overrideOf(record), ...ownerOf(getMe()) };
+        return summarize(store, record, { override, isAsked: false });
+      }
       const isRefused = ["consent_required", "policy_closed"].includes(codeOf(error));
       // The owner's no may have come after the first call, here or on another device.
       const held = isRefused && rules.held(store, record);
@@ -271,7 +281,7 @@ export function createEnd(deps: EndDeps) {
     }
   }
 
-  return { summarize, endTooShort };
+  return { summarize, endTooShort, onRegenerate: (record: MeetingRecord) => void asked.add(record) };
 }
 
 const overrideOf = ({ server }: MeetingRecord) => (server?.override ? { override: true as const } : {});

@@ -203,3 +203,25 @@ test("a computer on which no speech engine runs gets its text and its minutes fr
   assert.ok(meeting.summary);
   assert.ok(!server.requests.some(({ route }) => route === "POST /v1/meetings/:id/segments"));
 });
+
+test("Regenerate, and nothing else, brings a meeting back to a server that has it no more", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const meeting = mac.store.start();
+  await mac.record(3, { last: true });
+  await mac.ended();
+  const { id } = meeting.server!;
+  await mac.api.deleteMeeting(id!);
+
+  await mac.store.regen(meeting.id);
+  await mac.ended();
+  assert.match(meeting.error, /^Summary failed/);
+  assert.equal(meeting.server?.id, id);
+
+  await mac.store.regen(meeting.id, { isAsked: true });
+  await mac.ended();
+  assert.deepEqual([meeting.status, meeting.error], ["done", ""]);
+  assert.notEqual(meeting.server?.id, id);
+  assert.deepEqual((await onServer(mac, meeting)).texts, upTo(3));
+});
