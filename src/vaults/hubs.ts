@@ -4,6 +4,7 @@ import { attempt } from "../base/attempt.ts";
 import { isEdited } from "./as-written.ts";
 import { type NoteDigest, notesIn } from "./read-note.ts";
 import { findRegion, region, setRegion, withoutRegions } from "./regions.ts";
+import { renamedPages } from "./renamed-pages.ts";
 import { fileKey, textIn, writeOwn, writeShared } from "./vault-files.ts";
 import { topicLink } from "./vault-note.ts";
 import { actionsPage, type Hub, homePage, mostUsed, openActions } from "./vault-pages.ts";
@@ -26,9 +27,11 @@ type Hubs = Map<string, Hub>;
  * between two of them. Answers the vault's topics, the most used first.
  */
 export function* rebuild(vault: string): Generator<void, string[]> {
+  const pageOf = yield* renamedPages(vault);
   const notes: NoteDigest[] = [];
   for (const note of notesIn(vault)) {
-    notes.push(note);
+    const topics = note.topics.map((name) => pageOf("Topics", name));
+    notes.push({ ...note, topics, people: note.people.map((name) => pageOf("People", name)) });
     yield;
   }
   const topics = hubsOf(notes, (note) => note.topics);

@@ -34,6 +34,7 @@ test("a month of meetings in a vault that its owner kept for years costs none of
       for (const [sentence, times] of sentences)
         if (text.includes(sentence)) sentences.set(sentence, times + 1);
     };
+    let names = 0;
     const add = (file: string) =>
       writeFileSync(file, `${readFileSync(file, "utf8").trimEnd()}\n\n${say()}\n`);
 
@@ -48,15 +49,27 @@ test("a month of meetings in a vault that its owner kept for years costs none of
     const byHand = [
       (note: string) => add(note),
       (note: string) => add(note),
-      (note: string) => renameSync(note, join(dirname(note), `My ${sentences.size} ${basename(note)}`)),
+      (note: string) => renameSync(note, join(dirname(note), `My ${++names} ${basename(note)}`)),
       (note: string) => {
-        const copy = join(dirname(note), `Copy ${sentences.size} of ${basename(note)}`);
+        const copy = join(dirname(note), `Copy ${++names} of ${basename(note)}`);
         copyFileSync(note, copy);
         if (below(2)) rmSync(note);
         else copied(readFileSync(copy, "utf8"));
         add(copy);
       },
       () => add(one([...files("People"), ...files("Topics")])!),
+      () => {
+        const page = one([...files("People"), ...files("Topics")])!;
+        const [name, next] = [basename(page, ".md"), `${basename(page, ".md")} ${++names}`];
+        renameSync(page, join(dirname(page), `${next}.md`));
+        for (const note of files("Meetings")) {
+          const text = readFileSync(note, "utf8");
+          writeFileSync(
+            note,
+            text.replaceAll(`/${name}]]`, `/${next}]]`).replaceAll(`[[${name}]]`, `[[${next}]]`),
+          );
+        }
+      },
     ];
     for (let day = 0; day < 30; day++) {
       await clock.advance(minutes(24 * 60));

@@ -5,6 +5,7 @@ import { followupMd, NAMES, topicsMd } from "../minutes/index.ts";
 import type { MeetingRecord, MeetingSummary } from "../record/index.ts";
 import { signed } from "./as-written.ts";
 import { region } from "./regions.ts";
+import type { PageOf } from "./renamed-pages.ts";
 import { fileKey, safeName } from "./vault-files.ts";
 import { vaultOrg } from "./vault-layout.ts";
 
@@ -63,21 +64,39 @@ export type NoteDeps = {
   noteOf(id: string): string | undefined;
 };
 
+/** The topics and people of a meeting by the names of their pages. */
+function pagesOf(meeting: MeetingRecord, pageOf: PageOf) {
+  const topic = (given: unknown) => pageOf("Topics", safeName(given).toLowerCase());
+  const person = (given: unknown) => pageOf("People", safeName(given));
+  return {
+    topic,
+    person,
+    topics: [...new Set(topicsOf(meeting).map(topic))],
+    people: [...new Set(peopleOf(meeting).map(person))],
+  };
+}
+type Pages = ReturnType<typeof pagesOf>;
+
 /** The whole note of a meeting; its related meetings are for the vault to fill in. */
-export function meetingNote(meeting: MeetingRecord, { home, noteOf }: NoteDeps): string {
+export function meetingNote(
+  meeting: MeetingRecord,
+  { home, noteOf }: NoteDeps,
+  pageOf: PageOf = (_folder, name) => name,
+): string {
   const { summary, exportDir } = meeting;
   const title = titleOf(meeting);
-  const [topics, people] = [topicsOf(meeting), peopleOf(meeting)];
+  const pages = pagesOf(meeting, pageOf);
+  const { topics, people } = pages;
   const line = (text: string) => [text, ""];
   const lines = [
-    ...properties(meeting, title, topics, people),
+    ...properties(meeting, title, pages),
     ...line(`# ${title}`),
     ...(summary?.topic ? line(`> ${textOf(summary.topic).replace(/[\r\n]+/g, " ")}`) : []),
     ...(topics.length > 0 ? line(`**Topics:** ${topics.map(topicLink).join(" · ")}`) : []),
     ...(people.length > 0 ? line(`**Attendees:** ${people.map(personLink).join(" · ")}`) : []),
     ...(summary?.summary ? section("Summary", [textOf(summary.summary)]) : []),
     ...followupMd(meeting.followup, { noteOf }),
-    ...(summary ? items(meeting, summary, topics, people) : []),
+    ...(summary ? items(meeting, summary, pages) : []),
     ...section("Related meetings", [region("related", "")]),
     ...(exportDir
       ? section("Local copy", [`Minutes, transcript and audio: \`${belowHome(exportDir, home)}\``])
@@ -86,12 +105,10 @@ export function meetingNote(meeting: MeetingRecord, { home, noteOf }: NoteDeps):
   return signed(`${lines.join("\n").trimEnd()}\n`);
 }
 
-function properties(meeting: MeetingRecord, title: string, topics: string[], people: string[]): string[] {
+function properties(meeting: MeetingRecord, title: string, { topic, topics, people }: Pages): string[] {
   const { id, startedAt, timezone, elapsed, context, detect, summary, lang, status } = meeting;
-  const pairs = (summary?.graph?.related ?? []).map((pair) =>
-    pair.map((topic) => safeName(topic).toLowerCase()),
-  );
-  const links = pairs.filter((pair) => pair.length === 2 && pair.every((topic) => topics.includes(topic)));
+  const pairs = (summary?.graph?.related ?? []).map((pair) => pair.map(topic));
+  const links = pairs.filter((pair) => pair.length === 2 && pair.every((name) => topics.includes(name)));
   return [
     "---",
     'type: "meeting"',
@@ -119,18 +136,17 @@ const section = (heading: string, lines: string[]): string[] =>
 function items(
   meeting: MeetingRecord,
   summary: MeetingSummary,
-  topics: string[],
-  people: string[],
+  { topic, person, topics, people }: Pages,
 ): string[] {
   const { graph } = summary;
   const after = (of: unknown): string => {
-    const own = (Array.isArray(of) ? of : []).map((topic) => safeName(topic).toLowerCase());
-    const links = own.filter((topic) => topics.includes(topic)).map(topicLink);
+    const own = (Array.isArray(of) ? of : []).map(topic);
+    const links = own.filter((name) => topics.includes(name)).map(topicLink);
     return links.length > 0 ? ` → ${links.join(" ")}` : "";
   };
   const keys = new Set(people.map(fileKey));
   const who = (name: unknown): string => {
-    const own = safeName(name);
+    const own = person(name);
     return keys.has(fileKey(own)) ? personLink(own) : lineOf(name);
   };
   const listed = (texts: readonly unknown[] | undefined, of?: readonly unknown[]) =>

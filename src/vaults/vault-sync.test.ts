@@ -229,12 +229,18 @@ test("ticks, properties and pages renamed in Obsidian are nobody's words", async
     .replaceAll("\n", "\r\n");
   writeFileSync(note, renamed);
   renameSync(at("People/Sara.md"), at("People/Sara Al-Harbi.md"));
+  renameSync(at("Topics/budget.md"), at("Topics/money.md"));
   await sync(meetingOn("hiring", { id: "2", title: "Hiring" }));
-  assert.match(read("People/Sara Al-Harbi.md"), /## Meetings \(1\)/);
+  assert.match(read("People/Sara Al-Harbi.md"), /## Meetings \(2\)/);
   assert.match(read("Topics/money.md"), /- \[x\] Pay — \[\[Sara Al-Harbi\]\] \(\[\[Meetings/);
 
-  await sync(plan);
-  assert.equal(notes().length, 2);
+  await sync(plan, meetingOn("budget", { id: "3", title: "Costs" }));
+  assert.equal(notes().length, 3);
+  assert.match(read("People/Sara Al-Harbi.md"), /## Meetings \(3\)/);
+  assert.deepEqual(
+    [...readdirSync(at("People")), ...readdirSync(at("Topics"))],
+    ["Sara Al-Harbi.md", "hiring.md", "money.md"],
+  );
   assert.match(readFileSync(note, "utf8"), /\nrating: 5\naliases:\n {2}- The plan\n---\n/);
 });
 

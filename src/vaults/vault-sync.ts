@@ -10,6 +10,7 @@ import { rebuild, topicsIn } from "./hubs.ts";
 import { noteFilesIn, propertiesIn, textProperty } from "./read-note.ts";
 import { createRebuilds } from "./rebuilds.ts";
 import { findRegion, setRegion } from "./regions.ts";
+import { type PageOf, renamedPages } from "./renamed-pages.ts";
 import { textIn, writeOwn, writeShared } from "./vault-files.ts";
 import { ensureVault, notePath, vaultNameOf } from "./vault-layout.ts";
 import { meetingNote, type NoteDeps, noteNameOf } from "./vault-note.ts";
@@ -34,6 +35,7 @@ type Leave = (note: Note) => void | Promise<void>;
 export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** As the last rebuild of each vault found them: a thousand notes take a while to read. */
   const topics = new Map<string, string[]>();
+  const pages = new Map<string, { changedAt: string; pageOf: PageOf }>();
   const onFailure = (error: unknown) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) });
   const rebuilds = createRebuilds({
     *rebuild(vault) {
@@ -74,13 +76,25 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     return undefined;
   }
 
+  const noteOf = (meeting: MeetingRecord) =>
+    meetingNote(meeting, deps, pagesIn(join(root, vaultNameOf(meeting))));
+
+  function pagesIn(vault: string): PageOf {
+    const changedAt = ["Topics", "People"].map((folder) =>
+      attempt(() => statSync(join(vault, folder)).mtimeMs),
+    );
+    const known = pages.get(vault);
+    if (known?.changedAt === changedAt.join()) return known.pageOf;
+    const pageOf = atOnce(renamedPages(vault));
+    pages.set(vault, { changedAt: changedAt.join(), pageOf });
+    return pageOf;
+  }
+
   /** The notes that a meeting may have had before notes carried a digest. */
   const pastNotes = (meeting: Noted) => () => {
     if (!("startedAt" in meeting)) return [];
     const { exportDir = "" } = meeting;
-    return [documentedMeeting(meeting) ?? meeting, meeting].map((past) =>
-      meetingNote({ ...past, exportDir }, deps),
-    );
+    return [documentedMeeting(meeting) ?? meeting, meeting].map((past) => noteOf({ ...past, exportDir }));
   };
 
   function write(meeting: MeetingRecord): VaultNote {
@@ -104,7 +118,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
       old && !old.isEdited && old.file !== file && attempt(() => renameSync(old.file, file) ?? true);
     const present = isMoved ? old.text : there;
     const ours = isMoved || !isTheirs ? present : undefined;
-    writeOwn(file, noteAfter(ours, meetingNote(meeting, deps)), present);
+    writeOwn(file, noteAfter(ours, noteOf(meeting)), present);
     // It is its owner's now, or lies on another volume, or is open on Windows.
     if (isElsewhere && !isMoved) handOver(old);
     // The vault that it leaves may have counted it, also while the meeting ran.
@@ -185,6 +199,13 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     holdRebuilds: rebuilds.hold,
   } satisfies VaultHooks;
   return { hooks, settled: rebuilds.settled, stop: rebuilds.stop };
+}
+
+function atOnce<Result>(work: Generator<void, Result>): Result {
+  for (;;) {
+    const { done, value } = work.next();
+    if (done) return value;
+  }
 }
 
 /** Which meeting a note belongs to is told by the id in it, never by its name. */
