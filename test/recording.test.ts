@@ -20,7 +20,8 @@ for (const lang of ["en", "ar"] as const)
     press(words.record);
     await until(() => hand.tray()?.title === "●", "the tray's sign");
     await recorded(2);
-    press(`Ⅱ ${pauseWords.pause}`);
+    const start = lang === "ar" ? "\u200F" : "";
+    press(`${start}Ⅱ ${pauseWords.pause}`);
     press(`▶ ${pauseWords.resume}`);
     await until(() => store.cur?.paused === undefined, "the end of the pause");
     hand.clickTray();

@@ -196,6 +196,8 @@ export function createHome(context: WindowContext): HomeSlice {
       const { items, count } = withLocal();
       const total = ofOrg?.total ?? home?.total ?? null;
       const upcoming = me && slices.onTime.upcomingView();
+      // Home's field is empty when the person comes back.
+      if (view !== "home") search.forget();
       return {
         home: {
           youOwe: home?.youOwe ?? [],
@@ -206,7 +208,7 @@ export function createHome(context: WindowContext): HomeSlice {
           ...(upcoming && { upcoming }),
         },
         viewOrg: me && viewOrg,
-        search: view === "home" ? search.view() : null,
+        search: search.view(),
       };
     },
     settle(me) {

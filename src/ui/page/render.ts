@@ -118,7 +118,7 @@ export function createRender(needs: Needs) {
       if (step) send("ana:ob", { step });
     }
     if (now.view !== "meeting" || now.meeting?.id !== ui.spk?.meetingId) ui.spk = null;
-    if (now.view !== "home") Object.assign(ui, { pop: false, pick: null, pk: null });
+    if (now.view !== "home") Object.assign(ui, { pop: false, pick: null, pk: null, query: "" });
     const seq = now.home?.upcoming?.seq;
     if (now.view === "home" && typeof seq === "number" && seq > 0 && seq !== ui.otSeq)
       // A reminder was clicked: Home opens on what is upcoming.

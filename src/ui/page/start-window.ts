@@ -34,6 +34,7 @@ import { settingsPresses } from "./presses/settings.ts";
 import { sharingPresses } from "./presses/sharing.ts";
 import { createReceive } from "./receive.ts";
 import { createRecordArc } from "./record-arc.ts";
+import { createReminded } from "./reminded.ts";
 import { createRender, turnTo } from "./render.ts";
 import { startRunningClocks } from "./running-clocks.ts";
 import { createSettingsGroups } from "./settings-groups.ts";
@@ -108,6 +109,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const dropDowns = createDropDowns(root);
   const menus = createSmallMenus(page);
   const meetings = createMeetingsList(page);
+  const reminded = createReminded(page);
   const typing = createTyping(page);
   const aim = createAim(root, () => performance.now());
   const drag = createShareDrag({ ...page, reduced: () => ui.reduce });
@@ -166,6 +168,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     fields.afterDrawing();
     silence.afterDrawing();
     pollPermissions();
+    reminded.afterDrawing();
     typing.afterDrawing();
     aim.afterDrawing();
   }
