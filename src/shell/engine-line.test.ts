@@ -15,10 +15,22 @@ test("the tray follows a download in steps, and shows at once what stands in its
     ["no-space", 7],
     ["no-space", 7],
     ["downloading", 10],
+    ["no-space", 10],
+    ["retrying", 10],
+    ["downloading", 11],
     ["ready", 100],
   ] as const) {
     now = `${state} ${pct}`;
     changed({ state, pct, text: "" } as EngineStatus);
   }
-  assert.deepEqual(rebuilt, ["downloading 0", "downloading 5", "no-space 7", "downloading 10", "ready 100"]);
+  assert.deepEqual(rebuilt, [
+    "downloading 0",
+    "downloading 5",
+    "no-space 7",
+    "downloading 10",
+    "no-space 10",
+    "retrying 10",
+    "downloading 11",
+    "ready 100",
+  ]);
 });

@@ -5,14 +5,8 @@ export function createEngineLine(show: { rebuildTray(): void; refreshWindow(): v
   let shown = "";
   return ({ state, pct }: EngineStatus): void => {
     show.refreshWindow();
-    const isNews =
-      state !== shown &&
-      (shown === "" ||
-        state === "ready" ||
-        state === "no-space" ||
-        state === "missing" ||
-        state === "broken");
-    if (isNews) shown = state;
-    if (isNews || (state === "downloading" && pct % 5 === 0)) show.rebuildTray();
+    const line = state === "downloading" ? `${state} ${Math.floor(pct / 5)}` : state;
+    if (line !== shown) show.rebuildTray();
+    shown = line;
   };
 }

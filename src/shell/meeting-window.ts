@@ -37,6 +37,7 @@ type MeetingWindowDeps = {
   /** The application runs with an account: an allowed meeting goes to the maker's server. */
   hasAccount(): boolean;
   lang(): Language;
+  inDock(window: DesktopWindow): DesktopWindow;
   flash(text: string, ms?: number): void;
   rebuildTray(): void;
   warn: LogEvent;
@@ -62,21 +63,22 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     shown = id;
     if (alive()) sendCanvas(meeting);
     else window = make();
-    desktop.app.setDockVisible(true);
     window?.show();
     desktop.app.bringToFront();
     deps.onShown?.();
   }
 
   function make(): DesktopWindow {
-    const made = desktop.windows.create({
-      width: 920,
-      height: 960,
-      title: "Meeting",
-      insetTitleBar: { buttons: { x: 18, y: 18 } },
-      background: desktop.app.prefersDark() ? "#191919" : "#ffffff",
-      page: pageOptions(deps.pages),
-    });
+    const made = deps.inDock(
+      desktop.windows.create({
+        width: 920,
+        height: 960,
+        title: "Meeting",
+        insetTitleBar: { buttons: { x: 18, y: 18 } },
+        background: desktop.app.prefersDark() ? "#191919" : "#ffffff",
+        page: pageOptions(deps.pages),
+      }),
+    );
     made.excludeFromCapture(true);
     made.page.onMessage((channel, args) => {
       if (channel === "m:action") act(String(args[0] ?? ""), payloadOf(args[1]));
@@ -87,7 +89,6 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
       if (window !== made) return;
       window = null;
       shown = null;
-      desktop.app.setDockVisible(false);
     });
     void made.load(deps.pages.meeting).catch(() => {});
     return made;

@@ -14,16 +14,17 @@ export function addAccount(run: Run, parts: Parts, neighbours: Neighbours) {
     return createWindowLife({
       ...windowDeps(run, parts, neighbours),
       client,
-      app: desktop.app,
       makeWindow: () =>
-        createAppWindow({
-          windows: desktop.windows,
-          title: brand.display,
-          bridge: pages.app.bridge,
-          htmlPath: pages.app.page,
-          platform: platform.id,
-          lang: lang(),
-        }),
+        run.inDock(
+          createAppWindow({
+            windows: desktop.windows,
+            title: brand.display,
+            bridge: pages.app.bridge,
+            htmlPath: pages.app.page,
+            platform: platform.id,
+            lang: lang(),
+          }),
+        ),
       noteMe: account.noteMe,
       usage: neighbours.analytics,
       onSight() {

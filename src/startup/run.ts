@@ -26,11 +26,11 @@ import { freeBytes } from "../base/free-bytes.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { createHostSwitch, type HostSwitch } from "../client/index.ts";
 import { chooseNotesStore, type NotesStore } from "../context/index.ts";
-import type { Desktop } from "../desktop/index.ts";
+import type { Desktop, DesktopWindow } from "../desktop/index.ts";
 import { createDiag, type Diag } from "../diagnostics/index.ts";
 import { band } from "../meetings/index.ts";
 import { appFile, appFolder, type Platform, platform as thisPlatform } from "../platform/index.ts";
-import { createPermissions, type Permissions } from "../shell/index.ts";
+import { createDockIcon, createPermissions, type Permissions } from "../shell/index.ts";
 import { copy, type DesktopWords, say } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
 import { firstRunFlags } from "./first-run-flags.ts";
@@ -60,6 +60,8 @@ export type Run = {
   /** An English sentence of another capability in that language. */
   say(sentence: string): string;
   permissions: Permissions;
+  /** Gives the application a Dock icon while this window is open. */
+  inDock(window: DesktopWindow): DesktopWindow;
   firstRun: ReturnType<typeof createFirstRun>;
   notes: NotesStore;
   /** A file of the application's data folder; undefined where there is none. */
@@ -179,6 +181,7 @@ export function openRun({
     words: () => copy(lang()),
     say: (sentence) => say(sentence, lang()),
     permissions,
+    inDock: createDockIcon(desktop.app),
     firstRun: createFirstRun({ store: firstRunFlags(cfg, saveCfg), emit: diag.emit }),
     notes,
     inDataDir,

@@ -100,6 +100,7 @@ export function startApplication(given: ApplicationOptions) {
     markdownOf: (meeting) => toMarkdown(meeting, { transcript: true }),
     vaultAddress: (path) => (obsidianInstalled(platform.home()) ? obsidianUri(path) : null),
     hasAccount: account.isOn,
+    inDock: run.inDock,
     stopRecording: () => void recording.stopMeetingManual(),
     lang,
     flash: pill.flash,

@@ -59,7 +59,7 @@ test("an installation that was killed leaves the old application, and nothing be
   writeFileSync(join(mac.mount, "attached"), "");
   mkdirSync(mac.staged);
   writeFileSync(join(mac.staged, "half"), "");
-  await mac.installer().tidy(mac.dir);
+  await mac.tidy();
   assert.deepEqual(readdirSync(join(mac.installed, "..")), ["Quorvane.app"]);
   assert.deepEqual([mac.version(), readdirSync(mac.mount)], ["old", []]);
 });

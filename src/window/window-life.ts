@@ -1,7 +1,7 @@
 import type { AppWindow } from "../account/index.ts";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
-import type { DesktopApp, DesktopWindow } from "../desktop/index.ts";
+import type { DesktopWindow } from "../desktop/index.ts";
 import type { Analytics } from "../diagnostics/index.ts";
 import { isOnScreen } from "../shell/index.ts";
 import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL } from "../ui/index.ts";
@@ -9,7 +9,6 @@ import { createController } from "./controller.ts";
 import type { WindowDeps } from "./deps.ts";
 
 type WindowLifeDeps = Omit<WindowDeps, "send" | "isShown" | "isTyping"> & {
-  app: Pick<DesktopApp, "setDockVisible">;
   makeWindow(): DesktopWindow;
   /** An action may have replaced the account's record. */
   noteMe(): void;
@@ -26,14 +25,7 @@ const RELOAD_MS = 500;
  * The application's one window, made when somebody wants to see it. What it shows outlives it: a new window, a page
  * that was loaded anew and one that came back after a crash all get the whole state.
  */
-export function createWindowLife({
-  app,
-  makeWindow,
-  noteMe,
-  usage,
-  onSight,
-  ...deps
-}: WindowLifeDeps): AppWindow {
+export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }: WindowLifeDeps): AppWindow {
   const { clock, log } = deps;
   let window: DesktopWindow | null = null;
   let isTyping = false;
@@ -96,7 +88,6 @@ export function createWindowLife({
       ifCurrent(() => {
         window = null;
         isTyping = false;
-        app.setDockVisible(false);
         onSight();
       }),
     );
@@ -114,7 +105,6 @@ export function createWindowLife({
       shown.show();
       shown.focus();
     } else window = make();
-    app.setDockVisible(true);
     if (target) void controller.handle("nav", { view: target, id });
     else controller.push();
     return true;

@@ -91,6 +91,28 @@ test("display capture gets the computer's sound, whether there is a screen, and 
   }
 });
 
+test("what has left the screen for the notification centre still answers the person", (t) => {
+  const { desktop, notifications } = standIn(t);
+  const events: string[] = [];
+  const notification = desktop.notifications.create({ title: "Minutes are ready", body: "" });
+  notification.on("closed", () => events.push("closed"));
+  notifications[0]?.emit("close", { reason: "timedOut" });
+  assert.deepEqual(events, []);
+  notifications[0]?.emit("close", { reason: "userCanceled" });
+  assert.deepEqual(events, ["closed"]);
+});
+
+test("a menu shows each sign of a title, at every depth", (t) => {
+  const { desktop, trays } = standIn(t);
+  const tray = desktop.tray.create({});
+  tray.setMenu([{ label: "Q&A", submenu: [{ label: "Smith & Sons" }] }, { type: "separator" }]);
+  tray.popUpMenu();
+  assert.deepEqual(trays[0]?.shown, [
+    { label: "Q&&A", submenu: [{ label: "Smith && Sons" }] },
+    { type: "separator" },
+  ]);
+});
+
 test("a folder that the system can't name, or that isn't there yet, keeps nobody from starting", (t) => {
   const { desktop } = standIn(t);
   const { archive, downloads, applicationData } = desktop.app.facts();

@@ -10,6 +10,7 @@ import type {
 } from "../desktop.ts";
 import type { DesktopPage, DesktopWindow } from "../window.ts";
 import type { Shell } from "./create.ts";
+import { templateOf } from "./menu.ts";
 
 type Known = {
   pageOf(contents: WebContents | null): DesktopPage | null;
@@ -25,14 +26,16 @@ export function createServices(
   const listScreens = () =>
     desktopCapturer.getSources({ types: ["screen"], thumbnailSize: { width: 0, height: 0 } });
 
+  const menuOf = (items: MenuItem[]) => Menu.buildFromTemplate(templateOf(items));
+
   function createTray({ file }: Icon): Tray {
     const tray = new shell.Tray(file ?? shell.nativeImage.createEmpty());
-    let menu = Menu.buildFromTemplate([]);
+    let menu = menuOf([]);
     return {
       setTitle: (title) => tray.setTitle(title),
       setTooltip: (text) => tray.setToolTip(text),
-      setMenu: (items) => void (menu = Menu.buildFromTemplate(items)),
-      popUpMenu: (items?: MenuItem[]) => tray.popUpContextMenu(items ? Menu.buildFromTemplate(items) : menu),
+      setMenu: (items) => void (menu = menuOf(items)),
+      popUpMenu: (items?: MenuItem[]) => tray.popUpContextMenu(items ? menuOf(items) : menu),
       on: (event, run) => void (event === "click" ? tray.on("click", run) : tray.on("right-click", run)),
       destroy: () => tray.destroy(),
     };
@@ -49,7 +52,9 @@ export function createServices(
       close: () => notification.close(),
       on(event: string, run: (index: number) => void) {
         if (event === "click") notification.on("click", run as () => void);
-        else if (event === "closed") notification.on("close", run as () => void);
+        else if (event === "closed")
+          // Off the screen it stands in the notification centre, and can still be clicked.
+          notification.on("close", ({ reason }) => reason !== "timedOut" && (run as () => void)());
         else notification.on("action", ({ actionIndex }) => run(actionIndex));
       },
     };

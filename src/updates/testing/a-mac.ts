@@ -71,38 +71,33 @@ export function aMac(t: { after(run: () => void): void }) {
       nodeRunner.spawnDetached(program, args, { env });
     },
   };
-  const mac = {
+  const dir = join(home, "updates");
+  const installer = ({ pid = process.pid, execPath = join(installed, "Contents/MacOS/Kavo") } = {}) =>
+    createInstaller({
+      ...programs,
+      platform: "darwin",
+      execPath,
+      pid,
+      env,
+      winPublisher: "",
+      currentVersion: "1.2.0",
+    });
+  return {
     home,
+    dir,
     env,
     image,
     newer,
     installed,
     staged: join(home, "Applications", ".Quorvane.update.app"),
-    mount: join(home, "updates", "Quorvel-update-mnt"),
+    mount: join(dir, "Quorvel-update-mnt"),
     ran,
     started,
     programs,
     opened: () => (existsSync(opened) ? readFileSync(opened, "utf8") : ""),
     version: () => readFileSync(join(installed, "version"), "utf8"),
-    installer: (given: { pid?: number; execPath?: string } = {}) =>
-      createInstaller({
-        ...programs,
-        platform: "darwin",
-        execPath: given.execPath ?? join(installed, "Contents/MacOS/Kavo"),
-        pid: given.pid ?? process.pid,
-        env,
-        winPublisher: "",
-        currentVersion: "1.2.0",
-      }),
-  };
-  const dir = join(home, "updates");
-  return {
-    ...mac,
-    dir,
-    install: ({
-      busy = () => false,
-      ...given
-    }: Parameters<typeof mac.installer>[0] & { busy?(): boolean } = {}) =>
-      mac.installer(given).install({ file: image, dir, busy }),
+    tidy: () => installer().tidy(dir),
+    install: ({ busy = () => false, ...given }: { pid?: number; execPath?: string; busy?(): boolean } = {}) =>
+      installer(given).install({ file: image, dir, busy }),
   };
 }

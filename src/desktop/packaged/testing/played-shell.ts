@@ -23,6 +23,7 @@ export function playShell(options: Played = {}) {
   const did: string[] = [];
   const windows: ShellWindow[] = [];
   const trays: ShellTray[] = [];
+  const notifications: ShellNotification[] = [];
   let { isReady = true } = options;
   let answerCapture: Capture = () => {};
   let tellReady = () => {};
@@ -113,11 +114,16 @@ export function playShell(options: Played = {}) {
     }
     setTitle = () => {};
     setToolTip = () => {};
-    popUpContextMenu = () => {};
+    shown: unknown;
+    popUpContextMenu = (menu: unknown) => void (this.shown = menu);
     destroy = () => {};
   }
   class ShellNotification extends EventEmitter {
     static isSupported = () => true;
+    constructor() {
+      super();
+      notifications.push(this);
+    }
     show = () => {};
     close = () => {};
   }
@@ -158,7 +164,7 @@ export function playShell(options: Played = {}) {
   const shell = {
     app,
     BrowserWindow: ShellWindow,
-    Menu: { buildFromTemplate: (template: object[]) => ({ template }), setApplicationMenu() {} },
+    Menu: { buildFromTemplate: (template: object[]) => template, setApplicationMenu() {} },
     Tray: ShellTray,
     Notification: ShellNotification,
     clipboard: { readText: async () => "", writeText: async () => {} },
@@ -194,6 +200,7 @@ export function playShell(options: Played = {}) {
     did,
     windows,
     trays,
+    notifications,
     getReady,
     exited,
     /** The page of this frame asks for the screen. */
