@@ -38,12 +38,21 @@ if (Number(process.versions.node.split(".")[0]) < 20) {
 installPackages();
 ensureSystemTools(NEEDS[command]);
 
-const child = spawn(process.execPath, ["--import", "tsx", `dev/commands/${command}.ts`, ...args], {
-  cwd: root,
-  stdio: "inherit",
-});
+/** With this code a command asks to be started anew: the code that it runs from has changed. */
+const ONCE_MORE = 75;
+let child = run();
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
-child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)));
+
+function run() {
+  const started = spawn(process.execPath, ["--import", "tsx", `dev/commands/${command}.ts`, ...args], {
+    cwd: root,
+    stdio: "inherit",
+  });
+  return started.on("exit", (code, signal) => {
+    if (code === ONCE_MORE) child = run();
+    else process.exit(code ?? (signal ? 1 : 0));
+  });
+}
 
 /** Installs the packages of the lock file once, and again only when that file has changed. */
 function installPackages() {

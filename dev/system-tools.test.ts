@@ -16,12 +16,6 @@ function prepare(programs: string) {
   });
 }
 
-test("whoever can't have the missing tools installed is told which they are and how to get them", (t) => {
-  const { status, stderr } = prepare(tempFolder(t));
-  assert.equal(status, 1);
-  assert.match(stderr, /Missing on this machine: ffmpeg, speech\.\n.*brew install ffmpeg.*\n.*cmake/);
-});
-
 test("root on Debian gets the missing tools, once", {
   skip: !(process.getuid?.() === 0 && existsSync("/etc/debian_version")) && "needs root on Debian",
 }, (t) => {

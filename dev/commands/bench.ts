@@ -2,15 +2,18 @@
 import { spawnSync } from "node:child_process";
 import { readdirSync } from "node:fs";
 
+const all = readdirSync("dev/bench").flatMap((name) => (name.endsWith(".ts") ? name.slice(0, -3) : []));
 const wanted = process.argv.slice(2);
-const files = readdirSync("dev/bench").filter(
-  (name) => name.endsWith(".ts") && (wanted.length === 0 || wanted.includes(name.slice(0, -3))),
-);
-let status = files.length > 0 ? 0 : 1;
+const unknown = wanted.find((name) => !all.includes(name));
+if (unknown) {
+  console.error(`Nothing measures "${unknown}". There are: ${all.join(", ")}.`);
+  process.exit(2);
+}
+let status = 0;
 // One process for each: what one leaves in memory would change the next one's figures.
-for (const file of files) {
-  console.log(`\n${file.slice(0, -3)}`);
-  const args = ["--expose-gc", "--import", "tsx", `dev/bench/${file}`];
+for (const name of wanted.length > 0 ? wanted : all) {
+  console.log(`\n${name}`);
+  const args = ["--expose-gc", "--import", "tsx", `dev/bench/${name}.ts`];
   const done = spawnSync(process.execPath, args, { stdio: "inherit" });
   status ||= done.status ?? 1;
 }

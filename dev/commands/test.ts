@@ -27,7 +27,7 @@ const passed = [
     files.filter((file) => !hearsSound(file)),
     { lanes: Math.max(2, Math.floor(cores / 2)), minutes: 3 },
   ),
-  run(files.filter(hearsSound), { lanes: Math.max(1, Math.round(cores / 3)), minutes: 10 }),
+  run(files.filter(hearsSound), { lanes: Math.max(1, Math.round(cores / 3)), minutes: 5 }),
 ];
 process.exit(passed.every(Boolean) ? 0 : 1);
 

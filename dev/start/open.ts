@@ -19,6 +19,9 @@ type OpenOptions = {
   server?: "on" | "off";
 };
 
+/** `dev/run.mjs` takes this exit code for the wish to be started anew, in its own terminal and environment. */
+export const ONCE_MORE = 75;
+
 /**
  * Opens the application on a desktop, with stand-ins for what a machine of developers lacks. Null: it runs already, and
  * has been asked to show itself.

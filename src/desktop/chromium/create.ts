@@ -25,7 +25,7 @@ export type ChromiumOptions = {
   environment?: NodeJS.ProcessEnv;
   /** A browser shared with others, off screen; each desktop keeps its pages' storage to itself. */
   sharedBrowser?: () => Browser;
-  /** Ends this process, and starts a new one when asked for. */
+  /** Ends this process. Whoever started it may start it anew when that is asked for. */
   end?: (ended: Ended) => void;
   complain?: (text: string) => void;
 };
@@ -41,7 +41,11 @@ export type ChromiumDesktop = Desktop & {
  * display. What a browser lacks is shown on a small page of the host's own.
  */
 export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop {
-  const { environment = process.env, complain = console.error, end = endProcess } = options;
+  const {
+    environment = process.env,
+    complain = console.error,
+    end = ({ code }) => process.exit(code),
+  } = options;
   const folders = { ...systemFolders(environment), ...options.folders };
   const languages = options.languages ?? [Intl.DateTimeFormat().resolvedOptions().locale];
   const hasDisplay = process.platform !== "linux" || environment.DISPLAY || environment.WAYLAND_DISPLAY;
@@ -217,12 +221,4 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
       await windows.stopBrowser();
     },
   };
-}
-
-function endProcess({ code, relaunch }: Ended): void {
-  if (relaunch) {
-    const again = [...process.execArgv, ...process.argv.slice(1)];
-    spawn(process.execPath, again, { detached: true, stdio: "inherit" }).unref();
-  }
-  process.exit(code);
 }
