@@ -91,6 +91,16 @@ test("display capture gets the computer's sound, whether there is a screen, and 
   }
 });
 
+test("nobody drives the pages of the installed application from outside", (t) => {
+  assert.deepEqual([...standIn(t).switches], ["lang"]);
+});
+
+test("one wish keeps the computer awake, however often it is said, and is taken back once", (t) => {
+  const { desktop, did } = standIn(t);
+  for (const on of [false, true, true, false, false, true]) desktop.app.keepAwake(on);
+  assert.deepEqual(did, ["start prevent-display-sleep", "stop 1", "start prevent-display-sleep"]);
+});
+
 test("what has left the screen for the notification centre still answers the person", (t) => {
   const { desktop, notifications } = standIn(t);
   const events: string[] = [];

@@ -128,8 +128,10 @@ export function playShell(options: Played = {}) {
     close = () => {};
   }
 
+  const switches = new Set(["remote-debugging-port", "lang"]);
   const app = Object.assign(new EventEmitter(), {
     isPackaged: options.isPackaged ?? true,
+    commandLine: { removeSwitch: (name: string) => void switches.delete(name) },
     whenReady: () => ready,
     getAppPath: () => application,
     getPath(name: string) {
@@ -178,7 +180,10 @@ export function playShell(options: Played = {}) {
       fetch: () => Promise.reject(new Error("net::ERR_INTERNET_DISCONNECTED")),
     },
     powerMonitor: new EventEmitter(),
-    powerSaveBlocker: { start: () => 1, stop: () => true },
+    powerSaveBlocker: {
+      start: (type: string) => did.push(`start ${type}`),
+      stop: (id: number) => did.push(`stop ${id}`),
+    },
     safeStorage: { isEncryptionAvailable: () => false },
     screen: {
       getCursorScreenPoint: () => ({ x: 0, y: 0 }),
@@ -197,6 +202,8 @@ export function playShell(options: Played = {}) {
   return {
     shell: shell as unknown as Shell,
     app,
+    /** What the shell was started with. */
+    switches,
     did,
     windows,
     trays,
