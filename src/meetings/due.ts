@@ -116,6 +116,8 @@ export function createDue(store: Meetings) {
     // A network drive may take its time to say that it is away: nobody waits for that.
     if (!one.vaultNote) await access(placeOf(one.copied ?? one.exportDir));
     if (isCopy(one)) {
+      // A meeting that got its old title back lies there again.
+      if (store.list().some(({ exportDir }) => exportDir === one.copied)) return undefined;
       const left = leftOfCopy(one);
       if (!left) tidyExport(store, one.copied);
       return left;
@@ -132,10 +134,8 @@ export function createDue(store: Meetings) {
   }
 
   function leftOfCopy(one: Removal & LeftCopy): Removal | undefined {
-    // The saved record may still name the old place,
+    // The saved record may still name the old place.
     if ([...unsaved].some(({ id }) => id === one.id)) return one;
-    // and a meeting that got its old title back lies there again.
-    if (store.list().some(({ exportDir }) => exportDir === one.copied)) return undefined;
     const left = removeCopy(one);
     if (!left) return undefined;
     return Object.keys(left.files).length < Object.keys(one.files).length ? { ...left, id: one.id } : one;

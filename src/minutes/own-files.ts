@@ -50,7 +50,7 @@ export function writeFiles(
   for (const { file, theirs } of due) if (theirs) keepTheirs(file, theirs);
   // First the document: a run that ends before the files are written leaves them known as ours.
   noteWritten(meeting, due, document);
-  if (hasWords || !meeting.fromServer) store.writeDoc(meeting);
+  if (hasWords || !meeting.fromServer || document) store.writeDoc(meeting);
   for (const { file, text } of due) atomicWrite(file, text);
 }
 
@@ -85,10 +85,13 @@ function changeOf(
   if (!existsSync(file)) return { name, file, text, digests: [next] };
   const there = readFileSync(file);
   const present = digestOf(there.toString());
-  const known = writtenOf(document ?? meeting)[name];
-  if (present === next && (!known || known.includes(next))) return undefined;
-  const isOurs = present === next || (known ? known.includes(present) : isFromThen(file, document));
-  if (!isOurs && known?.[0] === next) return undefined;
+  const told = document && writtenOf(document)[name];
+  const own = writtenOf(meeting)[name] ?? [];
+  // In a shared folder another computer's document may have arrived before its files, or after them.
+  const known = [...(told ?? []), ...own];
+  if (present === next && (known.length === 0 || known.includes(next))) return undefined;
+  const isOurs = present === next || known.includes(present) || (!told && isFromThen(file, document));
+  if (!isOurs && known[0] === next) return undefined;
   return { name, file, text, ...(!isOurs && { theirs: there }), digests: [next, present] };
 }
 

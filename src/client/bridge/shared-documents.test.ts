@@ -58,6 +58,40 @@ test("a new computer with a copy of the Documents folder signs in, and not a byt
     assert.equal(transcriptText(next.store.load(id)), transcriptText({ segments }));
 });
 
+test("a meeting of the phone, without words here, changes its files as often as it likes without a copy", async (t) => {
+  const server = await aServer(t);
+  const phone = await signedIn(t, server, "");
+  const meeting = await recordOne(phone);
+  const base = join(tempFolder(t), "Meetings");
+  const mac = await signedIn(t, server, base);
+  await mac.bridge.pull(mac.store);
+  for (const title of ["One", "Two", "Three"]) {
+    mac.store.rename(meeting.id, title);
+    await mac.store.ensureDocs();
+  }
+  const files = readdirSync(mac.store.load(meeting.id).exportDir!);
+  assert.deepEqual(files.sort(), ["Minutes.md", "Three.meeting"]);
+});
+
+test("a folder that is synced late brings the words when it comes", async (t) => {
+  const server = await aServer(t);
+  const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
+  const [mac, other] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
+  const own = await recordOne(mac);
+  await other.bridge.pull(other.store);
+  const copy = other.store.load(own.id);
+  assert.deepEqual(
+    readdirSync(copy.exportDir!),
+    ["Minutes.md"],
+    "nothing that could replace what is on its way",
+  );
+  cpSync(bases[0], bases[1], { recursive: true });
+  other.store.rename(copy.id, "Launch");
+  assert.equal(transcriptText(copy), transcriptText(own));
+  const files = readdirSync(copy.exportDir!);
+  assert.deepEqual(files.sort(), ["Launch.meeting", "Minutes.md", "Transcript.md"]);
+});
+
 test("what another device renames and files elsewhere follows here, unless it was changed here, too", async (t) => {
   const server = await aServer(t, { companies: [{ slug: "acme", name: "Acme" }] });
   const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
