@@ -21,6 +21,13 @@ export function createRecordCache(mustStay: (meeting: MeetingRecord) => boolean)
         gone.register(meeting, id);
       }
     },
+    /** Holds one for a moment; the answer lets go of it. Even a weak reference would keep it until the turn is over. */
+    lend(id: string, meeting: MeetingRecord): () => void {
+      records.set(id, meeting);
+      return () => {
+        if (records.get(id) === meeting && !mustStay(meeting)) records.delete(id);
+      };
+    },
     delete: (id: string): boolean => records.delete(id),
     clear: (): void => records.clear(),
     values: (): MeetingRecord[] => [...records.values()].flatMap((entry) => held(entry) ?? []),

@@ -17,12 +17,16 @@ export function dir(store: Meetings, id: string): string {
 }
 
 export function load(store: Meetings, id: string): MeetingRecord {
-  const file = join(store.dir(id), "meeting.json");
   const cached = store.cache.get(id);
   if (cached) return cached;
-  const meeting = recordIn(readFileSync(file, "utf8"));
-  if (!meeting) throw new Error("this meeting's record is damaged");
+  const meeting = read(store, id);
   store.cache.set(id, meeting);
+  return meeting;
+}
+
+function read(store: Meetings, id: string): MeetingRecord {
+  const meeting = recordIn(readFileSync(join(store.dir(id), "meeting.json"), "utf8"));
+  if (!meeting) throw new Error("this meeting's record is damaged");
   return meeting;
 }
 
@@ -55,13 +59,26 @@ export function isDeleted(store: Meetings, id: string): boolean {
   return existsSync(store.options.root) && !attempt(() => existsSync(join(store.dir(id), "meeting.json")));
 }
 
-/** The records of these meetings. One that can't be read is left out. */
+/**
+ * Does something with many records at once, and lets go of those that nobody held before: a whole store would fill the
+ * memory. The work must end at once and hand no record on. One that can't be read is left out.
+ */
 export function withRecords<Result>(
   store: Meetings,
   ids: readonly string[],
   work: (meetings: MeetingRecord[]) => Result,
 ): Result {
-  return work(ids.flatMap((id) => attempt(() => store.load(id)) ?? []));
+  const lent: (() => void)[] = [];
+  const borrow = (id: string) => {
+    const meeting = read(store, id);
+    lent.push(store.cache.lend(id, meeting));
+    return meeting;
+  };
+  try {
+    return work(ids.flatMap((id) => attempt(() => store.cache.get(id) ?? borrow(id)) ?? []));
+  } finally {
+    for (const giveBack of lent) giveBack();
+  }
 }
 
 export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): boolean {

@@ -4,6 +4,7 @@ import fs, {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   utimesSync,
   writeFileSync,
@@ -90,6 +91,17 @@ test("as long as there is nothing new to say, a person's text stays where it is"
   store.setTodo(meeting.id, 0, true);
   assert.deepEqual(Object.keys(textsIn(meeting)), ["Minutes.md", "Transcript.md"]);
   assert.equal(readFileSync(file, "utf8"), "Sarah has it");
+});
+
+test("whoever puts their own text back in its place keeps it at the next change, too", (t) => {
+  const { store, add } = computer(t);
+  const meeting = add();
+  const place = (name: string) => join(meeting.exportDir!, name);
+  writeFileSync(place("Minutes.md"), "As it should read");
+  store.setTodo(meeting.id, 0, true);
+  renameSync(place("Minutes (edited).md"), place("Minutes.md"));
+  store.setTodo(meeting.id, 0, false);
+  assert.equal(textsIn(meeting)["Minutes (edited).md"], "As it should read");
 });
 
 test("notes taken in the minutes of a running meeting are left alone until its end", async (t) => {

@@ -92,7 +92,10 @@ function changeOf(
   if (present === next && (known.length === 0 || known.includes(next))) return undefined;
   const isOurs = present === next || known.includes(present) || (!told && isFromThen(file, document));
   if (!isOurs && known[0] === next) return undefined;
-  return { name, file, text, ...(!isOurs && { theirs: there }), digests: [next, present] };
+  // Theirs stays theirs: they may put it back in its place.
+  return isOurs
+    ? { name, file, text, digests: [next, present] }
+    : { name, file, text, theirs: there, digests: [next] };
 }
 
 const WHILE_WRITING_MS = 60_000;
