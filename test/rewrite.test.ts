@@ -40,8 +40,12 @@ test("two taps of Right Shift rewrite a field, as the person has told the accoun
   await until(() => cues.length === 2, "its end");
   assert.deepEqual(cues, ["start", "done"]);
   assert.equal(isFocused(), false, "the field keeps the keyboard");
-  let said = "";
-  while (!said.includes("تم الاستبدال. للتراجع اضغط Ctrl+Z")) said = String(await page.run("window.said"));
+  const end = Date.now() + 30_000;
+  for (let said = ""; !said.includes("تم الاستبدال. للتراجع اضغط Ctrl+Z"); ) {
+    assert.ok(Date.now() < end, said);
+    // Without the marks that keep the keys together.
+    said = String(await page.run("window.said")).replace(/[\u2066-\u2069]/g, "");
+  }
 
   await account.signOut();
   await until(() => cfg.server.tone === "", "the end of the account's words here");
