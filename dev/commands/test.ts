@@ -25,9 +25,9 @@ const cores = availableParallelism();
 const passed = [
   run(
     files.filter((file) => !hearsSound(file)),
-    { lanes: Math.max(2, Math.floor(cores / 2)), minutes: 3 },
+    Math.max(2, Math.floor(cores / 2)),
   ),
-  run(files.filter(hearsSound), { lanes: Math.max(1, Math.round(cores / 3)), minutes: 5 }),
+  run(files.filter(hearsSound), Math.max(1, Math.round(cores / 3))),
 ];
 process.exit(passed.every(Boolean) ? 0 : 1);
 
@@ -36,11 +36,11 @@ function hearsSound(file: string): boolean {
   return /^(\.[\\/])?test[\\/]/.test(file) || file.endsWith(".live.test.ts");
 }
 
-/** Each lane takes the next file; one that isn't over after so many minutes has failed. */
-function run(some: string[], { lanes, minutes }: { lanes: number; minutes: number }): boolean {
+/** Each lane takes the next file. */
+function run(some: string[], lanes: number): boolean {
   if (some.length === 0) return true;
-  const limits = [`--test-concurrency=${lanes}`, `--test-timeout=${minutes * 60_000}`];
-  const how = ["--import", "tsx", "--test", ...limits, "--test-reporter=spec"];
+  const before = ["tsx", "./dev/checks/time-limit.ts"].flatMap((module) => ["--import", module]);
+  const how = [...before, "--test", `--test-concurrency=${lanes}`, "--test-reporter=spec"];
   return spawnSync(process.execPath, [...how, ...some], { stdio: "inherit" }).status === 0;
 }
 

@@ -1,0 +1,18 @@
+// Comes before every test file. A test that waits for what never comes would otherwise hold up its lane for ever, and so
+// would what the last one leaves running.
+import { beforeEach } from "node:test";
+
+const LIMIT_MS = 180_000;
+
+let limit: NodeJS.Timeout | undefined;
+
+// The runner of all files comes by here, too.
+if (process.env.NODE_TEST_CONTEXT)
+  beforeEach((test) => {
+    const { name } = test as { name: string };
+    clearTimeout(limit);
+    limit = setTimeout(() => {
+      console.error(`✖ Not over after ${LIMIT_MS / 1000} s: ${name}`);
+      process.exit(1);
+    }, LIMIT_MS).unref();
+  });
