@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Timer } from "../base/clock.ts";
@@ -15,6 +16,8 @@ import { STEP } from "../recorder/index.ts";
 import type { Language } from "../words/language.ts";
 import type { TrayWords } from "../words/tray.ts";
 import { type AppWindow, noWindow, type View } from "./app-window.ts";
+import { createFirstView } from "./first-view.ts";
+import { createLastAccount } from "./last-account.ts";
 import { watchOnline } from "./online-watch.ts";
 import { buildParts, type MeetingsSide, type Parts, type PartsDeps } from "./parts.ts";
 import { serverRecord } from "./server-settings.ts";
@@ -64,9 +67,9 @@ export function createServerMode(deps: ServerModeDeps) {
   const { clock, env, diag } = deps;
   const settings = serverRecord(deps.cfg, deps.saveCfg);
   const log: LogEvent = (event, fields) => deps.log.log(`server.${event}`, fields);
+  const lastAccount = createLastAccount(join(deps.folder, "server-account.json"), settings);
+  const firstView = createFirstView();
   let isStarted = false;
-  /** Until it is decided what the window shows first. */
-  let isBooting = false;
   /** Until the server's first answer to who is here. */
   let isOpening = false;
   let parts: Parts | undefined;
@@ -82,17 +85,20 @@ export function createServerMode(deps: ServerModeDeps) {
 
   const me = () => parts?.client.getMe() ?? null;
   const hasSession = () => parts?.client.api.signedIn === true;
+  /** Who is here, as far as the window goes. */
+  const shownMe = () => me() ?? (hasSession() && !isOpening ? lastAccount.get() : null);
   const window = (): AppWindow => parts?.window ?? noWindow;
   const isOn = () => isServerOn(env, deps.metadata, settings.get());
   /** Without a view the window stays where the person was. */
   const openApp = (view?: View, id?: string): boolean =>
-    parts !== undefined && window().open(view ?? (me() ? undefined : "signin"), id);
+    parts !== undefined && window().open(view ?? (shownMe() ? undefined : "signin"), id);
 
   /** After anything that may have replaced the account's record. */
   function noteMe(): void {
     const now = me();
     if (now === lastMe) return;
     lastMe = now;
+    if (now) lastAccount.note(now);
     if (now) attempt(() => analytics?.accountRead(now));
     if (now)
       try {
@@ -122,8 +128,8 @@ export function createServerMode(deps: ServerModeDeps) {
     });
     await within(clock, reading, FIRST_VIEW_MS, "the account").catch(() => {});
     noteMe();
-    isBooting = false;
     openApp(client.api.signedIn ? "home" : "signin");
+    firstView.decide();
     lookSooner(SOONER_MS);
     await reading;
     draw();
@@ -162,7 +168,7 @@ export function createServerMode(deps: ServerModeDeps) {
   }
 
   function tick(): void {
-    if (!parts || isBooting || isTicking) return;
+    if (!parts || !firstView.isDecided() || isTicking) return;
     isTicking = true;
     lookAgain(parts)
       .catch((error: unknown) => log("tick-failed", { code: codeOf(error) }))
@@ -219,6 +225,7 @@ export function createServerMode(deps: ServerModeDeps) {
 
   /** The person has signed out or deleted the account: no guest is made in their place. */
   function leave(): void {
+    lastAccount.forget();
     settings.set("signedOut", true);
     draw();
     openApp("signin");
@@ -236,13 +243,13 @@ export function createServerMode(deps: ServerModeDeps) {
   }
 
   function trayLines(): TrayLines {
-    const user = me()?.user;
+    const here = shownMe();
     return {
       hasWindow: window() !== noWindow,
-      account: user && !isGuest(me()) ? user.displayName || user.email || "" : undefined,
+      account: here && !isGuest(here) ? here.user.displayName || here.user.email || "" : undefined,
       open(view) {
         const isInUse = store?.busy() === true || window().isTyping();
-        return openApp(me() ? (view ?? (isInUse ? undefined : "home")) : "signin");
+        return openApp(shownMe() ? (view ?? (isInUse ? undefined : "home")) : "signin");
       },
       signIn: askToSignIn,
       signOut: () => void (window() === noWindow ? signOut() : window().act("signout")),
@@ -263,7 +270,7 @@ export function createServerMode(deps: ServerModeDeps) {
   }
 
   /** Fails when the server's address can't be used: the application then runs without an account. */
-  function join({ store, setServerHook, ...others }: StartNeeds): void {
+  function connect({ store, setServerHook, ...others }: StartNeeds): void {
     const made = buildParts(
       deps,
       { store, ...others },
@@ -272,6 +279,7 @@ export function createServerMode(deps: ServerModeDeps) {
         log,
         onSigninRequired: () => openApp("signin"),
         onSignedOut() {
+          lastAccount.forget();
           attempt(() => analytics?.signedOut());
           window().sessionEnded();
           refresh();
@@ -291,12 +299,9 @@ export function createServerMode(deps: ServerModeDeps) {
       clock.clearTimeout(sooner);
       stopLooking();
     };
-    isBooting = true;
     boot(made)
       .catch((error: unknown) => log("start-failed", { code: codeOf(error) }))
-      .finally(() => {
-        isBooting = false;
-      });
+      .finally(firstView.decide);
   }
 
   /** Once in a run. */
@@ -307,7 +312,8 @@ export function createServerMode(deps: ServerModeDeps) {
     say = needs.say ?? say;
     rewriteClipboard = needs.rewriteClipboard;
     analytics = needs.analytics;
-    deps.guard.start("window", () => join(needs));
+    deps.guard.start("window", () => connect(needs));
+    if (!parts) firstView.decide();
   }
 
   return {
@@ -364,17 +370,21 @@ export function createServerMode(deps: ServerModeDeps) {
       parts?.client.bridge.serverHook?.oweFailed(meeting, piece) ?? false,
 
     openApp,
+    shownMe,
+    /** Runs it as soon as the window knows what it shows; at once where there is no account. */
+    onceDecided: (show: () => void): void => (isOn() ? firstView.after(show) : show()),
     /** Shows a meeting in the window; false where it has a page of its own. */
     openLive(id: string): boolean {
-      const status = me() ? attempt(() => store?.load(id).status) : undefined;
+      const status =
+        shownMe() || (hasSession() && isOpening) ? attempt(() => store?.load(id).status) : undefined;
       if (!status) return false;
       return isAtWork(status) ? openApp("live") : openApp("meeting", id);
     },
     /** For a second launch. While the first view is being decided, the start opens the window itself. */
-    showWindow: (): boolean => (isBooting && window() !== noWindow) || openApp(),
+    showWindow: (): boolean => (!firstView.isDecided() && window() !== noWindow) || openApp(),
 
     /** The account's own; a guest has none. */
-    organisations: (lang: Language) => organisationsOf(isGuest(me()) ? null : me(), lang),
+    organisations: (lang: Language) => organisationsOf(isGuest(shownMe()) ? null : shownMe(), lang),
     trayTop: (T: TrayWords) => (parts ? topLines(T, trayLines()) : []),
     trayAccount: (T: TrayWords) => (parts ? accountLines(T, trayLines()) : []),
     /** For developers. Switched off, it goes on until the next start: `onOff` says so. */

@@ -1,3 +1,4 @@
+export { accountIn } from "./api/account-in.ts";
 export type * from "./api/account-shapes.ts";
 export type { Api } from "./api/api.ts";
 export { ApiError, codeOf } from "./api/api-error.ts";

@@ -12,7 +12,11 @@ test("what is opened while the application still starts waits until it is ready"
     run: {
       desktop,
       platform: { release: () => false },
-      account: { showWindow: () => show("window"), openApp: show },
+      account: {
+        showWindow: () => show("window"),
+        openApp: show,
+        onceDecided: (run: () => void) => run(),
+      },
       rebuildTray() {},
     },
     store: { importFile: (path: string) => ({ id: path }) },

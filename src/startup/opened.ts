@@ -27,8 +27,9 @@ export function whenOpened({ run, store, pill, meetingWindow }: Needs) {
       return;
     }
     try {
-      meetingWindow.openCanvas(store.importFile(path).id);
+      const { id } = store.importFile(path);
       run.rebuildTray();
+      run.account.onceDecided(() => meetingWindow.openCanvas(id));
     } catch (error) {
       pill.flash(run.words().badFile(run.say(messageOf(error, 80))), 5000);
     }

@@ -27,7 +27,7 @@ export function createController(deps: WindowDeps) {
     ...deps,
     slices: {} as Slices,
     screen: { view: "home", selected: null, remote: null, justEnded: null, notice: null },
-    me: client.getMe,
+    me: deps.account.shownMe,
     current: () => (isAtWork(store.cur?.status) ? store.cur : null),
     meetingOf({ meetingId }) {
       const named = meetingId ? String(meetingId) : null;

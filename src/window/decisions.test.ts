@@ -20,6 +20,7 @@ async function twoMeetings(t: { after(run: () => void): void }) {
   const later = await meeting(window.store);
   await window.act("nav", { view: "meeting", id: later.id });
   const history = () => window.state().meeting?.decisionHistory;
+  await window.shows("the earlier decision", () => history() !== undefined);
   const { priorKey } = history()![0]!.prior;
   const link = {
     meetingId: later.id,

@@ -39,11 +39,13 @@ export function createLocalRows<Row extends Dated>({ store, client, me }: Window
   }
 
   function isMissing({ id, status, server }: Known, there: ReadonlySet<string>): boolean {
-    if (status === "?" || client.bridge.isForeign({ server })) return false;
+    // Somebody else's on this computer stay theirs, also before the account could be read.
+    if (status === "?" || (server?.user && server.user !== me()?.user.id)) return false;
     const serverId = server?.id ?? server?.pendingId;
     if (serverId && there.has(serverId)) lately.delete(id);
     else if (!server?.id) lately.add(id);
-    return lately.has(id);
+    // Without a connection there is no list of the account's but what was saved.
+    return lately.has(id) || (client.getMe() === null && !there.has(server?.id ?? ""));
   }
 
   /** Where the account would file it. */
