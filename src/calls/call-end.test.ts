@@ -46,7 +46,6 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
   const clock = movedClock();
   const began = clock.now();
   const events: string[] = [];
-  const fed: unknown[] = [];
   const { onLine, beforeStop } = createCallEnd({
     rules: RULES,
     clock,
@@ -58,12 +57,10 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
       meeting.status = "transcribing";
       events.push(`${(clock.now() - began) / 1000} ${reason} (${answer?.signal})`);
     },
-    feedWatch: (line) => fed.push(line),
   });
   const bundle = String(meeting.detect.bundle ?? TEAMS);
   return {
     clock,
-    fed,
     beforeStop,
     hello: () => onLine({ t: "hello" }),
     audio: (input: boolean, output = input) => onLine({ t: "audio", bundle, pid: 1, input, output }),
@@ -76,7 +73,7 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
       }
     },
     ends: () => events.filter((event) => /^\d/.test(event)),
-    events: () => events.splice(0).filter((event) => /^(end|call_re)/.test(event)),
+    events: () => events.splice(0).filter((event) => /^end/.test(event)),
   };
 }
 
@@ -152,26 +149,21 @@ test("whoever still speaks holds the end", async () => {
   assert.equal(ends().length, 1);
 });
 
-test("a call that goes on after its end is offered anew, unless the call watch has closed it by itself", async () => {
-  const after = async (s: number, heldSpeaker: boolean) => {
-    const { audio, wait, events, fed, clock } = observe(meetingOf(TEAMS));
+test("a call that goes on soon after its end is told as a false end, once", async () => {
+  for (const [after, told] of [
+    [30, ["end_reverted com.microsoft.teams2"]],
+    [130, []],
+  ] as const) {
+    const { audio, wait, events, clock } = observe(meetingOf(TEAMS));
     audio(true);
     await wait(6, "Call");
-    audio(false, heldSpeaker);
+    audio(false);
     await wait(15);
     events();
-    await clock.advance(seconds(s));
-    audio(true);
-    await clock.advance(seconds(12));
-    return [events(), fed.map((line) => (line as { t: string }).t)];
-  };
-  const rearmed = "call_rearmed com.microsoft.teams2";
-  assert.deepEqual(await after(30, false), [
-    ["end_reverted com.microsoft.teams2", rearmed],
-    ["exit", "audio"],
-  ]);
-  assert.deepEqual(await after(130, true), [[rearmed], ["exit", "audio"]]);
-  assert.deepEqual(await after(130, false), [[], []]);
+    await clock.advance(seconds(after));
+    for (const input of [true, false, true]) audio(input);
+    assert.deepEqual(events(), told);
+  }
 });
 
 test("what was recorded after the call leaves the minutes, also when its text comes later", () => {

@@ -4,13 +4,11 @@ import { isRecord } from "../base/is-record.ts";
 import { token } from "../base/token.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { markAfterCall } from "./after-call.ts";
-import { type CallRules, REC_QUIET_MS, T_DEFAULT } from "./call-rules.ts";
+import type { CallRules } from "./call-rules.ts";
 import { type CompiledApp, compileRules, ruleFor } from "./compile-rules.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
 import { isWindowGone, type Observed, unknown } from "./observed-call.ts";
-import type { CallHelperLine } from "./protocol.ts";
-import { createReArm } from "./re-arm.ts";
 import { readWindows } from "./windows.ts";
 
 export type CallEndOptions = {
@@ -25,8 +23,6 @@ export type CallEndOptions = {
   /** The applications whose calls end this way. */
   families?: readonly string[];
   maxEvents?: number;
-  /** Hands the call watch a line made here. Without it no call is offered again. */
-  feedWatch?(line: CallHelperLine): void;
 };
 
 const QUICK_MS_DEFAULT = 10_000;
@@ -35,10 +31,13 @@ const QUICK_FAMILIES = ["com.microsoft.teams2"];
 const POLL_SLACK_MS = 500;
 const REVERT_WINDOW_MS = 120_000;
 
-type QuickEnd = { family: string; at: number; id: string; serverId: string | undefined } & Record<
-  "reverted" | "epClosed" | "done",
-  boolean
->;
+type QuickEnd = {
+  family: string;
+  at: number;
+  id: string;
+  serverId: string | undefined;
+  reverted: boolean;
+};
 
 /** The wait from the environment: held between 2 and 60 seconds, and 0 for what says that there is none. */
 export function quickMsFromEnv({ QUORVEL_CALL_FAST_END_MS: given }: NodeJS.ProcessEnv): number {
@@ -61,23 +60,12 @@ export function createCallEnd({
   quickMs = QUICK_MS_DEFAULT,
   families: quickFamilies = QUICK_FAMILIES,
   maxEvents,
-  feedWatch,
 }: CallEndOptions) {
   const compiled = compileRules(rules);
   const families = new Map<string, Observed>();
   const emit: EmitEvent = (...event) => void attempt(() => report(...event));
   const tell = createEndEvents(emit, maxEvents);
   let last: QuickEnd | null = null;
-  const grace = rules.timing?.quitGraceMs;
-  const reArm =
-    feedWatch &&
-    createReArm({
-      clock,
-      quitGraceMs: Math.max(1000, typeof grace === "number" ? grace : T_DEFAULT.quitGraceMs),
-      feedWatch: (line) => void attempt(() => feedWatch(line)),
-      isRecording: () => recording() !== null,
-      done: (count) => tellReverted("meeting.call_rearmed", { count }),
-    });
 
   const recording = () => {
     const meeting = current();
@@ -134,32 +122,17 @@ export function createCallEnd({
         callSpk: spk ? "held" : "released",
         rec: detectedFor(meeting) === family,
       });
-    const ended = last?.family === family.id ? last : null;
-    if (!mic && !spk) family.offAt ??= now;
-    else {
-      // So long without both: the call watch has closed the call by itself.
-      if (ended && family.offAt !== null && now - family.offAt >= REC_QUIET_MS) ended.epClosed = true;
-      family.offAt = null;
-    }
-    if (isBack && ended && !ended.done && !meeting) callGoesOn(family, ended);
+    if (isBack && !meeting && last?.family === family.id) tellReverted(last);
   }
 
   /** The end was false, or the next call was joined from the application's own last screen. */
-  function callGoesOn(family: Observed, ended: QuickEnd): void {
+  function tellReverted(ended: QuickEnd): void {
+    const { family, serverId } = ended;
     const sinceMs = clock.now() - ended.at;
-    if (sinceMs <= REVERT_WINDOW_MS && !ended.reverted) {
-      ended.reverted = true;
-      tellReverted("meeting.end_reverted", { afterS: tenths(sinceMs / 1000) });
-    }
-    if (ended.epClosed || quickMs === 0 || !reArm) return;
-    ended.done = true;
-    reArm.begin(family.id, family.procs);
-  }
-
-  function tellReverted(event: string, facts: Record<string, number>): void {
-    if (!last) return;
-    const { family, serverId } = last;
-    emit(event, { app: token(family), ...facts, ...(serverId && { serverId }) }, "warn");
+    if (sinceMs > REVERT_WINDOW_MS || ended.reverted) return;
+    ended.reverted = true;
+    const facts = { app: token(family), afterS: tenths(sinceMs / 1000), ...(serverId && { serverId }) };
+    emit("meeting.end_reverted", facts, "warn");
   }
 
   function heardWindows(line: Record<string, unknown>, { titleRes }: CompiledApp, family: Observed): void {
@@ -213,8 +186,7 @@ export function createCallEnd({
     }
     clock.clearTimeout(family.quickTimer);
     const { id, server } = meeting;
-    const flags = { reverted: false, epClosed: false, done: false };
-    last = { family: family.id, at: now, id, serverId: server?.id, ...flags };
+    last = { family: family.id, at: now, id, serverId: server?.id, reverted: false };
     const seconds = Math.round(afterMs / 1000);
     tell("meeting.end_quick", meeting, {
       ...factsOf(family, meeting),
@@ -231,7 +203,6 @@ export function createCallEnd({
     const isProcess = typeof pid === "number" && Number.isFinite(pid);
     const rule = ruleOf(bundle);
     if (t === "hello") {
-      reArm?.stop();
       for (const family of families.values()) {
         clock.clearTimeout(family.quickTimer);
         const { id, windows, hadCall, winGoneAt, winSure } = family;
@@ -239,14 +210,11 @@ export function createCallEnd({
       }
     } else if (t === "audio" && isProcess && rule) {
       const family = familyOf(rule);
-      reArm?.spoil(family.id);
-      const process = { bundle: bundle as string, input: line.input === true, output: line.output === true };
-      family.procs.set(pid, process);
+      family.procs.set(pid, { input: line.input === true, output: line.output === true });
       heardAudio(family);
     } else if (isProcess && (t === "exit" || (t === "proc" && line.state === "exit"))) {
       const family = [...families.values()].find(({ procs }) => procs.has(pid));
       if (!family) return;
-      reArm?.spoil(family.id);
       family.procs.delete(pid);
       heardAudio(family);
     } else if (t === "win" && rule) heardWindows(line, rule, familyOf(rule));
@@ -292,7 +260,6 @@ export function createCallEnd({
     beforeStop: (meeting: MeetingRecord | null, reason: string) =>
       (meeting && attempt(() => endSignal(meeting, reason))) ?? null,
     stop(): void {
-      reArm?.stop();
       for (const { quickTimer } of families.values()) clock.clearTimeout(quickTimer);
     },
   };

@@ -66,7 +66,7 @@ export const T_DEFAULT = {
 export type CallTimings = typeof T_DEFAULT;
 
 /** A recording outlasts this much silence of the call application, and this long without its window. */
-export const REC_QUIET_MS = 60_000;
+const REC_QUIET_MS = 60_000;
 const REC_WINDOW_GONE_MS = 600_000;
 
 /**

@@ -291,6 +291,91 @@ test("a call in which the person was muted at Stop isn't recorded once they spea
   assert.deepEqual(happened(), ["0 companion"]);
 });
 
+test("after End the next call is offered, whatever the last one's application still plays", async () => {
+  type Calls = ReturnType<typeof watchCalls>;
+  type Case = [what: string, bundle: string, live: (calls: Calls) => Promise<void>, isOffered: boolean];
+  const cases: Case[] = [
+    [
+      "left, End, and the next one soon",
+      "zoom",
+      async ({ app, title, wait, byHand }) => {
+        app("zoom", false);
+        title("zoom", "Zoom Workplace");
+        await wait(3);
+        byHand(false);
+        await wait(22);
+      },
+      true,
+    ],
+    [
+      "End just before it is left, and a last screen that keeps the speaker",
+      "teams",
+      async ({ app, title, wait, byHand }) => {
+        byHand(false);
+        await wait(10);
+        app("teams", false, true);
+        title("teams", "Calendar");
+        await wait(900);
+      },
+      true,
+    ],
+    [
+      "songs in another tab",
+      "chrome",
+      async ({ app, title, wait, byHand }) => {
+        app("chrome", false, true);
+        title("chrome", "Songs");
+        await wait(5);
+        byHand(false);
+        await wait(60);
+      },
+      true,
+    ],
+    [
+      "End in its middle, and a look at another window",
+      "chrome",
+      async ({ title, wait, byHand }) => {
+        byHand(false);
+        await wait(100);
+        title("chrome", "Report");
+        await wait(300);
+      },
+      false,
+    ],
+    [
+      "End in its middle, and another tab while the microphone is muted",
+      "chrome",
+      async ({ app, title, wait, byHand }) => {
+        byHand(false);
+        await wait(100);
+        app("chrome", false, true);
+        title("chrome", "Report");
+        await wait(300);
+      },
+      false,
+    ],
+  ];
+  const titles: Record<string, string> = { zoom: "Zoom Meeting", teams: "Call", chrome: "Meet" };
+  for (const [what, bundle, live, isOffered] of cases) {
+    const calls = watchCalls();
+    const { app, title, wait, happened } = calls;
+    const join = async () => {
+      app(bundle, true);
+      title(bundle, titles[bundle]!);
+      await wait(20);
+    };
+    await join();
+    happened();
+    await live(calls);
+    await join();
+    assert.equal(
+      happened().some((event) => / countdown /.test(event)),
+      isOffered,
+      what,
+    );
+  }
+});
+
 test("a start that fails closes its countdown, and one that is declined while it waits makes no meeting", async () => {
   let settle = (_: StartAnswer) => {};
   const start = () => new Promise<StartAnswer>((done) => (settle = done));

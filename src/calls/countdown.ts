@@ -250,6 +250,7 @@ export function createCountdown({ T, clock, log, ask, config, calendar, ...deps 
   function endedElsewhere(): void {
     const old = recording;
     if (!old) return;
+    old.ep.endedAt = clock.now();
     forget();
     if (open?.began === old) close("recording ended");
   }

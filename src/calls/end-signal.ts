@@ -10,8 +10,9 @@ export const reasonToken = (reason: string): string =>
     .replaceAll("-", "_")
     .replace(/[^a-z0-9_]/g, "") || "unknown";
 
-/** Call detection ended the recording by itself, at or after the end of its call. */
-export const isEndOfCall = (reason: string): boolean =>
+/** The call watch ended the recording by itself; the quick end is none of its own. */
+export const isEndOfWatch = (reason: string): boolean =>
+  !reason.startsWith(QUICK_REASON) &&
   ["call_ended", "app_quit", "new_call", "4h_limit"].includes(reasonToken(reason));
 
 /** What told that the meeting was over. */

@@ -8,6 +8,10 @@ export type CallEpisode = {
   prompted: boolean;
   /** Its automatic start failed: it is left alone until then. */
   failedUntil: number;
+  /** Its window or page was there: only then can it go. */
+  seen?: boolean;
+  /** Somebody ended its recording at this moment. */
+  endedAt?: number;
   /** The meeting's code. */
   key: string | null;
   /** What was said of it in the log, once each. */
@@ -34,6 +38,8 @@ export type CallFamily = {
   quit: Mark;
   /** No window is left. */
   gone: Mark;
+  /** The call's own signs are gone, its microphone and its window. */
+  over: Mark;
   /** By process; 0 for the application as a whole. */
   wins: Map<number, WindowReport>;
   titles: string[];
@@ -63,6 +69,7 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   quiet: { since: null },
   quit: { since: null },
   gone: { since: null },
+  over: { since: null },
   wins: new Map(),
   titles: [],
   titleState: "",
@@ -110,6 +117,6 @@ export function dropProcesses(clock: Clock, family: CallFamily): void {
 /** Nothing that was reported of it counts any more. Its call is remembered: it may go on. */
 export function dropFamily(clock: Clock, family: CallFamily): void {
   dropProcesses(clock, family);
-  for (const what of [family.quiet, family.gone, family.quit]) unmark(clock, what);
+  for (const what of [family.quiet, family.gone, family.quit, family.over]) unmark(clock, what);
   forgetWindows(family);
 }

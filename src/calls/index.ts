@@ -5,14 +5,13 @@ export {
   type CallPolicy,
   type CallRules,
   type CallTimings,
-  REC_QUIET_MS,
   readCallRules,
   recordingRules,
 } from "./call-rules.ts";
 export { createCallWatch } from "./call-watch.ts";
 export { type CompiledApp, type CompiledRules, compileRules, fitsAny } from "./compile-rules.ts";
 export { createDetectLog } from "./detect-log.ts";
-export { isEndOfCall } from "./end-signal.ts";
+export { isEndOfWatch } from "./end-signal.ts";
 export type { AutoStartOptions, CallWatchHooks, CountdownFacts } from "./hooks.ts";
 export type { CallHelperCommand, CallHelperLine, HelperHandle } from "./protocol.ts";
 export { callMenu } from "./tray-menu.ts";

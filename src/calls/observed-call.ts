@@ -1,18 +1,15 @@
 import type { Timer } from "../base/clock.ts";
-import type { Process } from "./re-arm.ts";
 
 /** What the observer itself knows of an application; null stands for unknown. */
 export type Observed = {
   id: string;
-  procs: Map<number, Process>;
+  procs: Map<number, { input: boolean; output: boolean }>;
   mic: boolean | null;
   spk: boolean | null;
   micOffAt: number | null;
   /** The recorded second of that release. */
   micOffS: number | null;
   spkOffAt: number | null;
-  /** Since when both are let go. */
-  offAt: number | null;
   quickTimer?: Timer | undefined;
   voiceHeld: boolean;
   windows: { code: "call" | "not" | "none" | "unreadable"; wins: number; calls: number } | null;
@@ -30,7 +27,6 @@ export const unknown = (id: string): Observed => ({
   micOffAt: null,
   micOffS: null,
   spkOffAt: null,
-  offAt: null,
   quickTimer: undefined,
   voiceHeld: false,
   windows: null,

@@ -8,7 +8,7 @@ import {
   createCallEnd,
   createCallWatch,
   createDetectLog,
-  isEndOfCall,
+  isEndOfWatch,
   quickMsFromEnv,
   readCallRules,
   recordingRules,
@@ -55,7 +55,6 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
     meeting: () => store.cur,
     stop: control.stopMeeting,
     quickMs: quickMsFromEnv(env),
-    feedWatch: (line) => watch.onHelperLine(line),
   });
   const companion = callCompanion({ ...run, rebuildTray }, [personalCalls.onLine, callEnd.onLine]);
   const countdown = createCountdownWindow({
@@ -118,7 +117,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       await declinedIsGone();
     },
     beforeStop(meeting, reason) {
-      if (!isEndOfCall(reason)) watch.notifyManualStop();
+      if (!isEndOfWatch(reason)) watch.notifyManualStop();
       return callEnd.beforeStop(meeting, reason) ?? undefined;
     },
   });
