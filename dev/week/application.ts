@@ -83,7 +83,7 @@ function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean)
         clock.clearInterval(ticks);
         cut(true);
       }
-      if (/createMicActivity|blocksPerSecond/.test(script))
+      if (/\broomLevel\(\)/.test(script))
         return {
           seconds: elapsed,
           activeS: active,

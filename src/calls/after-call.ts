@@ -1,7 +1,7 @@
 import type { MeetingRecord, Segment } from "../record/index.ts";
 
 /** What people still say while they hang up belongs to the call. */
-const AFTER_MARGIN_S = 1;
+export const AFTER_MARGIN_S = 1;
 
 /**
  * Takes a piece that was recorded after the call out of the minutes. Its lines are kept aside; its raised `gen` makes

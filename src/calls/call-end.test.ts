@@ -131,22 +131,79 @@ test("a call's recording ends seconds after the call, and by no other sign", asy
   }
 });
 
-test("whoever still speaks holds the end", async () => {
+test("whoever still speaks holds the end, also without a pause in which a piece could be cut", async () => {
   const meeting = meetingOf(TEAMS);
   const { audio, wait, ends, events } = observe(meeting);
   audio(true);
   await wait(6, "Call");
   audio(false);
   for (let i = 1; i < 10; i++) {
-    meeting.segments.push(piece(i, meeting.elapsed - 5));
-    await wait(6, "Sharing");
+    meeting.segments.push({ ...piece(i, meeting.elapsed - 12), dur: 12 });
+    await wait(12, "Sharing");
   }
   assert.deepEqual(
     [ends(), events().filter((event) => event.startsWith("end_held"))],
     [[], ["end_held com.microsoft.teams2"]],
   );
-  await wait(15, "Sharing");
+  await wait(24, "Sharing");
   assert.equal(ends().length, 1);
+});
+
+test("what is said in the next call leaves the minutes of the one before, but nothing that a muted listener heard", async () => {
+  type Case = [
+    what: string,
+    live: (o: ReturnType<typeof observe>) => Promise<void>,
+    callEnd: number | undefined,
+  ];
+  const cases: Case[] = [
+    [
+      "the next one in another application",
+      async ({ audio, wait }) => {
+        audio(false, true);
+        await wait(60, "Call");
+        audio(false);
+        await wait(15);
+      },
+      366,
+    ],
+    [
+      "the next one in the same application",
+      async ({ audio, wait }) => {
+        audio(false);
+        await wait(6);
+        audio(true);
+        await wait(3, "Call 2");
+      },
+      306,
+    ],
+    [
+      "muted, and then another code",
+      async ({ audio, wait }) => {
+        audio(false, true);
+        await wait(600, "Call");
+      },
+      undefined,
+    ],
+    [
+      "a lost connection long before",
+      async ({ audio, wait }) => {
+        audio(false);
+        await wait(6, "Call");
+        audio(true);
+        await wait(60, "Call");
+      },
+      undefined,
+    ],
+  ];
+  for (const [what, live, callEnd] of cases) {
+    const meeting = meetingOf("zoom");
+    const observed = observe(meeting);
+    observed.audio(true);
+    await observed.wait(6, "Zoom");
+    await live(observed);
+    observed.beforeStop(meeting, "new-call");
+    assert.equal(meeting.callEnd?.atS, callEnd, what);
+  }
 });
 
 test("a call that goes on soon after its end is told as a false end, once", async () => {

@@ -2,8 +2,8 @@ import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
 import { token } from "../base/token.ts";
-import type { MeetingRecord } from "../record/index.ts";
-import { markAfterCall } from "./after-call.ts";
+import { LONGEST_PIECE_S, type MeetingRecord } from "../record/index.ts";
+import { AFTER_MARGIN_S, markAfterCall } from "./after-call.ts";
 import type { CallRules } from "./call-rules.ts";
 import { type CompiledApp, compileRules, ruleFor } from "./compile-rules.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
@@ -30,6 +30,8 @@ const QUICK_FAMILIES = ["com.microsoft.teams2"];
 /** Titles are asked every three seconds: one that comes this little early has waited long enough. */
 const POLL_SLACK_MS = 500;
 const REVERT_WINDOW_MS = 120_000;
+/** The next call's window is seen so soon after it has taken the devices. */
+const SEEN_WITHIN_MS = 10_000;
 
 type QuickEnd = {
   family: string;
@@ -103,6 +105,10 @@ export function createCallEnd({
     const spk = processes.some(({ output }) => output);
     const isBack = mic && family.mic === false;
     const changed = mic !== family.mic || spk !== family.spk;
+    if (!mic && !spk && changed) {
+      family.letGoS = meeting && secondOf(meeting);
+      family.backAt = null;
+    } else if (mic || spk) family.backAt ??= now;
     if (mic !== family.mic) {
       family.mic = mic;
       family.micOffAt = mic ? null : now;
@@ -172,7 +178,10 @@ export function createCallEnd({
     const meeting = recording();
     if (!meeting || meeting.paused || detectedFor(meeting) !== family) return;
     const afterMs = now - micOffAt;
-    const from = Math.max(family.micOffS ?? 0, secondOf(meeting) - quickMs / 1000);
+    const from = Math.max(
+      (family.micOffS ?? 0) + AFTER_MARGIN_S,
+      secondOf(meeting) - quickMs / 1000 - LONGEST_PIECE_S,
+    );
     if (meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from)) {
       // The others talk on, whatever a shared screen has made of the window's title.
       if (!family.voiceHeld)
@@ -220,6 +229,10 @@ export function createCallEnd({
     } else if (t === "win" && rule) heardWindows(line, rule, familyOf(rule));
   }
 
+  /** The recorded second at which the call before this moment's was left; a muted one still holds the speaker. */
+  const lastLetGo = ({ letGoS, backAt }: Observed) =>
+    backAt === null || clock.now() - backAt <= SEEN_WITHIN_MS ? letGoS : null;
+
   function endSignal(meeting: MeetingRecord, reason: string) {
     const code = reasonToken(reason);
     const family = detectedFor(meeting);
@@ -228,7 +241,9 @@ export function createCallEnd({
     const signal = isOwn ? "mic_window" : endSignalOf(reason);
     const offS = ["call_ended", "app_quit"].includes(code) ? (family?.micOffS ?? null) : null;
     const spoke = lastSpeechEnd(meeting, offS ?? undefined);
-    const { marked, withText } = isOwn ? markAfterCall(meeting, second, signal) : { marked: 0, withText: 0 };
+    const overS = isOwn ? second : code === "new_call" && family ? lastLetGo(family) : null;
+    const { marked, withText } =
+      overS === null ? { marked: 0, withText: 0 } : markAfterCall(meeting, overS, signal);
     const since = (at: number | null | undefined) =>
       typeof at === "number" ? tenths((clock.now() - at) / 1000) : -1;
     tell("meeting.end_signal", meeting, {

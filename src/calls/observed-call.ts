@@ -10,6 +10,9 @@ export type Observed = {
   /** The recorded second of that release. */
   micOffS: number | null;
   spkOffAt: number | null;
+  /** The recorded second at which it last held neither, and when it took one of them again. */
+  letGoS: number | null;
+  backAt: number | null;
   quickTimer?: Timer | undefined;
   voiceHeld: boolean;
   windows: { code: "call" | "not" | "none" | "unreadable"; wins: number; calls: number } | null;
@@ -27,6 +30,8 @@ export const unknown = (id: string): Observed => ({
   micOffAt: null,
   micOffS: null,
   spkOffAt: null,
+  letGoS: null,
+  backAt: null,
   quickTimer: undefined,
   voiceHeld: false,
   windows: null,

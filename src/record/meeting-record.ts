@@ -120,6 +120,9 @@ export type VaultNote = { vault: string; file: string };
 /** Why a meeting's minutes are held back. */
 export type GateVerdict = "context" | "cloud" | "local";
 
+/** The recorder cuts a piece by then, also in the middle of a word: what is said may be known only so late. */
+export const LONGEST_PIECE_S = 12;
+
 /** One audio piece: an utterance cut by the recorder. */
 export type Segment = {
   i: number;

@@ -1,4 +1,5 @@
 import { messageOf } from "../../base/error-message.ts";
+import { LONGEST_PIECE_S } from "../../record/index.ts";
 import { Segmenter } from "../../speech/segmenter.ts";
 import { api } from "../../ui/page/api.ts";
 import { timeOf } from "../../words/safeguards.ts";
@@ -93,7 +94,7 @@ async function begin(): Promise<boolean> {
     sr: ctx.sampleRate,
     minLen: 3,
     softLen: 6,
-    maxLen: 12,
+    maxLen: LONGEST_PIECE_S,
     onSegment: ({ pcm, t0, last }) =>
       api.meetingSegment(capture.idx++, pcm && new Uint8Array(pcm.buffer), t0, last, elapsedSeconds()),
   });
