@@ -42,8 +42,8 @@ export type Call = {
   to: number;
   /** From here on it is the person's wish that it isn't recorded. */
   endedAt?: number;
-  joinedMuted: boolean;
-  inCalendar: boolean;
+  /** Until then nobody can know of it: muted, and in no calendar. */
+  hiddenUntil: number;
 };
 
 const SECOND = 1000;
@@ -87,6 +87,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
     const name = oneOf(Object.keys(SERVICES));
     const service = SERVICES[name]!;
     const joinedMuted = often(15);
+    const inCalendar = service.inCalendar && often(60);
     const length = between(3, 45) * MINUTE;
     const call: Call = {
       name: `${name.replaceAll(" ", "-")}-${++count}`,
@@ -94,14 +95,13 @@ export function createPerson({ clock, chance, computer, application, say }: Need
       isPrivate: false,
       from: clock.now(),
       to: 0,
-      joinedMuted,
-      inCalendar: service.inCalendar && often(60),
+      hiddenUntil: joinedMuted && !inCalendar ? Number.POSITIVE_INFINITY : 0,
     };
     calls.push(call);
     say(
-      `${call.name} begins${joinedMuted ? ", muted" : ""}${call.inCalendar ? "" : ", in no calendar"}, for ${length / MINUTE} min`,
+      `${call.name} begins${joinedMuted ? ", muted" : ""}${inCalendar ? "" : ", in no calendar"}, for ${length / MINUTE} min`,
     );
-    if (call.inCalendar)
+    if (inCalendar)
       computer.events.push({
         id: call.name,
         start: call.from - between(0, 5) * MINUTE,
@@ -124,6 +124,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
     if (joinedMuted && often(50)) {
       await forSeconds(40, 120);
       computer.change(use, { microphone: true });
+      call.hiddenUntil = Math.min(call.hiddenUntil, clock.now());
     }
     while (clock.now() < endsAt - 3 * MINUTE) {
       await forMs(Math.min(between(60, 400) * SECOND, endsAt - 2.5 * MINUTE - clock.now()));
@@ -194,7 +195,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
     const name = `${seconds > 30 ? "family" : "voice-note"}-${++count}`;
     say(`  ${name} on WhatsApp, for ${Math.round(seconds)} s`);
     const call = { name, app: WHATSAPP, isPrivate: true, from: clock.now(), to: 0 };
-    calls.push({ ...call, joinedMuted: false, inCalendar: false });
+    calls.push({ ...call, hiddenUntil: 0 });
     const mine = calls.at(-1)!;
     const use = computer.begin({
       name,
@@ -233,8 +234,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
       isPrivate: false,
       from: clock.now(),
       to: 0,
-      joinedMuted: false,
-      inCalendar: false,
+      hiddenUntil: 0,
     };
     calls.push(call);
     const voices = computer.begin({ name, app: "room", microphone: false, speaker: false, title: "" });
@@ -265,8 +265,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
       isPrivate: false,
       from: clock.now(),
       to: 0,
-      joinedMuted: false,
-      inCalendar: false,
+      hiddenUntil: 0,
     };
     calls.push(call);
     await forSeconds(5, 60);

@@ -31,21 +31,24 @@ export function faultsOf({ calls, recorded, minutes }: Week): { faults: Fault[];
   const work = calls.filter(({ isPrivate }) => !isPrivate);
   const meetings = recorded.map((one) => ({ ...one, record: minutes(one.id) }));
 
-  for (const { name, from, to, endedAt = to, joinedMuted, inCalendar } of work) {
+  for (const { name, from: joinedAt, to, endedAt = to, hiddenUntil } of work) {
+    const from = Math.max(joinedAt, hiddenUntil);
+    const length = `${Math.round((to - joinedAt) / MINUTE)} min`;
+    if (from >= endedAt) {
+      const why = `${name}, ${length}, was joined muted, and stands in no calendar`;
+      excused.push({ at: joinedAt, what: "missed", why });
+      continue;
+    }
     const heard = recorded
       .flatMap(({ seconds }) => seconds)
       .filter(({ at }) => at > from && at <= endedAt)
       .map(({ at }) => at);
-    const [first] = heard;
-    const length = `${Math.round((to - from) / MINUTE)} min`;
-    if (first === undefined) {
+    if (heard.length === 0) {
       if (endedAt - from < LATE_MS) continue;
-      const isUnknown = joinedMuted && !inCalendar;
-      const why = `${name}, ${length}${isUnknown ? ", joined muted, and in no calendar" : ""}`;
-      (isUnknown ? excused : faults).push({ at: from, what: "missed", why });
+      faults.push({ at: from, what: "missed", why: `${name}, ${length}` });
       continue;
     }
-    let before = first;
+    let before = from;
     let lost = 0;
     for (const at of [...heard, endedAt]) {
       if (at - before > 2 * SECOND) lost += at - before;

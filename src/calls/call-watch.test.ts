@@ -33,6 +33,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
   const settings: CallWatchConfig = { consentAck: { ts: 1 }, ...config };
   /** When the start of the recording meeting was asked for; 0 for one by hand. */
   let recording: number | undefined;
+  let byHandSince = 0;
   let companion: Parameters<NonNullable<CallWatchHooks["spawnHelper"]>>[0];
   let request: AutoStartOptions | undefined;
   const note = (what: string) => happened.push(`${(clock.now() - began) / 1000} ${what}`);
@@ -82,7 +83,8 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
     request: () => request!,
     exit: () => companion.onExit(null),
     byHand(on: boolean) {
-      if (!on) watch.notifyManualStop();
+      if (on) byHandSince = clock.now();
+      else watch.notifyManualStop(byHandSince);
       recording = on ? 0 : undefined;
     },
     app: (bundle: string, input: boolean, output = input) =>
@@ -222,6 +224,19 @@ test("one call at a time: a new one takes over only from one that seems to be ov
   app("teams", false);
   await wait(3);
   assert.deepEqual(happened(), ["63.5 ends: new-call", "63.5 countdown Zoom", "63.5 records"]);
+});
+
+test("a call that is joined in the middle of the room's recording is offered once that is ended", async () => {
+  const { app, title, wait, happened, byHand } = watchCalls();
+  byHand(true);
+  await wait(600);
+  app("teams", true);
+  title("teams", "Call");
+  await wait(30);
+  byHand(false);
+  title("teams", "Call");
+  await wait(1);
+  assert.deepEqual(happened(), ["0 companion", "630 countdown Teams", "630 records"]);
 });
 
 test("a call that somebody recorded by hand isn't recorded again at Stop; one that begins later is", async () => {

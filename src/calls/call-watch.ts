@@ -147,10 +147,10 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
     cancelCountdown: (via?: CancelledBy) => calls.cancel(via),
     acknowledgeConsent: calls.acknowledge,
     countdownOpen: () => calls.offered() !== undefined,
-    /** Somebody else ends the recording: the call that it holds is not offered again. */
-    notifyManualStop(): void {
+    /** Somebody else ends the recording that began then: the call that it holds is not offered again. */
+    notifyManualStop(recordedSince: number): void {
       if (calls.recorded()) calls.endedElsewhere();
-      else candidates.settleCandidates();
+      else candidates.settleCandidates(recordedSince);
     },
     status,
     detail() {

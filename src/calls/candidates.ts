@@ -27,6 +27,8 @@ type CandidatesDeps = {
 
 const CALENDAR_ASK_MS = 60_000;
 const AROUND_MS = 900_000;
+/** Who joins a call so soon after pressing Record means to record it. */
+const FIRST_MINUTES_MS = 180_000;
 /** People join a little early. */
 const EARLY_MS = 60_000;
 
@@ -111,8 +113,14 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
     if (hasRoom(family)) calls.begin({ family, ep, ...found });
   }
 
-  /** Both devices were let go for longer than a change of headset takes. */
-  const seemsOver = ({ quiet }: CallFamily) => quiet.since !== null && clock.now() - quiet.since >= T.flapMs;
+  /**
+   * Both devices were let go for longer than a change of headset takes. In a browser anything may play, and a page that
+   * mutes its call keeps the microphone.
+   */
+  function seemsOver({ quiet, over, rule }: CallFamily): boolean {
+    const { since } = rule.surface === "browser" && over.since !== null ? over : quiet;
+    return since !== null && clock.now() - since >= T.flapMs;
+  }
 
   /** One countdown or recording at a time; but a call that seems to be over gives way to a new one. */
   function hasRoom(family: CallFamily): boolean {
@@ -193,15 +201,21 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
       events = list.filter((event) => typeof event?.start === "number" && typeof event.end === "number");
       refreshAll(true);
     },
-    /** Whoever ends a recording by hand means the calls of this moment, too: none of them is offered again. */
-    settleCandidates(): void {
+    /**
+     * Whoever ends a recording by hand means its call, too: that isn't offered again. One that was joined in the middle
+     * of the recording is another.
+     */
+    settleCandidates(recordedSince: number): void {
       for (const family of families.values()) {
+        const since = family.ep?.seen?.at ?? family.input.since ?? 0;
+        if (since > recordedSince + FIRST_MINUTES_MS) continue;
         const found = callOf(family);
         const isCall = found !== null && typeof found !== "string";
         const onDevice = Boolean(deps.deviceSince()) && isCallOnDevice(family);
         if (!isCall && !onDevice && !isMuted(family)) continue;
         family.ep ??= newEpisode();
         family.ep.prompted = true;
+        family.ep.endedAt = clock.now();
       }
     },
     stop: (): void => clock.clearTimeout(deviceWake),

@@ -8,8 +8,10 @@ export type CallEpisode = {
   prompted: boolean;
   /** Its automatic start failed: it is left alone until then. */
   failedUntil: number;
-  /** Its window or page was there: only then can it go. */
-  seen?: boolean;
+  /** Since when its window or page is known, and of which service it is: only then can it go. */
+  seen?: { at: number; label: string };
+  /** Microphone and window were gone since the window was last there. */
+  hasLeft?: boolean;
   /** Somebody ended its recording at this moment. */
   endedAt?: number;
   /** The meeting's code. */

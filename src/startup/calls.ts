@@ -117,7 +117,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       await declinedIsGone();
     },
     beforeStop(meeting, reason) {
-      if (!isEndOfWatch(reason)) watch.notifyManualStop();
+      if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt);
       return callEnd.beforeStop(meeting, reason) ?? undefined;
     },
   });
