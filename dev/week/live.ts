@@ -27,8 +27,14 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
   try {
     const person = createPerson({ clock, chance: createChance(seed), computer, application, say });
     const recorded = new Map<string, Recorded>();
+    let isRecording = false;
     clock.setInterval(() => {
-      if (!store.cur || !store.active()) return;
+      if (!store.cur || !store.active()) {
+        if (isRecording) say(`        it ends: ${store.cur?.detect.endedBy ?? "discarded"}`);
+        isRecording = false;
+        return;
+      }
+      isRecording = true;
       const { id } = store.cur;
       const meeting = recorded.get(id) ?? { id, seconds: [] };
       if (!recorded.has(id)) say(`        ${id} records`);

@@ -285,6 +285,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
   }
 
   async function betweenCalls(): Promise<void> {
+    await forSeconds(3, 15);
     const what = between(1, 12);
     if (what <= 2) await useTab("film", "A film - Video", between(300, 2400), false);
     else if (what === 3) await useTab("dictation", "Notes - Google Docs", between(20, 240), true);

@@ -137,6 +137,9 @@ test("whoever still speaks holds the end, also without a pause in which a piece 
   audio(true);
   await wait(6, "Call");
   audio(false);
+  // The last piece ended as the microphone was muted, and the next one takes twelve seconds.
+  meeting.mic = { quietS: 0 };
+  await wait(12, "Sharing");
   for (let i = 1; i < 10; i++) {
     meeting.segments.push({ ...piece(i, meeting.elapsed - 12), dur: 12 });
     await wait(12, "Sharing");

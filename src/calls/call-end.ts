@@ -113,6 +113,7 @@ export function createCallEnd({
       family.mic = mic;
       family.micOffAt = mic ? null : now;
       family.micOffS = mic || !meeting ? null : secondOf(meeting);
+      family.micOnS = mic && meeting ? secondOf(meeting) : null;
       family.voiceHeld = false;
       clock.clearTimeout(family.quickTimer);
       if (!mic && isQuick(family)) family.quickTimer = clock.setTimeout(() => tryEnd(family), quickMs);
@@ -182,7 +183,13 @@ export function createCallEnd({
       (family.micOffS ?? 0) + AFTER_MARGIN_S,
       secondOf(meeting) - quickMs / 1000 - LONGEST_PIECE_S,
     );
-    if (meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from)) {
+    // The first piece since the release may still be growing.
+    const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
+    const isGrowing = afterMs < LONGEST_PIECE_S * 1100 && quietS < afterMs / 1000 - AFTER_MARGIN_S;
+    if (
+      isGrowing ||
+      meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from)
+    ) {
       // The others talk on, whatever a shared screen has made of the window's title.
       if (!family.voiceHeld)
         tell("meeting.end_held", meeting, {
@@ -229,9 +236,16 @@ export function createCallEnd({
     } else if (t === "win" && rule) heardWindows(line, rule, familyOf(rule));
   }
 
-  /** The recorded second at which the call before this moment's was left; a muted one still holds the speaker. */
-  const lastLetGo = ({ letGoS, backAt }: Observed) =>
-    backAt === null || clock.now() - backAt <= SEEN_WITHIN_MS ? letGoS : null;
+  /**
+   * The recorded second at which the call before this moment's was left. Where something else plays on, it is that at
+   * which the next one took the microphone: whoever was muted before has heard the call until then.
+   */
+  function lastSecondOf({ id, letGoS, backAt }: Observed): number | null {
+    const hasLetGo = letGoS !== null && (backAt === null || clock.now() - backAt <= SEEN_WITHIN_MS);
+    if (hasLetGo) return letGoS;
+    const joined = [...families.values()].flatMap((other) => (other.id === id ? [] : (other.micOnS ?? [])));
+    return joined.length > 0 ? Math.max(...joined) : null;
+  }
 
   function endSignal(meeting: MeetingRecord, reason: string) {
     const code = reasonToken(reason);
@@ -241,7 +255,7 @@ export function createCallEnd({
     const signal = isOwn ? "mic_window" : endSignalOf(reason);
     const offS = ["call_ended", "app_quit"].includes(code) ? (family?.micOffS ?? null) : null;
     const spoke = lastSpeechEnd(meeting, offS ?? undefined);
-    const overS = isOwn ? second : code === "new_call" && family ? lastLetGo(family) : null;
+    const overS = isOwn ? second : code === "new_call" && family ? lastSecondOf(family) : null;
     const { marked, withText } =
       overS === null ? { marked: 0, withText: 0 } : markAfterCall(meeting, overS, signal);
     const since = (at: number | null | undefined) =>

@@ -10,8 +10,8 @@ export type CallEpisode = {
   failedUntil: number;
   /** Since when its window or page is known, and of which service it is: only then can it go. */
   seen?: { at: number; label: string };
-  /** Microphone and window were gone since the window was last there. */
-  hasLeft?: boolean;
+  /** Since when microphone and window are gone; a microphone that comes back without the window changes nothing. */
+  leftAt?: number | undefined;
   /** Somebody ended its recording at this moment. */
   endedAt?: number;
   /** The meeting's code. */

@@ -13,6 +13,8 @@ export type Observed = {
   /** The recorded second at which it last held neither, and when it took one of them again. */
   letGoS: number | null;
   backAt: number | null;
+  /** The recorded second at which it took the microphone. */
+  micOnS: number | null;
   quickTimer?: Timer | undefined;
   voiceHeld: boolean;
   windows: { code: "call" | "not" | "none" | "unreadable"; wins: number; calls: number } | null;
@@ -32,6 +34,7 @@ export const unknown = (id: string): Observed => ({
   spkOffAt: null,
   letGoS: null,
   backAt: null,
+  micOnS: null,
   quickTimer: undefined,
   voiceHeld: false,
   windows: null,
