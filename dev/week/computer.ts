@@ -21,6 +21,7 @@ export type Use = {
 };
 
 const ALIVE_MS = 4000;
+const JOIN_MS = 2000;
 /** A browser's window has the title of the tab that is looked at. */
 const BROWSERS = ["com.google.Chrome", "com.apple.Safari"];
 
@@ -80,7 +81,11 @@ export function playComputer(clock: Clock) {
     /** Who can be heard now. */
     heard: () => [...uses].filter(({ isHeard }) => isHeard).map(({ name }) => name),
     begin(use: Omit<Use, "isHeard">): Use {
-      const begun = { ...use, isHeard: true };
+      const begun = { ...use, isHeard: false };
+      // People join before they speak.
+      clock.setTimeout(() => {
+        begun.isHeard = true;
+      }, JOIN_MS);
       uses.add(begun);
       if (!known.includes(use.app)) known.push(use.app);
       look(use.app, use.title);

@@ -237,14 +237,16 @@ export function createCallEnd({
   }
 
   /**
-   * The recorded second at which the call before this moment's was left. Where something else plays on, it is that at
-   * which the next one took the microphone: whoever was muted before has heard the call until then.
+   * The recorded second at which the next call began, where one ends the recording or has begun before its end: when the
+   * old one had let go of everything. Where something else plays on, it is that at which the next one took the
+   * microphone, since whoever was muted has heard the call until then.
    */
-  function lastSecondOf({ id, letGoS, backAt }: Observed): number | null {
+  function nextCallS({ id, letGoS, backAt }: Observed, code: string): number | null {
     const hasLetGo = letGoS !== null && (backAt === null || clock.now() - backAt <= SEEN_WITHIN_MS);
-    if (hasLetGo) return letGoS;
+    if (code === "new_call" && hasLetGo) return letGoS;
     const joined = [...families.values()].flatMap((other) => (other.id === id ? [] : (other.micOnS ?? [])));
-    return joined.length > 0 ? Math.max(...joined) : null;
+    const last = joined.length > 0 ? Math.max(...joined) : null;
+    return code === "new_call" || (last !== null && hasLetGo && last >= letGoS) ? last : null;
   }
 
   function endSignal(meeting: MeetingRecord, reason: string) {
@@ -255,7 +257,8 @@ export function createCallEnd({
     const signal = isOwn ? "mic_window" : endSignalOf(reason);
     const offS = ["call_ended", "app_quit"].includes(code) ? (family?.micOffS ?? null) : null;
     const spoke = lastSpeechEnd(meeting, offS ?? undefined);
-    const overS = isOwn ? second : code === "new_call" && family ? lastSecondOf(family) : null;
+    const isEnd = code === "new_call" || code === "call_ended";
+    const overS = isOwn ? second : isEnd && family ? nextCallS(family, code) : null;
     const { marked, withText } =
       overS === null ? { marked: 0, withText: 0 } : markAfterCall(meeting, overS, signal);
     const since = (at: number | null | undefined) =>
