@@ -39,7 +39,11 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
       const meeting = recorded.get(id) ?? { id, seconds: [] };
       if (!recorded.has(id)) say(`        ${id} records`);
       recorded.set(id, meeting);
-      meeting.seconds.push({ at: clock.now(), isAsking: recording.silence.view()?.phase === "asking" });
+      meeting.seconds.push({
+        at: clock.now(),
+        isAsking: recording.silence.view()?.phase === "asking",
+        isPaused: store.cur.paused !== undefined,
+      });
     }, seconds(1));
     void person.answers();
 

@@ -4,7 +4,7 @@ import type { Call } from "./person.ts";
 /** One meeting, second by second as it was recorded. */
 export type Recorded = {
   id: string;
-  seconds: { at: number; isAsking: boolean }[];
+  seconds: { at: number; isAsking: boolean; isPaused: boolean }[];
 };
 
 export type Fault = {
@@ -70,8 +70,8 @@ export function faultsOf({ calls, recorded, minutes }: Week): { faults: Fault[];
 
     let since = began;
     let longest = 0;
-    for (const { at, isAsking } of seconds) {
-      if (isAsking || isOn(at)) since = at;
+    for (const { at, isAsking, isPaused } of seconds) {
+      if (isAsking || isPaused || isOn(at)) since = at;
       longest = Math.max(longest, at - since);
     }
     if (longest > RUN_ON_MS)

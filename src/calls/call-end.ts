@@ -30,8 +30,8 @@ const QUICK_FAMILIES = ["com.microsoft.teams2"];
 /** Titles are asked every three seconds: one that comes this little early has waited long enough. */
 const POLL_SLACK_MS = 500;
 const REVERT_WINDOW_MS = 120_000;
-/** The next call's window is seen so soon after it has taken the devices. */
-const SEEN_WITHIN_MS = 10_000;
+/** So soon after it has taken the microphone the next call is seen to be one. */
+const SEEN_WITHIN_MS = 15_000;
 
 type QuickEnd = {
   family: string;
@@ -88,10 +88,8 @@ export function createCallEnd({
     return family;
   }
   /** The application for whose call the meeting records; none when somebody started it by hand. */
-  function detectedFor({ detect }: MeetingRecord): Observed | undefined {
-    const rule = detect?.auto ? ruleOf(detect.bundle ?? detect.source?.bundle) : undefined;
-    return rule && families.get(rule.id);
-  }
+  const detectedFor = ({ detect }: MeetingRecord): Observed | undefined =>
+    detect?.auto ? families.get(String(detect.bundle ?? detect.source?.bundle)) : undefined;
   const factsOf = (family: Observed, meeting: MeetingRecord) => ({
     app: token(family.id),
     atS: secondOf(meeting),
@@ -113,6 +111,7 @@ export function createCallEnd({
       family.mic = mic;
       family.micOffAt = mic ? null : now;
       family.micOffS = mic || !meeting ? null : secondOf(meeting);
+      family.micOnAt = mic ? now : null;
       family.micOnS = mic && meeting ? secondOf(meeting) : null;
       family.voiceHeld = false;
       clock.clearTimeout(family.quickTimer);
@@ -241,12 +240,14 @@ export function createCallEnd({
    * old one had let go of everything. Where something else plays on, it is that at which the next one took the
    * microphone, since whoever was muted has heard the call until then.
    */
-  function nextCallS({ id, letGoS, backAt }: Observed, code: string): number | null {
-    const hasLetGo = letGoS !== null && (backAt === null || clock.now() - backAt <= SEEN_WITHIN_MS);
+  function nextCallS({ letGoS, backAt }: Observed, code: string): number | null {
+    const isNew = (at: number | null) => at !== null && clock.now() - at <= SEEN_WITHIN_MS;
+    const hasLetGo = letGoS !== null && (backAt === null || isNew(backAt));
     if (code === "new_call" && hasLetGo) return letGoS;
-    const joined = [...families.values()].flatMap((other) => (other.id === id ? [] : (other.micOnS ?? [])));
-    const last = joined.length > 0 ? Math.max(...joined) : null;
-    return code === "new_call" || (last !== null && hasLetGo && last >= letGoS) ? last : null;
+    const joined = [...families.values()].flatMap(({ micOnAt, micOnS }) =>
+      micOnS !== null && (isNew(micOnAt) || (hasLetGo && micOnS >= letGoS)) ? [micOnS] : [],
+    );
+    return (code === "new_call" || hasLetGo) && joined.length > 0 ? Math.max(...joined) : null;
   }
 
   function endSignal(meeting: MeetingRecord, reason: string) {

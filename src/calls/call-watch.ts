@@ -152,6 +152,8 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
       if (calls.recorded()) calls.endedElsewhere();
       else candidates.settleCandidates(recordedSince);
     },
+    /** Since when microphone and window of the recorded call are gone: what is heard by now may be anything. */
+    callLeftAt: () => calls.recorded()?.ep?.leftAt,
     status,
     detail() {
       const unrecognised = [...evidence.families.values()].find(isUnrecognised);

@@ -258,7 +258,7 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
 
     const { ep } = family;
     const call = matchTitle(titles, family.rule.titleRes);
-    if (call && ep && isAnother(ep, call)) {
+    if (call && ep && isAnother(family, ep, call)) {
       end(family, "new-call", "new call");
       family.ep = newEpisode(call.key);
     } else if (call?.key && ep) ep.key = call.key;
@@ -270,11 +270,14 @@ export function createEvidence({ T, rules, clock, log, calls, helper, isNever, .
   const isEndedNear = ({ endedAt, leftAt }: CallEpisode) =>
     endedAt !== undefined && leftAt !== undefined && leftAt - endedAt < NEAR_END_MS;
 
-  /** Another code; or the last call was left, and this one is of another service or comes after its End. */
-  function isAnother(ep: CallEpisode, call: TitleMatch): boolean {
+  /** Another code; or the last call was left, and this one is of another service, or comes late enough. */
+  function isAnother({ rule, input }: CallFamily, ep: CallEpisode, call: TitleMatch): boolean {
     if (call.key && ep.key && call.key !== ep.key) return true;
     if (ep.leftAt === undefined) return false;
-    return ep.seen?.label !== call.label || (isEndedNear(ep) && clock.now() - ep.leftAt >= T.quitGraceMs);
+    const goneMs = clock.now() - ep.leftAt;
+    if (ep.seen?.label !== call.label || (isEndedNear(ep) && goneMs >= T.quitGraceMs)) return true;
+    // Whoever listens in a browser comes back to the page before they speak.
+    return rule.surface === "browser" && input.held && goneMs >= T.endQuietRecMs;
   }
 
   function hearPermissions({ screen, calendar }: Record<string, unknown>): void {

@@ -13,7 +13,8 @@ export type Observed = {
   /** The recorded second at which it last held neither, and when it took one of them again. */
   letGoS: number | null;
   backAt: number | null;
-  /** The recorded second at which it took the microphone. */
+  /** When it took the microphone, and at which recorded second. */
+  micOnAt: number | null;
   micOnS: number | null;
   quickTimer?: Timer | undefined;
   voiceHeld: boolean;
@@ -34,6 +35,7 @@ export const unknown = (id: string): Observed => ({
   spkOffAt: null,
   letGoS: null,
   backAt: null,
+  micOnAt: null,
   micOnS: null,
   quickTimer: undefined,
   voiceHeld: false,

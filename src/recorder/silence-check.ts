@@ -47,6 +47,13 @@ export function createSilenceCheck(startedAt: number) {
     events.push("silence.voice_returned");
   }
 
+  /** Something is heard that need not be the meeting: it puts off no question, and none ends by itself meanwhile. */
+  function sound(at: number, now = at): void {
+    if (isOver()) return;
+    lastSpeechAt = Math.max(lastSpeechAt, at);
+    if (state.kind === "asking") state = { ...state, deadline: now + COUNTDOWN_MS };
+  }
+
   /** `undecided`: some sound still waits for its words. */
   function tick(now: number, undecided = false): void {
     if (state.kind === "asking") {
@@ -82,6 +89,7 @@ export function createSilenceCheck(startedAt: number) {
       return lastSpeechAt;
     },
     speech,
+    sound,
     tick,
     keep,
     endNow,

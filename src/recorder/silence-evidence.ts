@@ -4,7 +4,7 @@ import type { SilenceCheck } from "./silence-check.ts";
 
 /** What the watch has already taken into account of one meeting. */
 export type Heard = {
-  check: Pick<SilenceCheck, "speech">;
+  check: Pick<SilenceCheck, "speech" | "sound">;
   /** How far the time of day, which the pieces hold, is ahead of the check's. */
   ahead: number;
   /** The pieces already judged. */
@@ -13,6 +13,11 @@ export type Heard = {
   lastSpeechSec: number;
   /** The active seconds already counted. */
   micSeen: number;
+  /**
+   * Since when the call's microphone and page are gone, by the time of day: a film may play in its browser by now, or
+   * a muted listener looks at another tab.
+   */
+  callLeftAt?: number | undefined;
 };
 
 /**
@@ -23,14 +28,16 @@ export function hearPieces(heard: Heard, meeting: MeetingRecord, now: number): b
   let undecided = false;
   for (const piece of audioPieces(meeting)) {
     if (heard.seen.has(piece.i)) continue;
+    const isBeside = piece.at - piece.dur * 1000 >= (heard.callLeftAt ?? Number.POSITIVE_INFINITY);
     if (piece.status === "pending") {
-      undecided = true;
+      if (isBeside) heard.check.sound(now);
+      else undecided = true;
       continue;
     }
     heard.seen.add(piece.i);
     const isSilent = piece.status === "done" && !piece.lines.some((line) => line.text.trim());
     if (isSilent) continue;
-    heard.check.speech(piece.at ? Math.min(piece.at - heard.ahead, now) : now, now);
+    heard.check[isBeside ? "sound" : "speech"](piece.at ? Math.min(piece.at - heard.ahead, now) : now, now);
     heard.lastSpeechSec = Math.max(heard.lastSpeechSec, piece.t0 + piece.dur);
   }
   return undecided;
@@ -44,6 +51,6 @@ export function hearRoom(heard: Heard, meeting: MeetingRecord, now: number): voi
   if (activeS < heard.micSeen) heard.micSeen = 0;
   if (activeS <= heard.micSeen) return;
   heard.micSeen = activeS;
-  heard.check.speech(now);
+  heard.check[heard.callLeftAt === undefined ? "speech" : "sound"](now);
   heard.lastSpeechSec = Math.max(heard.lastSpeechSec, meeting.elapsed - quietS, 0);
 }

@@ -18,6 +18,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
   const say = (text: string) => events.push(`${mmss((clock.now() - start) / 1000)} ${text}`);
   const reports: Record<string, Record<string, unknown>> = {};
   const shell = { lang: "en" as Language, guest: false, words: undefined as unknown, changes: 0, ends: true };
+  const call: { leftAt?: number | undefined } = {};
   const watch = createSilenceWatch({
     meetings: store,
     clock,
@@ -32,6 +33,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
     notify: (kind, ask) => say(ask ? `asked "${ask.title}"` : kind),
     onChange: () => shell.changes++,
     isGuest: () => shell.guest,
+    callLeftAt: () => call.leftAt,
     log() {},
     report(event, given = {}) {
       reports[event] = given;
@@ -44,7 +46,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
     if (!meeting.paused) meeting.elapsed += ms / 1000;
     await clock.advance(ms);
   };
-  return { store, clock, meeting, watch, events, reports, shell, pass };
+  return { store, clock, meeting, watch, events, reports, shell, call, pass };
 }
 
 const ASKED = 'asked "Is the meeting still going?"';
@@ -123,6 +125,47 @@ test("what keeps a meeting going, and what doesn't", async (t) => {
     assert.deepEqual(times, asked, what);
     recording.watch.stop();
   }
+});
+
+test("a film after the call puts off no question, which stays up for as long as it plays", async (t) => {
+  const { clock, meeting, call, watch, events, pass } = watching(t);
+  meeting.mic = { activeS: 0, quietS: 0 };
+  /** A piece of sound each ten seconds; the words of the last one are still to come. */
+  const hear = async (forMinutes: number) => {
+    for (let i = 0; i < forMinutes * 6; i++) {
+      await pass(seconds(10));
+      for (const piece of meeting.segments) if (piece) piece.status = "done";
+      const lines = [{ t: meeting.elapsed, text: "Here they are!" }];
+      meeting.segments.push(
+        aPiece({
+          i: meeting.segments.length,
+          t0: meeting.elapsed - 10,
+          dur: 10,
+          at: clock.now(),
+          lines,
+          status: "pending",
+        }),
+      );
+      meeting.mic = { activeS: meeting.elapsed, quietS: 0 };
+    }
+  };
+  await hear(10);
+  call.leftAt = clock.now();
+  await hear(30);
+  assert.deepEqual(events.splice(0), [`15:00 ${ASKED}`]);
+  watch.keep();
+  await hear(14);
+  assert.deepEqual(events.splice(0), ["40:00 close"]);
+  await hear(3);
+  assert.deepEqual(events.splice(0), [`55:00 ${ASKED}`]);
+  call.leftAt = undefined;
+  await hear(10);
+  assert.deepEqual(events.splice(0), ["57:00 close"], "the page is back, and with it the call");
+  call.leftAt = clock.now();
+  await hear(10);
+  for (const piece of meeting.segments) if (piece) piece.status = "done";
+  await pass(minutes(2));
+  assert.deepEqual(events, [`72:00 ${ASKED}`, "78:00 close", "78:00 ended by itself"]);
 });
 
 test("speech during the countdown keeps the meeting, also when its words come late", async (t) => {

@@ -47,6 +47,8 @@ export type SilenceWatchDeps = {
   /** What the window shows has changed. */
   onChange(): void;
   isGuest(): boolean;
+  /** Since when the recorded call's microphone and page are gone; undefined while they are there. */
+  callLeftAt(): number | undefined;
   log: LogEvent;
   report: LogEvent;
 };
@@ -96,6 +98,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     }
     const before = watched.ahead;
     watched.ahead = ahead();
+    watched.callLeftAt = deps.callLeftAt();
     const undecided = hearPieces(watched, meeting, now);
     hearRoom(watched, meeting, now);
     const isPaused = Boolean(meeting.paused);

@@ -57,12 +57,12 @@ test("the question after a silence stands in the pill, too, until the window sho
   };
   const { silenceNotify, silenceStands } = createNotifications({
     desktop: { notifications: { supported: () => false } },
-    flash: (text: string, ms: number) => pill.push(`${text} ${ms}`),
+    flash: (text: string) => pill.push(text),
     hideFlash: () => pill.push("hidden"),
     appWindow: () => window,
   } as unknown as Parameters<typeof createNotifications>[0]);
   const ask = { title: "Still going?", line: "Nobody spoke.", keep: "Yes", end: "No", secondsLeft: 60 };
-  const asked = "Still going? Nobody spoke. 60000";
+  const asked = "Still going? Nobody spoke.";
   silenceNotify("ask", ask);
   silenceStands();
   assert.deepEqual(pill.splice(0), [asked]);

@@ -34,6 +34,8 @@ export type SilenceAsk = {
   id?: string;
 };
 
+const UNTIL_CLOSED_MS = 24 * 3_600_000;
+
 /** The system's notifications. Each is held while it stands: one that nobody holds stops answering the person. */
 export function createNotifications(deps: NotificationsDeps) {
   const { desktop, flash, warn } = deps;
@@ -91,7 +93,8 @@ export function createNotifications(deps: NotificationsDeps) {
     if (kind !== "ask" || !ask || isInFront(deps.appWindow())) return;
     // Where the system shows no notifications, nobody would see the question before the meeting ends.
     isAskedInPill = true;
-    flash(`${ask.title} ${ask.line}`, ask.secondsLeft * 1000);
+    // As long as anything is heard, it stands.
+    flash(`${ask.title} ${ask.line}`, UNTIL_CLOSED_MS);
     guarded("silence.notify_failed", () => {
       silence = notify(
         { title: ask.title, body: ask.line, urgency: "critical", stays: true, buttons: [ask.keep, ask.end] },

@@ -120,6 +120,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt);
       return callEnd.beforeStop(meeting, reason) ?? undefined;
     },
+    callLeftAt: watch.callLeftAt,
   });
   // The text of a piece may come long after the call.
   store.on("update", (meeting) => {

@@ -17,12 +17,13 @@ type Needs = {
   notifications: ShellNotifications;
   stopMeeting: MeetingControl["stopMeeting"];
   flash(text: string, ms?: number): void;
+  callLeftAt(): number | undefined;
 };
 
 /** What looks after a running recording: a silent room, a lost microphone, and the time that a guest has. */
 export function watchRecording(
   { desktop, clock, log, diag, lang, words, account }: Run,
-  { store, recorder, notifications, stopMeeting, flash }: Needs,
+  { store, recorder, notifications, stopMeeting, flash, callLeftAt }: Needs,
 ) {
   /** The app window shows these by itself. */
   const tell = (text: string) => {
@@ -35,6 +36,7 @@ export function watchRecording(
     log: log.log,
     report: diag.emit,
     isGuest: () => account.isGuest(),
+    callLeftAt,
     fetchWords: (language) => account.silenceWords(language),
     endMeeting: () => stopMeeting("silence"),
     notify: notifications.silenceNotify,

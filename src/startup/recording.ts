@@ -53,6 +53,8 @@ type RecordingWatcher = {
   beforeStart?(): unknown;
   /** Answers how many pieces it marked on the meeting, which is then saved. */
   beforeStop?(meeting: MeetingRecord, reason: string): { marked?: number } | undefined;
+  /** Since when the recorded call's microphone and page are gone. */
+  callLeftAt?(): number | undefined;
 };
 
 /** Everything around one recording: the page that hears, who starts and stops it, and what keeps it honest. */
@@ -217,6 +219,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     notifications,
     stopMeeting: control.stopMeeting,
     flash,
+    callLeftAt: () => watchers.map((each) => each.callLeftAt?.()).find((at) => at !== undefined),
   });
   const { silence, route } = watches;
   watchRoomLevel(store, recorder.page);
