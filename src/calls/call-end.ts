@@ -8,7 +8,7 @@ import type { CallRules } from "./call-rules.ts";
 import { type CompiledApp, compileRules, ruleFor } from "./compile-rules.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
-import { isWindowGone, type Observed, unknown } from "./observed-call.ts";
+import { isWindowGone, type Moment, type Observed, unknown } from "./observed-call.ts";
 import { readWindows } from "./windows.ts";
 
 export type CallEndOptions = {
@@ -103,16 +103,19 @@ export function createCallEnd({
     const spk = processes.some(({ output }) => output);
     const isBack = mic && family.mic === false;
     const changed = mic !== family.mic || spk !== family.spk;
-    if (!mic && !spk && changed) {
-      family.letGoS = meeting && secondOf(meeting);
-      family.backAt = null;
-    } else if (mic || spk) family.backAt ??= now;
+    const moment: Moment = {
+      at: now,
+      ...(meeting && { meeting: { id: meeting.id, second: secondOf(meeting) } }),
+    };
+    if ((mic && !family.mic) || (spk && !family.mic && !family.spk)) family.began = moment;
+    if (mic || spk) family.back ??= moment;
+    else if (changed) {
+      family.letGo = moment;
+      family.back = null;
+    }
     if (mic !== family.mic) {
       family.mic = mic;
-      family.micOffAt = mic ? null : now;
-      family.micOffS = mic || !meeting ? null : secondOf(meeting);
-      family.micOnAt = mic ? now : null;
-      family.micOnS = mic && meeting ? secondOf(meeting) : null;
+      family.micOff = mic ? null : moment;
       family.voiceHeld = false;
       clock.clearTimeout(family.quickTimer);
       if (!mic && isQuick(family)) family.quickTimer = clock.setTimeout(() => tryEnd(family), quickMs);
@@ -172,14 +175,14 @@ export function createCallEnd({
   /** Whichever comes last, the released microphone or the missing window, ends the meeting. */
   function tryEnd(family: Observed): void {
     const now = clock.now();
-    const { micOffAt, winGoneAt, winSure, windows } = family;
-    if (!isQuick(family) || family.mic !== false || micOffAt === null) return;
-    if (!winSure || winGoneAt === null || now - micOffAt < quickMs - POLL_SLACK_MS) return;
+    const { micOff, winGoneAt, winSure, windows } = family;
+    if (!isQuick(family) || !micOff || !winSure || winGoneAt === null) return;
+    const afterMs = now - micOff.at;
+    if (afterMs < quickMs - POLL_SLACK_MS) return;
     const meeting = recording();
     if (!meeting || meeting.paused || detectedFor(meeting) !== family) return;
-    const afterMs = now - micOffAt;
     const from = Math.max(
-      (family.micOffS ?? 0) + AFTER_MARGIN_S,
+      (secondIn(meeting, micOff) ?? 0) + AFTER_MARGIN_S,
       secondOf(meeting) - quickMs / 1000 - LONGEST_PIECE_S,
     );
     // The first piece since the release may still be growing.
@@ -236,18 +239,26 @@ export function createCallEnd({
   }
 
   /**
-   * The recorded second at which the next call began, where one ends the recording or has begun before its end: when the
-   * old one had let go of everything. Where something else plays on, it is that at which the next one took the
-   * microphone, since whoever was muted has heard the call until then.
+   * The recorded second from which on the meeting holds something else than its call, where that is known: another call
+   * or a film has begun before the end. It may have let go of everything by then; but a muted listener has not.
    */
-  function nextCallS({ letGoS, backAt }: Observed, code: string): number | null {
-    const isNew = (at: number | null) => at !== null && clock.now() - at <= SEEN_WITHIN_MS;
-    const hasLetGo = letGoS !== null && (backAt === null || isNew(backAt));
-    if (code === "new_call" && hasLetGo) return letGoS;
-    const joined = [...families.values()].flatMap(({ micOnAt, micOnS }) =>
-      micOnS !== null && (isNew(micOnAt) || (hasLetGo && micOnS >= letGoS)) ? [micOnS] : [],
-    );
-    return (code === "new_call" || hasLetGo) && joined.length > 0 ? Math.max(...joined) : null;
+  function lastSecondOf(
+    meeting: MeetingRecord,
+    family: Observed | undefined,
+    end: "quick" | "next" | "late",
+  ) {
+    const isNew = ({ at }: Moment) => clock.now() - at <= SEEN_WITHIN_MS;
+    const leftS = !family?.back || isNew(family.back) ? secondIn(meeting, family?.letGo) : null;
+    if (end === "next" && leftS !== null) return leftS;
+    const begun = [...families.values()].flatMap((each) => {
+      const { began } = each;
+      const second = secondIn(meeting, began);
+      // Just before the end somebody may have said goodbye.
+      if (second === null || (each === family && end === "quick")) return [];
+      return (leftS === null ? end !== "late" && isNew(began!) : second >= leftS) ? [second] : [];
+    });
+    if (begun.length > 0) return Math.min(...begun);
+    return end === "quick" ? secondOf(meeting) : null;
   }
 
   function endSignal(meeting: MeetingRecord, reason: string) {
@@ -256,10 +267,10 @@ export function createCallEnd({
     const second = secondOf(meeting);
     const isOwn = reason.startsWith(QUICK_REASON) || (last?.id === meeting.id && last.at === clock.now());
     const signal = isOwn ? "mic_window" : endSignalOf(reason);
-    const offS = ["call_ended", "app_quit"].includes(code) ? (family?.micOffS ?? null) : null;
+    const offS = ["call_ended", "app_quit"].includes(code) ? secondIn(meeting, family?.micOff) : null;
     const spoke = lastSpeechEnd(meeting, offS ?? undefined);
-    const isEnd = code === "new_call" || code === "call_ended";
-    const overS = isOwn ? second : isEnd && family ? nextCallS(family, code) : null;
+    const end = isOwn ? "quick" : code === "new_call" ? "next" : code === "call_ended" ? "late" : undefined;
+    const overS = end ? lastSecondOf(meeting, family, end) : null;
     const { marked, withText } =
       overS === null ? { marked: 0, withText: 0 } : markAfterCall(meeting, overS, signal);
     const since = (at: number | null | undefined) =>
@@ -270,7 +281,7 @@ export function createCallEnd({
       signal,
       elapsed: Math.round(second),
       speechGapS: spoke === null ? -1 : tenths(Math.max(0, second - spoke)),
-      micOffS: since(family?.micOffAt),
+      micOffS: since(family?.micOff?.at),
       spkOffS: since(family?.spkOffAt),
       ...(offS !== null && { offS }),
       ...(family?.windows && { titleCode: family.windows.code }),
@@ -299,3 +310,6 @@ export function createCallEnd({
 }
 
 const tenths = (value: number): number => Math.round(value * 10) / 10;
+
+const secondIn = ({ id }: MeetingRecord, moment: Moment | null | undefined): number | null =>
+  moment?.meeting?.id === id ? moment.meeting.second : null;

@@ -113,14 +113,9 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
     if (hasRoom(family)) calls.begin({ family, ep, ...found });
   }
 
-  /**
-   * Both devices were let go for longer than a change of headset takes. In a browser anything may play, and a page that
-   * mutes its call keeps the microphone.
-   */
-  function seemsOver({ quiet, over, rule }: CallFamily): boolean {
-    const { since } = rule.surface === "browser" && over.since !== null ? over : quiet;
-    return since !== null && clock.now() - since >= T.flapMs;
-  }
+  /** Both devices, or microphone and window, are gone for longer than a change of headset takes. */
+  const seemsOver = ({ quiet, over }: CallFamily) =>
+    [quiet, over].some(({ since }) => since !== null && clock.now() - since >= T.flapMs);
 
   /** One countdown or recording at a time; but a call that seems to be over gives way to a new one. */
   function hasRoom(family: CallFamily): boolean {
@@ -129,7 +124,11 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
     else if (recorded && (recorded === family || !seemsOver(recorded)))
       ignore(family, "busy", "a call is already being recorded");
     else {
-      if (recorded) calls.stop("new-call");
+      if (recorded) {
+        calls.stop("new-call");
+        // A shared screen may have renamed its window: should it go on, it is offered again.
+        recorded.ep = newEpisode();
+      }
       if (!deps.meetingActive()) return true;
       ignore(family, "busy", "a recording is already running");
     }

@@ -1,21 +1,21 @@
 import type { Timer } from "../base/clock.ts";
 
+/** With the recorded second of the meeting that was being recorded then. */
+export type Moment = { at: number; meeting?: { id: string; second: number } };
+
 /** What the observer itself knows of an application; null stands for unknown. */
 export type Observed = {
   id: string;
   procs: Map<number, { input: boolean; output: boolean }>;
   mic: boolean | null;
   spk: boolean | null;
-  micOffAt: number | null;
-  /** The recorded second of that release. */
-  micOffS: number | null;
+  micOff: Moment | null;
   spkOffAt: number | null;
-  /** The recorded second at which it last held neither, and when it took one of them again. */
-  letGoS: number | null;
-  backAt: number | null;
-  /** When it took the microphone, and at which recorded second. */
-  micOnAt: number | null;
-  micOnS: number | null;
+  /** It let go of the last of both, and took one of them again. */
+  letGo: Moment | null;
+  back: Moment | null;
+  /** It took the microphone, or the first of both: a call or something else began. */
+  began: Moment | null;
   quickTimer?: Timer | undefined;
   voiceHeld: boolean;
   windows: { code: "call" | "not" | "none" | "unreadable"; wins: number; calls: number } | null;
@@ -30,13 +30,11 @@ export const unknown = (id: string): Observed => ({
   procs: new Map(),
   mic: null,
   spk: null,
-  micOffAt: null,
-  micOffS: null,
+  micOff: null,
   spkOffAt: null,
-  letGoS: null,
-  backAt: null,
-  micOnAt: null,
-  micOnS: null,
+  letGo: null,
+  back: null,
+  began: null,
   quickTimer: undefined,
   voiceHeld: false,
   windows: null,
