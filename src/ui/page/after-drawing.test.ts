@@ -90,7 +90,7 @@ test("minutes open on their title, and a new language turns the whole page", asy
   const page = await windowPage(t);
   const look = () =>
     page.run(
-      `[document.activeElement.id, document.getElementById("app").dir, document.getElementById("app").lang].join()`,
+      `[document.activeElement.id, document.getElementById("app").dir, document.documentElement.lang].join()`,
     );
   await page.push(allSamples["home: own tasks"]!("en").state);
   await page.run(`document.querySelector('.side .sub').focus()`);

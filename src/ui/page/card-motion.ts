@@ -9,6 +9,7 @@ import { createCardAnswers, placeOf, type Side } from "./card-answers.ts";
 import { createCardFlights, type Release } from "./card-flights.ts";
 import { createCardHand } from "./card-hand.ts";
 import * as rules from "./card-rules.ts";
+import { openDialog } from "./dialogs.ts";
 import { createMotionHold } from "./motion-hold.ts";
 import type { Send } from "./page.ts";
 import { hasShortcutModifier, shortcutKey } from "./physical-key.ts";
@@ -149,6 +150,7 @@ export function createCardMotion(needs: CardMotionNeeds) {
 
   function keydown(event: KeyboardEvent): void {
     const { altKey, shiftKey, ctrlKey, metaKey } = event;
+    if (openDialog(root)) return;
     const isUndo = shortcutKey(event) === "z" && !altKey && !shiftKey && hasShortcutModifier(event, needs.os);
     if (isUndo) {
       if (!isField(document.activeElement) && undo()) event.preventDefault();

@@ -1,3 +1,5 @@
+import { focusOn } from "./page.ts";
+
 export type DropDowns = ReturnType<typeof createDropDowns>;
 
 /** The menus that drop from their button: one at a time, gone with a choice, with Escape or with a click elsewhere. */
@@ -7,7 +9,11 @@ export function createDropDowns(root: Element) {
   /** Answers whether one was open. */
   function close(around?: Node): boolean {
     const others = open().filter((menu) => !around || !menu.contains(around));
-    for (const menu of others) menu.open = false;
+    for (const menu of others) {
+      // The keyboard would be lost with what was chosen.
+      if (menu.contains(document.activeElement)) focusOn(menu.querySelector("summary"));
+      menu.open = false;
+    }
     return others.length > 0;
   }
 

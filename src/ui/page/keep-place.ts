@@ -1,6 +1,7 @@
 import type { UiState } from "../state/ui-state.ts";
 import * as live from "./live-column.ts";
 import { focusOn, type Page } from "./page.ts";
+import { type Stood, successorOf, whereStands } from "./successor.ts";
 
 /*
  * Drawing touches only what changed, so most of what a person does with the page goes on by itself. This is for the
@@ -15,6 +16,7 @@ type PageSnapshot = {
   typed: Map<string, string>;
   focus: { element: HTMLElement; key: string; selection: [number | null, number | null] | null } | null;
   control: FocusKey | null;
+  stood: Stood | null;
 };
 /** Where to find a control again: candidates, and which of them it was. */
 type FocusKey = { selector: string; place: number };
@@ -40,14 +42,15 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
     for (const field of root.querySelectorAll<HTMLInputElement>("input[data-f], textarea[data-f]"))
       if (field.value !== field.defaultValue) typed.set(fieldKey(field), field.value);
     if (!(active instanceof HTMLElement) || !root.contains(active) || active === root)
-      return { typed, focus: null, control: null };
+      return { typed, focus: null, control: null, stood: null };
     const isField = active.dataset.f !== undefined;
     const focus = { element: active, key: isField ? fieldKey(active) : "", selection: selectionOf(active) };
-    return { typed, focus, control: isField ? null : focusKey(root, active) };
+    const control = isField ? null : focusKey(root, active);
+    return { typed, focus, control, stood: whereStands(root, active) };
   }
 
-  /** `isNew`: another screen is drawn, which starts afresh. */
-  function restore({ typed, focus, control }: PageSnapshot, isNew: boolean): void {
+  /** `isNew`: another screen is drawn, which starts afresh. `created`: the elements that the drawing has made. */
+  function restore({ typed, focus, control, stood }: PageSnapshot, isNew: boolean, created: Element[]): void {
     if (typed.size > 0 || focus?.key)
       for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]")) {
         const key = fieldKey(field);
@@ -61,9 +64,9 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
       }
     // A control that led to another screen has done its part; Tab goes on from there.
     if (control && isNew && focus?.element.closest(".shell")) focus.element.blur();
-    if (!control || isNew || root.contains(document.activeElement)) return;
-    const found = root.querySelectorAll(control.selector);
-    focusOn(found[control.place] ?? found[0]);
+    if (!stood || isNew || root.contains(document.activeElement)) return;
+    const found = control ? root.querySelectorAll(control.selector) : [];
+    if (!focusOn(found[control?.place ?? 0] ?? found[0])) focusOn(successorOf(stood, created));
   }
 
   const feedCards = () => [...root.querySelectorAll<HTMLElement>(".feed [data-item]")];

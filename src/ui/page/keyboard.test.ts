@@ -181,3 +181,77 @@ test("a reminder that is typed straight on keeps its year, and one typed by half
   await page.click(save);
   assert.deepEqual(page.sent().at(-1), ["commit:add", { kind: "do", text: "Call the bank", when: "?" }]);
 });
+
+test("what takes the place of a pressed control takes the keyboard, and no key pressed before it came", async (t) => {
+  const page = await windowPage(t);
+  const { state: talk } = allSamples["live: follow-ups and answers wanted"]!("en");
+  const { state: people } = allSamples["share: people"]!("en");
+  const { state: minutes } = allSamples["minutes: reminders to confirm"]!("en");
+  const home = allSamples["home: upcoming"]!("en").state;
+  const live = (change: object) => ({ ...talk, live: { ...talk.live!, ...change } });
+  const upcoming = (change: object) => ({
+    ...home,
+    home: { ...home.home, upcoming: { ...home.home.upcoming!, seq: 1, ...change } },
+  });
+  const [late, today, ...later] = home.home.upcoming!.groups;
+  const rest = [late!, { ...today!, items: today!.items.slice(1) }, ...later];
+  const { items } = people.share!;
+  const left = { ...people, share: { ...people.share!, items: items.slice(1) } };
+  const focused = () =>
+    page.run(`(() => {
+      const { dataset } = document.activeElement;
+      return [dataset.a ?? dataset.f ?? document.activeElement.className, dataset.p ?? ""].join(" ").trim();
+    })()`);
+
+  for (const [before, control, after, next] of [
+    [
+      live({}),
+      '[data-a="record:stop"]',
+      live({ ending: { ms: 5000, elapsedMs: 0, secondsLeft: 5 } }),
+      "record:undoEnd",
+    ],
+    [
+      live({}),
+      '[data-a="record:pause"]',
+      live({ paused: { reason: "manual", since: 0, keep: false } }),
+      "record:resume",
+    ],
+    [upcoming({}), '[data-item="ot-c2"] .tick', upcoming({ groups: rest }), 'commit:done {"id":"c3"}'],
+    [upcoming({ seq: 2 }), '[data-a="commit:add:open"]', upcoming({ seq: 2, adding: "work" }), "text"],
+    [people, '[data-a="share:remove"]', left, `share:remove {"shareId":"${items[1]!.id}"}`],
+  ] as const) {
+    await page.push(allSamples.settings!("en").state);
+    await page.push(before);
+    const menus = `document.querySelectorAll("details")`;
+    await page.run(`for (const menu of ${menus}) menu.open = menu.querySelector('${control}') !== null;
+      document.querySelector('${control}').focus()`);
+    page.forget();
+    await page.key("Enter");
+    assert.equal(page.sent().length, 1, control);
+    await page.push(after);
+    assert.equal(await focused(), next);
+    // It was pressed for long, or twice.
+    await page.key("Enter");
+    assert.equal(page.sent().length, 1, control);
+    await page.wait(600);
+    await page.key("Enter");
+    assert.equal(page.sent().length, 2, "who means it is heard");
+  }
+
+  const { meeting } = minutes;
+  const tomorrow = new Date(Date.now() + 24 * 60 * 60_000).toISOString();
+  const quick = { ...meeting!.reminders!.quick!, tomorrowMorning: tomorrow };
+  await page.push({ ...minutes, meeting: { ...meeting!, reminders: { ...meeting!.reminders!, quick } } });
+  await page.run(`document.querySelector(".otwhen").open = true; document.querySelector(".otq").focus()`);
+  await page.key("Enter");
+  assert.equal(await focused(), "chip");
+});
+
+test("no shortcut leads away while a dialog is open", async (t) => {
+  const page = await windowPage(t);
+  await page.push(allSamples["share: people"]!("en").state);
+  page.forget();
+  for (const key of ["k", ",", "\\"]) await page.key(key, "control");
+  assert.deepEqual(page.sent(), []);
+  assert.equal(await page.run(`document.querySelector(".side-min")`), null);
+});

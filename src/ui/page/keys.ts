@@ -63,6 +63,7 @@ export function createKeys({ page, search, dropDowns, menus, fields, sidebar, cl
 
   function shortcut(event: KeyboardEvent): boolean {
     const now = state();
+    if (openDialog(root)) return false;
     if (!hasShortcutModifier(event, ui.os) || event.altKey || event.shiftKey) return false;
     if (!now?.signedIn || now.view === "signin" || now.view === "onboarding") return false;
     const key = shortcutKey(event);

@@ -20,6 +20,7 @@ import { createEntrances } from "./entrances.ts";
 import { createFields } from "./fields.ts";
 import { firstUi, indexRowsIn } from "./first-ui.ts";
 import { createHomeSearch } from "./home-search.ts";
+import { createKeyAim } from "./key-aim.ts";
 import { createKeys } from "./keys.ts";
 import { createMeetingsList } from "./meetings-list.ts";
 import { createMemory } from "./memory.ts";
@@ -97,7 +98,10 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     drawing,
     busy: cards.busy,
     filterState: cards.filterState,
-    beforeDrawing: () => aim.beforeDrawing(),
+    beforeDrawing() {
+      aim.beforeDrawing();
+      keyAim.beforeDrawing();
+    },
     afterDrawing,
   });
 
@@ -111,7 +115,9 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const meetings = createMeetingsList(page);
   const reminded = createReminded(page);
   const typing = createTyping(page);
-  const aim = createAim(root, () => performance.now());
+  const eventClock = () => performance.now();
+  const aim = createAim(root, eventClock);
+  const keyAim = createKeyAim(eventClock);
   const drag = createShareDrag({ ...page, reduced: () => ui.reduce });
   const press = createActions({
     presses: [
@@ -171,6 +177,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     reminded.afterDrawing();
     typing.afterDrawing();
     aim.afterDrawing();
+    keyAim.afterDrawing();
   }
 
   function askForLimitWords(): void {
@@ -207,6 +214,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   keys.install();
   dropDowns.install();
   typing.install();
+  keyAim.install();
   document.addEventListener("pointermove", aim.pointerMoved, { capture: true });
   document.addEventListener("pointerdown", aim.pointerDown, { capture: true });
   document.addEventListener("scroll", aim.scrolled, { capture: true });

@@ -48,3 +48,8 @@ test("in the rail every entry keeps its name", () => {
   assert.match(html, /title="Open sidebar \(Ctrl\+\\\)"/);
   assert.doesNotMatch(html, /class="(brand|who|sect|xmenu)/);
 });
+
+test("keys in an Arabic tooltip are read from the left", () => {
+  const { state, ui } = sample("ar", {});
+  assert.match(navHtml(state, ui), /title="[^"]*\(\u200E⌘\\\u200E\)"/);
+});

@@ -67,7 +67,7 @@ function headHtml(ui: Ui, min: boolean): string {
 
 /** Keys are read from the left in Arabic, too. */
 const withKeys = (words: string, keys: string, ui: Ui): string =>
-  `${words} (${langOf(ui) === "ar" ? `\u2066${keys}\u2069` : keys})`;
+  `${words} (${langOf(ui) === "ar" ? `\u200E${keys}\u200E` : keys})`;
 
 type EntryOptions = { min: boolean; current?: boolean; hint?: string; count?: string };
 
