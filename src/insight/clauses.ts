@@ -28,7 +28,7 @@ const ONLY = "الا";
 
 /** They hold a word of denial and deny nothing. */
 const NOT_NEG = [
-  /(?<![\p{L}\p{N}])(?:no (?:worries|worry|problems?|doubt|wonder)|not only|no no)(?![\p{L}\p{N}])/gu,
+  /(?<![\p{L}\p{N}])(?:no (?:worries|worry|problems?|doubt|wonder|wait)|not only|no no)(?![\p{L}\p{N}])/gu,
   /(?<!\S)(?:(?:لا|[وف]?ما ?في) (?:باس|شك|مشكله|مانع)|لا والله|ما شاء الله)(?![^\s,،.;:!?؛؟])/g,
   /(?<=(?<!\S)(?:بعد|قبل|زي|مثل|كل|حسب|طول|لين|الين|اول) )ما(?![^\s,،.;:!?؛؟])/g,
 ];

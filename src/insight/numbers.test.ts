@@ -70,6 +70,8 @@ test("numbers are read as people say them", () => {
     ["فتحنا 40، مليون ونص إيجار", 40, 1.5e6],
     ["عندنا 40 ونص الفريق مسافر", 40],
     ["two and a half hours", 2.5],
+    ["three point two five million", 3.25e6],
+    ["1.250.000 riyals", 1_250_000],
     ["5 of them and half of the team", 5],
     ["twenty and thirty", 20, 30],
     ["بين عشرين وخمسة وعشرين", 20, 25],

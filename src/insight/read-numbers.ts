@@ -60,6 +60,7 @@ const tokensOf = (text: string): Token[] =>
 export const typed: (text: string) => readonly TypedNumber[] = remembered((text) => {
   const folded = fold(noMarks(text))
     .replace(/(?<=\d)[,٬](?=\d{3}(?!\d))/g, "")
+    .replace(/(?<![\d.])\d{1,3}(?:\.\d{3}){2,}(?![\d.])/g, (grouped) => grouped.replaceAll(".", ""))
     .replace(/(?<=\d)٫(?=\d)/g, ".");
   if (!/[\d\p{L}]/u.test(folded)) return [];
   const tokens = tokensOf(folded);
@@ -182,13 +183,18 @@ function countAt(tokens: readonly Token[], at: number): Part | undefined {
   };
   const whole = digits || spokenAt(tokens, at);
   if (!whole || !POINT.has(tokens[whole.next]?.text ?? "")) return whole;
-  const place = whole.next + 1;
-  const decimals =
-    tokens[place]?.value !== undefined
-      ? { v: tokens[place].value, next: place + 1 }
-      : spokenAt(tokens, place);
-  if (!decimals || !Number.isInteger(decimals.v)) return whole;
-  return { v: whole.v + decimals.v / 10 ** String(decimals.v).length, next: decimals.next };
+  // "Point two five", one figure after the other, or "point twenty five".
+  let [decimals, next] = ["", whole.next + 1];
+  for (let part = decimalsAt(tokens, next); part; part = part.v < 10 ? decimalsAt(tokens, next) : undefined) {
+    decimals += part.v;
+    next = part.next;
+  }
+  return /^\d+$/.test(decimals) ? { v: whole.v + Number(`0.${decimals}`), next } : whole;
+}
+
+function decimalsAt(tokens: readonly Token[], at: number): Part | undefined {
+  const value = tokens[at]?.value;
+  return value === undefined ? spokenAt(tokens, at) : { v: value, next: at + 1 };
 }
 
 /** "Three hundred and twenty five", «ثلاثمئة وخمسة وعشرين». */
