@@ -37,7 +37,7 @@ test("the window opens by itself, and a page that dies in a meeting comes back w
   await until(() => windows("window").length === 0, "the closed window");
   press(words.open);
   const next = await page("window");
-  await shows(next, "Recording now");
+  await shows(next, "End meeting");
   await next.run(`ui.send("record:stop", { now: true })`);
   const meeting = await finished(store.cur!.id);
   assert.ok(meeting.summary, meeting.error);
