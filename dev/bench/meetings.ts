@@ -123,15 +123,10 @@ async function turnsOfALongMeeting(store: Meetings): Promise<number[]> {
 async function growth(): Promise<void> {
   const store = storeIn(join(home, "ten"));
   await wholeMeeting(store);
-  const before = withoutRecords(store);
+  const before = memory(store);
   for (let n = 0; n < 10; n++) await wholeMeeting(store);
-  const withRecords = memory();
-  const after = withoutRecords(store);
-  say(
-    "memory that ten three-hour meetings leave, against their records",
-    (after - before) / (withRecords - after),
-    "none",
-  );
+  const left = (memory(store) - before) / 1024 / 1024;
+  console.log(`  ten three-hour meetings leave ${left.toFixed(1)} MB in memory (goal: none)`);
 }
 
 async function wholeMeeting(store: Meetings): Promise<void> {
@@ -141,13 +136,9 @@ async function wholeMeeting(store: Meetings): Promise<void> {
   await store.queue;
 }
 
-function withoutRecords(store: Meetings): number {
-  store.cache.clear();
+/** Nobody holds the records any more. */
+function memory(store: Meetings): number {
   store.cur = null;
-  return memory();
-}
-
-function memory(): number {
   for (let i = 0; i < 4; i++) globalThis.gc!();
   const { heapUsed, external } = process.memoryUsage();
   return heapUsed + external;

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { faultOf } from "../base/error-message.ts";
-import { freeFolderFor, holderOf, isEdited, writeLiveMinutes } from "../minutes/index.ts";
+import { holderOf, isEdited, newFolderFor, writeLiveMinutes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
@@ -11,7 +11,7 @@ export function liveExport(store: Meetings, meeting: MeetingRecord): void {
   try {
     const base = store.exportRoot();
     if (!base) return;
-    const folder = freeFolderFor(store, base, meeting);
+    const folder = newFolderFor(store, base, meeting);
     meeting.exportDir = folder;
     meeting.exportDue = true;
     // First the record: a folder that none names would say "recording" for ever.

@@ -34,15 +34,18 @@ export function bringFiles(
     store.writeLive(meeting);
     return;
   }
+  const said = meeting.error;
   forgetFailedExport(meeting);
   attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
   try {
     write();
   } catch (error) {
     store.options.log({ ev: "meeting-export-failed", id: meeting.id, error: faultOf(error, 120) });
+    const isKnown = meeting.exportDue;
     meeting.exportDue = true;
     sayFailedExport(meeting, failed, error);
-    store.save(meeting, false);
+    // As long as a drive is away, thousands may fail in the same way each minute.
+    if (!isKnown || meeting.error !== said) store.save(meeting, false);
   }
   if (meeting.exportDue) store.due.files(meeting);
 }

@@ -4,6 +4,7 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
+  readdirSync,
   renameSync,
   rmdirSync,
   rmSync,
@@ -73,11 +74,12 @@ function ourRootOf({ exportBases }: Pick<Store, "exportBases">, folder: string |
  * The folder of a meeting below the base. Two meetings of one minute may have one title, also those of two colleagues
  * who share the base: the second takes a name of its own, or they would overwrite each other.
  */
-export function freeFolderFor(
+function freeFolderFor(
   store: Pick<MinutesStore, "isFlat" | "list">,
   base: string,
   meeting: MeetingRecord,
   present = ownFolder(meeting),
+  isFree = (folder: string) => holderOf(folder, meeting) !== "other",
 ): string {
   const wanted = folderFor(base, meeting, store.isFlat());
   // A name once taken stays, also when the plain one becomes free.
@@ -90,9 +92,17 @@ export function freeFolderFor(
   );
   for (let n = 1; ; n++) {
     const folder = n === 1 ? wanted : `${wanted} (${n})`;
-    if (!owned.has(name(folder)) && holderOf(folder, meeting) !== "other") return folder;
+    if (!owned.has(name(folder)) && isFree(folder)) return folder;
   }
 }
+
+/** The folder of a meeting that begins: whatever lies in another one is somebody else's. */
+export const newFolderFor = (
+  store: Pick<MinutesStore, "isFlat" | "list">,
+  base: string,
+  meeting: MeetingRecord,
+): string =>
+  freeFolderFor(store, base, meeting, undefined, (folder) => !attempt(() => readdirSync(folder))?.length);
 
 function moveFolder(store: Store, meeting: MeetingRecord, old: string, target: string): void {
   mkdirSync(dirname(target), { recursive: true });

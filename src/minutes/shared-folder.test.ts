@@ -1,5 +1,14 @@
 import assert from "node:assert/strict";
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
@@ -61,15 +70,19 @@ test("minutes that a colleague has finished are never written over by the same c
   const [mine, theirs] = [person(t, base), person(t, base)];
   const running = mine.store.start();
   const theirFolder = running.exportDir!;
+  const third = person(t, base).store.start();
+  assert.equal(basename(third.exportDir!), `${basename(theirFolder)} (2)`);
+  // Both begin in one minute, under the same title, and neither has heard of the other yet.
+  rmSync(theirFolder, { recursive: true });
   const other = theirs.store.start();
-  assert.equal(other.exportDir, theirFolder, "both begin in one minute, under the same title");
+  assert.equal(other.exportDir, theirFolder);
   Object.assign(other, { status: "done", startedAt: other.startedAt + 7 });
   theirs.store.exportMeeting(other);
   const finished = readFileSync(join(theirFolder, "Minutes.md"), "utf8");
 
   mine.store.writeLive(running);
   assert.equal(readFileSync(join(theirFolder, "Minutes.md"), "utf8"), finished);
-  assert.equal(basename(running.exportDir!), `${basename(theirFolder)} (2)`);
+  assert.equal(basename(running.exportDir!), `${basename(theirFolder)} (3)`);
   assert.match(readFileSync(join(running.exportDir!, "Minutes.md"), "utf8"), /\nstatus: "recording"\n/);
 });
 
