@@ -34,6 +34,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
   /** When the start of the recording meeting was asked for; 0 for one by hand. */
   let recording: number | undefined;
   let byHandSince = 0;
+  const shell = { pausedByCall: false };
   let companion: Parameters<NonNullable<CallWatchHooks["spawnHelper"]>>[0];
   let request: AutoStartOptions | undefined;
   const note = (what: string) => happened.push(`${(clock.now() - began) / 1000} ${what}`);
@@ -49,6 +50,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
         return { send: (command) => sent.push(command), kill: () => note("killed") };
       },
       meetingActive: (start) => (start ? start.startedAt === recording : recording !== undefined),
+      pausedByCall: () => shell.pausedByCall,
       showCountdown: ({ short, firstRun }) => note(`${firstRun ? "card" : "countdown"} ${short}`),
       closeCountdown: () => note("closed"),
       registerCancelKey: () => true,
@@ -80,6 +82,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
     sent,
     say,
     config: settings,
+    shell,
     request: () => request!,
     exit: () => companion.onExit(null),
     byHand(on: boolean) {
@@ -473,6 +476,17 @@ test("a pause lets the recorded call come to its end, offers none, and is over a
   assert.deepEqual(happened(), ["450 companion"]);
 });
 
+test("a pause leaves the companion to a recording that a private call pauses, and ends when detection is switched on", async () => {
+  const { wait, happened, pause, status, shell, setEnabled } = watchCalls();
+  shell.pausedByCall = true;
+  pause(minutes(60));
+  await wait(60);
+  assert.deepEqual(happened(), ["0 companion"]);
+  setEnabled(false);
+  setEnabled(true);
+  assert.deepEqual([status(), happened()], ["on", ["60 killed", "60 companion"]]);
+});
+
 test("a companion that only knows of the device needs title and calendar, and the device ends the call", async () => {
   const { say, app, title, wait, happened, clock, cancelCountdown } = watchCalls();
   say({ t: "hello", mode: "degraded" });
@@ -506,7 +520,17 @@ test("a companion that only knows of the device needs title and calendar, and th
     "a declined call is over, and the next one is another",
   );
 
-  await wait(10);
+  // It is asked for the titles every three seconds.
+  title("teams", "Call");
+  title("teams", "Calendar");
+  await wait(590);
+  assert.doesNotMatch(happened().join(), /ends/, "its window may be renamed for a while");
+  await wait(15);
+  assert.match(happened().join(), /ends: call-ended window/, "the recorder itself keeps the device in use");
+
+  title("teams", "Call");
+  say({ t: "device", input: true });
+  await wait(20);
   happened();
   say({ t: "hello" });
   app("teams", true);

@@ -44,6 +44,8 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
 
   const isEnabled = () => config.autoDetect !== false;
   const isPaused = () => clock.now() < pausedUntil;
+  /** A recording needs the companion to see the end of its call, or of the one that pauses it. */
+  const mayRest = () => isPaused() && !calls.recorded() && !ask("pausedByCall");
   const isNever = ({ id, policy }: CompiledApp) => (config.callPolicy?.[id] ?? policy) === "never";
   const meetingActive = () => ask("meetingActive") === true;
   const statusChanged = () => ask("statusChanged");
@@ -54,7 +56,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
     log,
     ask,
     isEnabled,
-    rests: () => isPaused() && !calls.recorded(),
+    rests: mayRest,
     hear: onHelperLine,
     onSilent: () => evidence.awaitSnapshot(),
     onExit: () => evidence.dropAll(),
@@ -174,6 +176,8 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
       config.autoDetect = on;
       ask("saveConfig");
       if (on) {
+        pausedUntil = 0;
+        clock.clearTimeout(pauseEnd);
         if (started) helper.startAnew();
         state("auto-detect on");
       } else {
@@ -197,8 +201,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
         }
         statusChanged();
       }, length);
-      // A recording still needs the companion to see the end of its call.
-      if (!calls.recorded()) rest();
+      if (mayRest()) rest();
       state(`detection paused for ${Math.round(length / 60_000)} min`);
       statusChanged();
     },

@@ -10,7 +10,7 @@ type CompanionDeps = {
   log: WriteDetectLog;
   ask: AskHook;
   isEnabled(): boolean;
-  /** Paused, and no recording has to be led to its end. */
+  /** Paused, and no recording waits for the end of a call. */
   rests(): boolean;
   hear(line: unknown): void;
   /** It fell silent or is gone, and another one will follow. */

@@ -66,6 +66,8 @@ export type CallWatchHooks = {
   saveConfig?(): void;
   /** A meeting records; with `recording`, the one that this start has made. */
   meetingActive?(recording?: { startedAt: number }): boolean;
+  /** A private call pauses the recording. */
+  pausedByCall?(): boolean;
   showCountdown?(countdown: CountdownFacts): void;
   updateCountdown?(secondsLeft: number): void;
   closeCountdown?(): void;

@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { movedClock } from "../base/testing/moved-clock.ts";
 import type { MenuItem } from "../desktop/index.ts";
 import { labels } from "../words/tray.ts";
-import { createCallWatch } from "./call-watch.ts";
+import { type CallWatchConfig, createCallWatch } from "./call-watch.ts";
 import { callMenu } from "./tray-menu.ts";
 
 test("the submenu names each choice once and says in its language why no call is recorded", () => {
@@ -17,7 +17,7 @@ test("the submenu names each choice once and says in its language why no call is
       { id: "arc", surface: "browser" as const },
     ],
   };
-  const config = { autoDetect: false, callPolicy: { zoom: "never" as const } };
+  const config: CallWatchConfig = { autoDetect: false, callPolicy: { zoom: "never", arc: "never" } };
   const watch = createCallWatch({ rules, config, clock: movedClock(), hooks: {}, log() {} });
   const submenu = () => {
     const needs = { watch, rules, config, isUnavailable: true, failure: "mic_blocked", copyNotice() {} };
@@ -33,6 +33,7 @@ test("the submenu names each choice once and says in its language why no call is
       ["عدم تسجيل Teams مطلقًا", false],
       ["عدم تسجيل Zoom مطلقًا", true],
       ["عدم تسجيل Google Meet / Teams في Chrome مطلقًا", false],
+      ["عدم تسجيل arc مطلقًا", true],
     ],
   );
   assert.deepEqual(
@@ -47,8 +48,10 @@ test("the submenu names each choice once and says in its language why no call is
   assert.equal(menu[1]!.enabled, false);
   menu[0]!.click!();
   perApp()[1]!.click!();
+  perApp()[3]!.click!();
+  assert.equal(perApp().length, 3, "what was taken back needs no line");
   assert.deepEqual(
     [config.autoDetect, config.callPolicy, submenu()[1]!.enabled],
-    [true, { zoom: "countdown" }, true],
+    [true, { zoom: "countdown", arc: "countdown" }, true],
   );
 });

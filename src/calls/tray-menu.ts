@@ -42,7 +42,7 @@ export function callMenu(T: TrayWords, needs: TrayMenuNeeds): MenuItem[] {
   const submenu: MenuItem[] = [
     { label: T.autoDetect, type: "checkbox", checked: isOn, click: () => watch.setEnabled(!isOn) },
     { label: T.pauseDetect, enabled: isOn, click: () => watch.pause(HOUR_MS) },
-    { label: T.perApp, submenu: listed(needs.rules).map(never) },
+    { label: T.perApp, submenu: listed(needs.rules, config.callPolicy).map(never) },
     { type: "separator" },
     ...said(needs.isUnavailable ? T.callsUnavailable : ""),
     ...said(failure && T.autoFail(failure)),
@@ -54,11 +54,18 @@ export function callMenu(T: TrayWords, needs: TrayMenuNeeds): MenuItem[] {
   return [{ label: T.calls, submenu }];
 }
 
-/** Browsers are one choice: their calls can't be told apart by application. */
-function listed({ apps = [] }: CallRules): AppRule[] {
-  const usual = apps.filter(
-    ({ id, policy, surface, dormant }) =>
-      policy !== "never" && surface !== "browser" && !dormant && id !== CHROME,
-  );
-  return [...usual, apps.find(({ id }) => id === CHROME) ?? { id: CHROME }];
+/**
+ * The usual applications, and Chrome for the browsers. "Never" can be pressed in a call of any other, too, and is taken
+ * back nowhere but here.
+ */
+function listed({ apps = [] }: CallRules, chosen: CallWatchConfig["callPolicy"]): AppRule[] {
+  const isNever = ({ id }: AppRule) => chosen?.[id] === "never";
+  const others = apps.filter(({ id }) => id !== CHROME);
+  const isUsual = ({ policy, surface, dormant }: AppRule) =>
+    policy !== "never" && surface !== "browser" && !dormant;
+  return [
+    ...others.filter((app) => isUsual(app)),
+    apps.find(({ id }) => id === CHROME) ?? { id: CHROME },
+    ...others.filter((app) => !isUsual(app) && isNever(app)),
+  ];
 }

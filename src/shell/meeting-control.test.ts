@@ -78,14 +78,21 @@ test("a recorder page that dies again while it begins ends the meeting instead o
   assert.deepEqual([piecesOf(meeting).length, store.active()], [1, false]);
 });
 
-test("whom silence ended a meeting for is told why, and how long it was", async (t) => {
+test("whoever didn't end a meeting is told why it ended, and how long it was", async (t) => {
   const { store, control, bodies } = withPage(t, async () => null);
   const meeting = store.start();
   store.setCapture({ sys: true, sysError: "" });
   store.tick(420);
   meeting.silenceEnd = { auto: true, endSec: 31, hint: "Ended after 5 quiet minutes.", lang: "en" };
   control.stopMeeting("silence");
-  assert.deepEqual(bodies, ["Recorded 1 min. Ended after 5 quiet minutes."]);
+  assert.deepEqual(bodies.splice(0), ["Recorded 1 min. Ended after 5 quiet minutes."]);
+  store.segment(-1, null, 0, true);
+  await settle(50);
+  store.start();
+  store.setCapture({ sys: true, sysError: "" });
+  store.tick(14_400);
+  control.stopMeeting("4h-limit");
+  assert.deepEqual(bodies, ["Recorded 240 min. A call is recorded for four hours at most."]);
 });
 
 test("before anything is heard, a dead page is its start's failure, and End leaves no empty meeting", async (t) => {

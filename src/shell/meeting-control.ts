@@ -140,7 +140,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     }
     const opensLater = meeting.detect?.auto === true && meeting.elapsed < 180;
     if (opensLater) pendingOpen.add(meeting.id);
-    attempt(() => sayEnded(meeting, reason === "silence"));
+    attempt(() => sayEnded(meeting, reason));
     const written = deps.wholeRecording.stop(meeting);
     void written.then(({ ok }) => ok && deps.account.recordingReady(meeting.id)).catch(() => {});
     store.stopping();
@@ -151,10 +151,12 @@ export function createMeetingControl(deps: MeetingControlDeps) {
   }
 
   /** A meeting that silence ended is as long as its last words, and its person may not have seen the question. */
-  function sayEnded(meeting: MeetingRecord, bySilence: boolean): void {
+  function sayEnded(meeting: MeetingRecord, reason: string | undefined): void {
     const words = deps.words();
     const wait = store.engineWaitText(meeting);
-    const why = bySilence ? hintFor(meeting, deps.lang()) : undefined;
+    const lang = deps.lang();
+    const why =
+      reason === "silence" ? hintFor(meeting, lang) : reason === "4h-limit" && RECORDING_TEXT.fourHours[lang];
     const elapsed = Math.min(meeting.elapsed, meeting.silenceEnd?.endSec ?? meeting.elapsed);
     const minutes = Math.max(1, Math.round(elapsed / 60));
     deps.meetingNote(
