@@ -9,6 +9,9 @@ const CHROME = "com.google.Chrome";
 const TEAMS = "com.microsoft.teams2";
 const WHATSAPP = "net.whatsapp.WhatsApp";
 
+/** What a person looks at while they call home in another tab. */
+const INVITATION = "Sara is inviting you to a scheduled Zoom meeting - sara@example.com - Gmail";
+
 /** Where people meet, and what the window says after the call. */
 const SERVICES: Record<string, Service> = {
   zoom: { app: "us.zoom.xos", title: () => "Zoom Meeting", inCalendar: true },
@@ -289,7 +292,8 @@ export function createPerson({ clock, chance, computer, application, say }: Need
     const what = between(1, 12);
     if (what <= 2) await useTab("film", "A film - Video", between(300, 2400), false);
     else if (what === 3) await useTab("dictation", "Notes - Google Docs", between(20, 240), true);
-    else if (what === 4) await useTab("family-in-a-tab", "WhatsApp", between(120, 1500), true);
+    else if (what === 4)
+      await useTab("family-in-a-tab", oneOf(["WhatsApp", INVITATION]), between(120, 1500), true);
     else if (what === 5) await talkOnWhatsApp(between(10, 900));
     else if (what === 6) await meetInRoom();
     else if (what === 7) await workOnWhatsApp();

@@ -81,10 +81,12 @@ export function faultsOf({ calls, recorded, minutes }: Week): { faults: Fault[];
         why: `for ${Math.round(longest / MINUTE)} min without a call or a question`,
       });
 
-    const said = new Set(
-      record?.segments.flatMap((piece) => piece?.lines.flatMap(({ text }) => text.split(" ")) ?? []),
+    const pieces = record?.segments.filter((piece) => piece !== undefined) ?? [];
+    const inside = calls.filter(({ name, hiddenUntil }) =>
+      pieces.some(
+        ({ at, lines }) => at > hiddenUntil && lines.some(({ text }) => text.split(" ").includes(name)),
+      ),
     );
-    const inside = calls.filter(({ name }) => said.has(name));
     const [own] = inside.filter(({ isPrivate }) => !isPrivate);
     for (const other of inside) {
       // Whoever records by hand says by hand when it ends.

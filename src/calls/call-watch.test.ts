@@ -170,11 +170,19 @@ test("a declined call leaves nothing and isn't offered again; another one is", a
 
 test("only what the rules call a call is offered", async () => {
   const meeting = { start: 0, end: Number.MAX_SAFE_INTEGER, onlineUrlHost: "meet" };
+  const events = {
+    all: [meeting],
+    none: [
+      { ...meeting, declined: true },
+      { ...meeting, allDay: true },
+    ],
+  };
   type Case = [
     what: string,
     audio: [string, boolean, boolean],
     titles: string[],
     offered: string | undefined,
+    calendar?: "none",
   ];
   const cases: Case[] = [
     ["a title that is no call", ["teams", true, true], ["Calendar"], undefined],
@@ -188,13 +196,14 @@ test("only what the rules call a call is offered", async () => {
     ["a denied word", ["teams", true, true], ["Call about my SALARY."], undefined],
     ["a word that only begins like it", ["teams", true, true], ["Call: salaryman"], "countdown Teams"],
     ["one that only listens, with an event", ["teams", false, true], ["Call"], "countdown Teams"],
+    ["the same beside declined ones", ["teams", false, true], ["Call"], undefined, "none"],
     ["only the speaker, where that says nothing", ["zoom", false, true], ["Zoom Meeting"], undefined],
     ["an application that is never recorded", ["private", true, true], ["Call"], undefined],
     ["this application", ["own.app", true, true], ["Call"], undefined],
   ];
-  for (const [what, [bundle, input, output], titles, offered] of cases) {
+  for (const [what, [bundle, input, output], titles, offered, calendar = "all"] of cases) {
     const { app, title, wait, happened, say } = watchCalls({ denyTitleKeywords: ["salary", " "] });
-    say({ t: "cal", state: "ok", events: [meeting] });
+    say({ t: "cal", state: "ok", events: events[calendar] });
     app(bundle, input, output);
     title(bundle, ...titles);
     await wait(21);

@@ -43,8 +43,8 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
   function inProgress(): CalendarEvent | undefined {
     const now = clock.now();
     return events.find(
-      ({ start, end, onlineUrl, onlineUrlHost }) =>
-        start <= now + EARLY_MS && now <= end && Boolean(onlineUrlHost || onlineUrl),
+      ({ start, end, onlineUrl, onlineUrlHost, declined, allDay }) =>
+        start <= now + EARLY_MS && now <= end && Boolean(onlineUrlHost || onlineUrl) && !declined && !allDay,
     );
   }
 

@@ -11,7 +11,10 @@ export function compileRules(rules: CallRules): CompiledRules {
     apps: (rules.apps ?? []).map((app) => ({
       ...app,
       match: lower(app.match ?? [app.id]),
-      titleRes: compileTitles((app.surface === "browser" ? rules.browserTitles : app.titles) ?? []),
+      titleRes:
+        app.surface === "browser"
+          ? compileTitles(rules.browserTitles ?? [], rules.ordinaryPages)
+          : compileTitles(app.titles ?? []),
     })),
   };
 }
@@ -27,10 +30,11 @@ export const ruleFor = ({ own, apps }: CompiledRules, bundle: string): CompiledA
   fitsAny(bundle, own) ? undefined : apps.find(({ match }) => fitsAny(bundle, match));
 
 // One pattern that does not compile costs its own title, not the detection of every call.
-function compileTitles(titles: TitleRule[]): CompiledTitle[] {
-  return titles.flatMap(({ re, flags, label = "", keyRe }) => {
+function compileTitles(titles: TitleRule[], ordinaryPages = ""): CompiledTitle[] {
+  return titles.flatMap(({ re, flags, label = "", keyRe, anyPage }) => {
+    const call = ordinaryPages && !anyPage ? `^(?!.*(?:${ordinaryPages})).*?(?:${re})` : re;
     try {
-      return [{ re: new RegExp(re, flags), label, keyRe: keyRe ? new RegExp(keyRe, "i") : null }];
+      return [{ re: new RegExp(call, flags), label, keyRe: keyRe ? new RegExp(keyRe, "i") : null }];
     } catch {
       return [];
     }
