@@ -22,6 +22,9 @@ const RUN_ON_MS = 10 * MINUTE;
 /** Two calls of one application follow each other so closely that they share a record. */
 const ONE_RECORD_MS = MINUTE;
 
+/** A pause ends a little after the private call. */
+const PAUSE_END_MS = 4 * SECOND;
+
 type Week = { calls: Call[]; recorded: Recorded[]; minutes(id: string): MeetingRecord | undefined };
 
 /** What was recorded and shouldn't have been, and the reverse. */
@@ -30,6 +33,9 @@ export function faultsOf({ calls, recorded, minutes }: Week): { faults: Fault[];
   const excused: Fault[] = [];
   const work = calls.filter(({ isPrivate }) => !isPrivate);
   const meetings = recorded.map((one) => ({ ...one, record: minutes(one.id) }));
+
+  const isPrivateOn = (at: number) =>
+    calls.some(({ isPrivate, from, to }) => isPrivate && from <= at && at <= to + PAUSE_END_MS);
 
   for (const { name, from: joinedAt, to, endedAt = to, hiddenUntil } of work) {
     const from = Math.max(joinedAt, hiddenUntil);
@@ -41,7 +47,7 @@ export function faultsOf({ calls, recorded, minutes }: Week): { faults: Fault[];
     }
     const heard = recorded
       .flatMap(({ seconds }) => seconds)
-      .filter(({ at }) => at > from && at <= endedAt)
+      .filter(({ at, isPaused }) => at > from && at <= endedAt && (!isPaused || isPrivateOn(at)))
       .map(({ at }) => at);
     if (heard.length === 0) {
       if (endedAt - from < LATE_MS) continue;
@@ -81,7 +87,7 @@ export function faultsOf({ calls, recorded, minutes }: Week): { faults: Fault[];
         why: `for ${Math.round(longest / MINUTE)} min without a call or a question`,
       });
 
-    const pieces = record?.segments.filter((piece) => piece !== undefined) ?? [];
+    const pieces = record?.segments.flatMap((piece) => piece ?? []) ?? [];
     const inside = calls.filter(({ name, hiddenUntil }) =>
       pieces.some(
         ({ at, lines }) => at > hiddenUntil && lines.some(({ text }) => text.split(" ").includes(name)),

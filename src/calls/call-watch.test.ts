@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { minutes, movedClock, seconds } from "../base/testing/moved-clock.ts";
+import type { DetectRecord } from "../record/index.ts";
 import { type CallRules, recordingRules } from "./call-rules.ts";
 import { type CallWatchConfig, createCallWatch } from "./call-watch.ts";
 import type { AutoStartOptions, CallWatchHooks, StartAnswer } from "./hooks.ts";
@@ -34,7 +35,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
   /** When the start of the recording meeting was asked for; 0 for one by hand. */
   let recording: number | undefined;
   let byHandSince = 0;
-  const shell = { pausedByCall: false };
+  const shell: { pausedByCall: boolean; detect?: DetectRecord } = { pausedByCall: false };
   let companion: Parameters<NonNullable<CallWatchHooks["spawnHelper"]>>[0];
   let request: AutoStartOptions | undefined;
   const note = (what: string) => happened.push(`${(clock.now() - began) / 1000} ${what}`);
@@ -51,6 +52,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
       },
       meetingActive: (start) => (start ? start.startedAt === recording : recording !== undefined),
       pausedByCall: () => shell.pausedByCall,
+      detectOfMeeting: () => shell.detect,
       showCountdown: ({ short, firstRun }) => note(`${firstRun ? "card" : "countdown"} ${short}`),
       closeCountdown: () => note("closed"),
       registerCancelKey: () => true,
@@ -302,6 +304,22 @@ test("the end of a call ends no recording that somebody began since", async () =
     await wait(70);
     assert.deepEqual(happened(), []);
   }
+});
+
+test("a meeting that the last run began for a call, and that was continued, ends with the call", async () => {
+  const { app, title, wait, happened, byHand, shell } = watchCalls();
+  app("zoom", true);
+  await wait(5);
+  byHand(true);
+  shell.detect = { auto: true, bundle: "teams", startedAt: 0 };
+  await wait(20);
+  app("zoom", false);
+  app("teams", true);
+  title("teams", "Call");
+  await wait(100);
+  app("teams", false);
+  await wait(60);
+  assert.deepEqual(happened(), ["0 companion", "185 ends: call-ended 60s no audio"]);
 });
 
 test("a call in which the person was muted at Stop isn't recorded once they speak", async () => {

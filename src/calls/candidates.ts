@@ -20,7 +20,7 @@ type CandidatesDeps = {
   isNever(rule: CompiledApp): boolean;
   denyKeywords(): unknown;
   meetingActive(): boolean;
-  calls: Pick<CallCountdown, "begin" | "stop" | "offered" | "recorded" | "checkManual">;
+  calls: Pick<CallCountdown, "begin" | "stop" | "takeOver" | "offered" | "recorded" | "checkManual">;
   helper: { isRunning(): boolean; send(command: CallHelperCommand): void };
   nextRequest(): number;
 };
@@ -130,7 +130,7 @@ export function createCandidates({ T, clock, log, families, calls, helper, ...de
         recorded.ep = newEpisode();
       }
       if (!deps.meetingActive()) return true;
-      ignore(family, "busy", "a recording is already running");
+      if (!calls.takeOver(family)) ignore(family, "busy", "a recording is already running");
     }
     return false;
   }

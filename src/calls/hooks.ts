@@ -1,5 +1,5 @@
 import { faultOf } from "../base/error-message.ts";
-import type { CalendarEvent, CallSource as KeptSource, WorkContext } from "../record/index.ts";
+import type { CalendarEvent, DetectRecord, CallSource as KeptSource, WorkContext } from "../record/index.ts";
 import type { WriteDetectLog } from "./detect-log.ts";
 import type { HelperHandle } from "./protocol.ts";
 
@@ -66,6 +66,8 @@ export type CallWatchHooks = {
   saveConfig?(): void;
   /** A meeting records; with `recording`, the one that this start has made. */
   meetingActive?(recording?: { startedAt: number }): boolean;
+  /** What the present meeting keeps of the call that it was started for, also by an earlier run. */
+  detectOfMeeting?(): DetectRecord | undefined;
   /** A private call pauses the recording. */
   pausedByCall?(): boolean;
   showCountdown?(countdown: CountdownFacts): void;

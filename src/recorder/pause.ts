@@ -37,6 +37,8 @@ export function createPauser(deps: PauserDeps) {
   /** The personal calls going on now; they outlive meetings. */
   const calls = new Map<string, { app: string; since: number }>();
   let longCall: Timer | undefined;
+  /** The person said last that the meeting goes on, whoever calls. */
+  let resumedAt = 0;
 
   const current = () => recordingNow(meetings);
   const save = (meeting: MeetingRecord) => attempt(() => meetings.save(meeting));
@@ -89,6 +91,7 @@ export function createPauser(deps: PauserDeps) {
     await recorder.resume();
     delete meeting.resuming;
     if (!meeting.paused || current() !== meeting) return false;
+    if (by === "manual") resumedAt = clock.now();
     close(meeting, by);
     attempt(() => deps.onChange(meeting, false));
     attempt(() => deps.notify("resumed", { title: copyFor(deps.lang()).resumed, body: "" }));
@@ -119,12 +122,16 @@ export function createPauser(deps: PauserDeps) {
     return true;
   }
 
+  /** A call from before the meeting, or from before Resume, is recorded on purpose. */
+  const pauses = (meeting: MeetingRecord, since: number) =>
+    since >= (meeting.startedAt || 0) && since > resumedAt;
+
   function callStarted(call: PersonalCall): boolean {
     const key = keyOf(call);
     calls.set(key, { app: call.app ?? key, since: call.since ?? clock.now() });
     const meeting = current();
     if (!meeting) return false;
-    if (call.since !== undefined && meeting.startedAt && call.since < meeting.startedAt) {
+    if (call.since !== undefined && !pauses(meeting, call.since)) {
       attempt(() => log("meeting.call_before_start", { id: meeting.id, app: call.app }));
       return false;
     }
@@ -136,8 +143,7 @@ export function createPauser(deps: PauserDeps) {
     calls.delete(keyOf(call));
     const meeting = current();
     if (meeting?.paused?.reason !== "call" || meeting.paused.keep) return false;
-    // A call from before the meeting never paused it, so it doesn't hold it back either.
-    const isHeld = [...calls.values()].some(({ since }) => since >= (meeting.startedAt || 0));
+    const isHeld = [...calls.values()].some(({ since }) => pauses(meeting, since));
     if (isHeld) return false;
     void resume("call-ended");
     return true;

@@ -8,6 +8,8 @@ export type PersonalCall = { id?: string; app?: string; since?: number };
 /** A microphone that drops for less than this is a change of headset, not the end of a call. */
 const GRACE_MS = 2000;
 
+/** So long after its application has let go of microphone and speaker, a call that goes on is still the same. */
+const SAME_CALL_MS = 60_000;
 /** Phone calls that the computer takes over from the person's telephone. */
 const EXTRA_CALL_APPS: CallApp[] = [
   {
@@ -27,10 +29,13 @@ type CallApp = { id: string; name: string; match: string[] };
 type Family = {
   id: string;
   app: string;
-  /** Which of its processes hold the microphone. */
-  pids: Map<number, boolean>;
+  /** What each of its processes holds. */
+  pids: Map<number, { microphone: boolean; speaker: boolean }>;
   on: boolean;
   end?: Timer | undefined;
+  /** When the present call first took the microphone, and since when the application holds nothing any more. */
+  since?: number | undefined;
+  leftAt?: number | undefined;
 };
 
 export type PersonalCallsDeps = {
@@ -71,16 +76,26 @@ export function createPersonalCalls({ rules, config, clock, onStart, onEnd }: Pe
     return family;
   }
 
-  const isHeld = (family: Family) => [...family.pids.values()].includes(true);
+  const isHeld = ({ pids }: Family) => [...pids.values()].some(({ microphone }) => microphone);
+
+  /** A muted call, or one that changes its headset, is the same when its microphone comes back. */
+  function followCall(family: Family): void {
+    const now = clock.now();
+    if (family.leftAt !== undefined && now - family.leftAt > SAME_CALL_MS) family.since = undefined;
+    const isInUse = [...family.pids.values()].some(({ microphone, speaker }) => microphone || speaker);
+    family.leftAt = isInUse ? undefined : (family.leftAt ?? now);
+    if (isHeld(family)) family.since ??= now;
+  }
 
   function recompute(family: Family): void {
     const { id, app } = family;
+    followCall(family);
     if (isHeld(family)) {
       clock.clearTimeout(family.end);
       family.end = undefined;
       if (family.on) return;
       family.on = true;
-      attempt(() => onStart({ id, app, since: clock.now() }));
+      attempt(() => onStart({ id, app, since: family.since! }));
     } else if (family.on && family.end === undefined) {
       family.end = clock.setTimeout(() => {
         family.end = undefined;
@@ -96,7 +111,7 @@ export function createPersonalCalls({ rules, config, clock, onStart, onEnd }: Pe
   }
 
   function hear(line: Record<string, unknown>): void {
-    const { t, pid, bundle, input } = line;
+    const { t, pid, bundle, input, output } = line;
     const isProcess = typeof pid === "number" && Number.isFinite(pid);
     if (t === "hello") {
       // A companion that started again reports every call that still goes on.
@@ -111,7 +126,7 @@ export function createPersonalCalls({ rules, config, clock, onStart, onEnd }: Pe
       const app = appOf(bundle);
       if (app) {
         const family = familyOf(app);
-        family.pids.set(pid, Boolean(input));
+        family.pids.set(pid, { microphone: Boolean(input), speaker: Boolean(output) });
         recompute(family);
       } else {
         // The person may have it recorded since the call began; nothing else would end that pause.

@@ -78,6 +78,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       statusChanged: rebuildTray,
       saveConfig: run.saveCfg,
       meetingActive: (start) => store.active() && (!start || isOf(start)),
+      detectOfMeeting: () => store.cur?.detect,
       pausedByCall: () => pauser.state()?.reason === "call",
       showCountdown: (info) =>
         countdown.show({
