@@ -67,9 +67,16 @@ export type ServerSettings = {
   /** For each account, when it confirmed the recording notice on this computer. */
   recordingNotice?: Record<string, string>;
   styleAdopted?: boolean;
+  writingSent?: WritingSent;
   /** The person's own words for the tone of a rewrite, at most 1500 characters. */
   tone?: string;
 };
+
+/**
+ * The marks of the person's instruction and style as they last went to an account, and to whose; "" for a guest. Where
+ * they were somebody else's before, `areOthers` says so, and the marks are of what lies here since.
+ */
+export type WritingSent = { of: string; instruction?: string; style?: string; areOthers?: true };
 
 /** Accounts appear here by their short hash only, never by their id. */
 export type AnalyticsSettings = {

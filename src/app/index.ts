@@ -1,4 +1,10 @@
-export type { AnalyticsSettings, AppConfig, ServerSettings, WindowsCompanions } from "./app-config.ts";
+export type {
+  AnalyticsSettings,
+  AppConfig,
+  ServerSettings,
+  WindowsCompanions,
+  WritingSent,
+} from "./app-config.ts";
 export { createAppLog, logFile } from "./app-log.ts";
 export { template as applicationMenu } from "./application-menu.ts";
 export * as codeWatch from "./code-watch.ts";

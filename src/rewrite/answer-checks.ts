@@ -3,7 +3,7 @@
  * before it stands there, so whatever reads like a reply or has another number or link is refused.
  */
 export function accept(draft: string, answer: unknown): string | null {
-  const text = unquoted(unfenced(untagged(String(answer ?? "").trim())), draft);
+  const text = unquoted(unfenced(untagged(String(answer ?? "").trim()), draft), draft);
   if (!text) return null;
   if (text.length > 1.6 * draft.length + 40 || text.length < 0.4 * draft.length - 10) return null;
   const isSame = (list: (text: string) => string[]) => list(draft).join("\n") === list(text).join("\n");
@@ -16,8 +16,9 @@ const untagged = (text: string) =>
     .replace(/<\/draft>$/i, "")
     .trim();
 
-function unfenced(text: string): string {
-  if (text.length < 6 || !text.startsWith("```") || !text.endsWith("```")) return text;
+const isFenced = (text: string) => text.length >= 6 && text.startsWith("```") && text.endsWith("```");
+function unfenced(text: string, draft: string): string {
+  if (!isFenced(text) || isFenced(draft.trim())) return text;
   return text
     .slice(3, -3)
     .replace(/^\w*\n?/, "")

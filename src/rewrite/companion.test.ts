@@ -268,6 +268,7 @@ test("a fault of the program costs one rewrite", async () => {
       if (isBroken) throw new Error("no speaker");
     },
     show: (...said) => seen.push(said),
+    fail: (...said) => seen.push(said),
     log: (_event, { outcome, why, message }: Record<string, unknown> = {}) =>
       seen.push([outcome, why, message]),
   });
@@ -279,7 +280,7 @@ test("a fault of the program costs one rewrite", async () => {
   await settle();
   assert.deepEqual(seen, [
     ["failed", "error", "no speaker"],
-    ["fail", "Couldn't rewrite that. Your text is unchanged", 3500],
+    ["unchanged", 3500],
     ["work", "Rewriting…", 0],
     ["replaced", undefined, undefined],
     ["done", "Replaced. ⌘Z to undo", 2500],

@@ -8,7 +8,6 @@ import { createDetector } from "./double-tap.ts";
 import { type FixMeta, fix, type RunModel } from "./fix.ts";
 import { type Said, sayUnwritten, sayWhy, UNCHANGED } from "./say.ts";
 
-export type NoticeKind = "work" | "done" | "fail";
 export type Cue = "start" | "done" | "fail";
 
 export type ToneFixHooks = {
@@ -16,7 +15,8 @@ export type ToneFixHooks = {
   run: RunModel;
   clock: Clock;
   /** 0: until the next one. */
-  show?(kind: NoticeKind, label: string, ms: number): void;
+  show?(kind: "work" | "done", label: string, ms: number): void;
+  fail?(...said: Said): void;
   /** A line that is shown once in place of the usual one; empty: none. */
   note?(kind: "work" | "done", meta: FixMeta): string;
   cue?(kind: Cue): void;
@@ -42,7 +42,7 @@ export function createToneFix(hooks: ToneFixHooks) {
   const isTapped = createDetector();
   let working = false;
 
-  const fail = ([words, ms]: Said) => show("fail", words, ms);
+  const fail = (said: Said) => hooks.fail?.(...said);
 
   async function rewrite(): Promise<void> {
     const read = await io.read();

@@ -28,6 +28,11 @@ test("an answer reaches the field only as the same text in better words", () => 
     ["see (www.example.com)", "See www.example.com", null],
     ["write to omar@example.com", "Write to Omar@example.com", null],
     ["thanks @omar", "Thanks, @omar.", "Thanks, @omar."],
+    [
+      "```\nteh a\n```\nor\n```\nteh b\n```",
+      "```\nthe a\n```\nor\n```\nthe b\n```",
+      "```\nthe a\n```\nor\n```\nthe b\n```",
+    ],
   ];
   for (const [draft, answer, text] of cases)
     assert.equal(accept(draft, answer), text, `${draft} → ${answer}`);

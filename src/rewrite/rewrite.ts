@@ -3,6 +3,7 @@ import type { CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
+import { within } from "../base/within.ts";
 import type { Api } from "../client/index.ts";
 import type { Desktop } from "../desktop/index.ts";
 import { type EmitDiag, writingEvent } from "../diagnostics/index.ts";
@@ -69,7 +70,7 @@ export function createRewrite(deps: RewriteDeps) {
   const files = writingFilesIn(platform.dataDir());
   const settings = () => loadSettings(files.settings, cfg.toneEngine);
   const words = () => copy(deps.lang());
-  const show = createShowWriting({ ...deps, platformId: platform.id });
+  const { show, fail } = createShowWriting({ ...deps, platformId: platform.id });
   const logged: LogEvent = (event, fields) => log.log(`server.${event}`, fields);
 
   const server = createServerRewrite({
@@ -80,11 +81,14 @@ export function createRewrite(deps: RewriteDeps) {
     words,
   });
   const { syncWriting, adoptStyle } = createStyleSync({ api, files, record, log: logged });
+  /** A draft waits no longer for a style that hangs on its way. */
+  const syncBriefly = () =>
+    within(clock, syncWriting(), 2000, "the upload of the style").catch(() => undefined);
   const { run, note } = createModelCall({
     files,
     settings,
     server,
-    syncWriting,
+    syncWriting: syncBriefly,
     release,
     tone: () => String(record.get().tone ?? "").slice(0, TONE_MAX),
     environment: model.environment,
@@ -114,6 +118,7 @@ export function createRewrite(deps: RewriteDeps) {
       run,
       note,
       show,
+      fail,
       copy: desktop.clipboard.writeText,
       cue: platform.cue,
       enabled: () => cfg.toneFix !== false,
@@ -137,7 +142,7 @@ export function createRewrite(deps: RewriteDeps) {
       const kept = isKept ? ". Your old one is kept as writing-instruction.md.before-reset" : "";
       show("done", `Instruction reset${kept}`, 5000);
     } catch {
-      show("fail", "Could not reset the instruction", 2500);
+      fail("notReset", 2500);
     }
   }
 
@@ -165,7 +170,7 @@ export function createRewrite(deps: RewriteDeps) {
       ),
     /** For Windows without the companion: rewrites the text that was copied. */
     rewriteClipboard: createClipboardRewrite({
-      ...{ server, syncWriting, settings, words, show, clock },
+      ...{ server, syncWriting: syncBriefly, settings, words, show, fail, clock },
       hasSession: () => api() !== null,
       clipboard: desktop.clipboard,
       log: logged,

@@ -55,10 +55,7 @@ test("a release leaves every draft to the server, and the text alone without a s
   assert.equal(writer.seen.filter((line) => line.includes("sent to Kavo")).length, 1);
   assert.deepEqual(
     of("PUT /v1/me/writing").map((body) => [Object.keys(body), body.style]),
-    [
-      [["instruction"], undefined],
-      [["instruction", "style"], "Short."],
-    ],
+    [[["style"], "Short."]],
   );
   assert.deepEqual(of("POST /v1/rewrite")[0], { text: DRAFT, client: "desktop", app: "com.example.mail" });
   assert.equal(writer.keyReads(), 0);
@@ -113,7 +110,7 @@ test("a new computer takes the account's style over once, and never in place of 
   assert.equal(await first.syncWriting(), true);
   assert.equal(await first.syncWriting(), false);
   utimesSync(first.file("writing-style.md"), 1, 1);
-  assert.equal(await first.syncWriting(), true);
+  assert.equal(await first.syncWriting(), false, "it says what it said");
 
   const second = aTypist(t, { api });
   assert.equal(second.read("writing-style.md"), STYLE_TEMPLATE);
@@ -137,6 +134,52 @@ test("a new computer takes the account's style over once, and never in place of 
   assert.equal(await third.syncWriting(), false);
   assert.ok(of("PUT /v1/me/writing").length > sent);
   assert.equal(third.records.at(-1)?.ev, "server.writing-sync-failed");
+});
+
+test("the account keeps what was changed last, whichever computer and whichever person starts next", async (t) => {
+  const { api, of } = await makersServer(t);
+  const server = () => api.getWriting() as Promise<Writing>;
+  const write = ({ file }: ReturnType<typeof aWriter>, name: string, text: string) =>
+    writeFileSync(file(`writing-${name}.md`), text);
+  const home = tempFolder(t);
+  const kept = { account: "sarah" };
+  const first = aWriter(t, { home, api, server: kept });
+  write(first, "instruction", "Be brief.");
+  write(first, "style", "Short.");
+  await first.syncWriting();
+
+  const second = aTypist(t, { api, server: kept });
+  await second.rewriteOf(DRAFT);
+  assert.equal((await server()).instruction, "Be brief.", "the default of a fresh computer stays there");
+  await second.adoptStyle();
+  write(second, "style", "Long.");
+  await second.syncWriting();
+  const again = aWriter(t, { home, api, server: first.record.get() });
+  await again.syncWriting();
+  assert.equal((await server()).style, "Long.", "the first one starts again with its older style");
+  again.press("Reset");
+  await again.syncWriting();
+  assert.match(String((await server()).instruction), /^Rewrite the draft/, "the person's own was taken back");
+
+  const sent = of("PUT /v1/me/writing").length;
+  const other = aWriter(t, { home, api, server: { ...again.record.get(), account: "omar" } });
+  await other.syncWriting();
+  assert.equal(of("PUT /v1/me/writing").length, sent, "another person signs in beside the first one's files");
+  assert.equal(await other.adoptStyle(), true);
+  assert.equal(other.read("writing-style.md"), "Long.", "and has a style in the account");
+  write(other, "style", "Mine.");
+  await other.syncWriting();
+  assert.deepEqual(of("PUT /v1/me/writing").at(-1), { style: "Mine." });
+});
+
+test("a style that hangs on its way holds no rewrite up", async (t) => {
+  const { api, control } = await makersServer(t);
+  const writer = aTypist(t, { api });
+  writeFileSync(writer.file("writing-style.md"), "Short.");
+  control.trouble("PUT /v1/me/writing", { delayMs: 8000, times: 1 });
+  const began = Date.now();
+  for (let i = 0; i < 2; i++) assert.match(await writer.rewriteOf(DRAFT), /replaced/);
+  assert.ok(Date.now() - began < 7000);
 });
 
 test("Windows without the companion rewrites what was copied, and says so in the interface's language", async (t) => {
@@ -166,4 +209,17 @@ test("Windows without the companion rewrites what was copied, and says so in the
     ["The 3 reports.", "done: النص مناسب بالفعل (1800)"],
   ] as const)
     assert.deepEqual(await press(text), [text, work, said]);
+  const { rewrite } = api;
+  given.api = {
+    ...api,
+    rewrite(draft: Parameters<typeof rewrite>[0]) {
+      writer.clipboard.text = "+966 50 000 0000";
+      return rewrite(draft);
+    },
+  } as typeof api;
+  assert.deepEqual(await press(DRAFT), [
+    "+966 50 000 0000",
+    work,
+    "fail: نُسخ نص آخر في هذه الأثناء، وبقي في الحافظة (3500)",
+  ]);
 });

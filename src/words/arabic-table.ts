@@ -109,15 +109,4 @@ export const AR: Readonly<Record<string, string>> = {
   "Replaced. ⌘Z to undo": "تم الاستبدال. للتراجع اضغط \u2066⌘Z\u2069",
   "Replaced. Your style file is too long: its end was not used":
     "تم الاستبدال. ملف أسلوبك طويل جدًا، لذا لم تُستخدم نهايته",
-  "Rewritten. It is on the clipboard: paste it": "تمت إعادة الصياغة. النص في الحافظة؛ الصقه",
-  "Nothing to rewrite": "لا يوجد نص لإعادة صياغته",
-  "Too long. Select a part": "النص طويل جدًا. يُرجى تحديد جزء منه",
-  "Not in a password field": "لا تُعاد الصياغة في حقول كلمات المرور",
-  "Allow Accessibility for Kavo to rewrite your text":
-    "يُرجى السماح لـ«كافو» في إعدادات «تسهيلات الاستخدام» حتى يعيد صياغة نصك",
-  "Couldn't rewrite that. Your text is unchanged": "تعذّرت إعادة الصياغة. لم يتغير النص",
-  "Couldn't put it back. Nothing changed": "تعذّر إدراج الصياغة الجديدة. لم يتغير شيء",
-  "This field refused the change. Your text is unchanged": "تعذّر تغيير النص في هذا الحقل. لم يتغير النص",
-  "This field refused the change. The rewrite is copied: ⌘A, then ⌘V":
-    "تعذّر تغيير النص في هذا الحقل. الصياغة الجديدة منسوخة: اضغط \u2066⌘A\u2069 ثم \u2066⌘V\u2069",
 };

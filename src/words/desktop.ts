@@ -117,22 +117,11 @@ const WORDS = {
   chooseTitle: { en: "Where should meetings be saved?", ar: "أين يجب حفظ الاجتماعات؟" },
   chooseButton: { en: "Save meetings here", ar: "حفظ الاجتماعات هنا" },
   notice: { en: "This call is being recorded for minutes.", ar: "هذه المكالمة مسجّلة لإعداد المحضر." },
-  unreachable: {
-    en: "Kavo couldn't be reached. Try again shortly",
-    ar: "تعذّر الاتصال بخادم «كافو». يُرجى المحاولة بعد قليل",
-  },
   rewriting: { en: "Rewriting…", ar: "جارٍ إعادة الصياغة…" },
   rewriteNotice: {
     en: "Rewriting… Your draft and style are sent to Kavo. Change this under Writing",
     ar: "جارٍ إعادة الصياغة… تُرسَل مسودتك وأسلوبك إلى خادم «كافو». يمكنك تغيير ذلك من قائمة «الكتابة»",
   },
-  copyFirst: { en: "Copy some text first", ar: "يُرجى نسخ نص أولًا" },
-  tooLong: { en: "Too long. Copy a part", ar: "النص طويل جدًا. يُرجى نسخ جزء منه" },
-  unchanged: {
-    en: "Couldn't rewrite that. Your text is unchanged",
-    ar: "تعذّرت إعادة الصياغة. لم يتغير النص",
-  },
-  noModel: { en: "Couldn't reach the service", ar: "تعذّر الاتصال بالخدمة" },
   alreadyGood: { en: "Already good", ar: "النص مناسب بالفعل" },
   onClipboard: {
     en: "Rewritten. It is on the clipboard: paste it",
@@ -157,12 +146,3 @@ export function copy(lang?: Language): DesktopWords {
 
 /** Says in the given language what another part of the application wrote in English. */
 export { tr as say } from "./arabic.ts";
-
-const NAMES_A_MODEL =
-  /key missing$|usage limit reached|reach the model|\bmodel\b|\bgpt\b|\bcodex\b|deep\s?seek/i;
-
-/** People are told that rewriting failed, never which model, provider or tool stood behind it. */
-export function neutralWriting(label: string | undefined, lang?: Language): string {
-  if (!label) return "";
-  return NAMES_A_MODEL.test(label) ? copy(lang).noModel : label;
-}
