@@ -86,6 +86,11 @@ test("the window stays where the person is, through tray, Dock, a second launch 
 
   told("Meeting ended: processing").at(-1)!.click();
   await isOn("meeting");
+  for (const comeBack of [waysBack.dock, waysBack["second launch"]]) {
+    comeBack();
+    await forMs(300);
+    assert.equal(await screen(), "meeting", "minutes that are being read stay");
+  }
 });
 
 test("without a connection the window still shows its person's meetings, and the document that was opened", async (t) => {

@@ -49,6 +49,8 @@ test("a double click does what one click does, whatever comes under the pointer 
     ['.ugroup:nth-child(2) [data-a="commit:done"]', tasks(0), tasks(1)],
     ['[data-a="meeting:delete"]', same(list), same(list), ".rowdel"],
     ['[data-a="share:remove"]', same(people), same(left)],
+    ['[data-a="share:menu"]', same(list), same(list)],
+    [".orgsw summary", same(list), same(list)],
     [".obnext", same(welcome), same(welcome)],
   ];
   /** What each control sends, and what the page makes of it. */
@@ -69,7 +71,7 @@ test("a double click does what one click does, whatever comes under the pointer 
         await press(page, at, 2);
       }
       await page.wait(300);
-      const words = await page.run("document.querySelector('#app').textContent");
+      const words = await page.run("document.querySelector('#app').innerText");
       results.set(control, { sent: page.sent(), page: words });
     }
     return results;
@@ -101,7 +103,8 @@ test("a card that arrives just before a press changes nothing that wasn't aimed 
     const at = await page.placeOf(confirm("a"));
     await page.mouse("mouseMoved", at.x - away, at.y);
     await page.push(withDecisions("new", "a", "b"));
-    await page.wait(100);
+    // The whole way takes a tenth of a second, and longer on a busy computer.
+    await page.wait(30);
     await page.mouse("mouseMoved", at.x, at.y);
     await press(page, at);
     assert.deepEqual(answered(page), [], `the pointer was ${away} px away`);
