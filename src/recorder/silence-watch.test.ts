@@ -153,6 +153,8 @@ test("a film after the call puts off no question, which stays up for as long as 
   call.leftAt = clock.now();
   await hear(30);
   assert.deepEqual(events.splice(0), [`15:00 ${ASKED}`]);
+  const shown = watch.view();
+  assert.equal(shown?.phase === "asking" && shown.line, "The call is no longer on your screen.");
   watch.keep();
   await hear(14);
   assert.deepEqual(events.splice(0), ["40:00 close"]);

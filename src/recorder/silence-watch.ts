@@ -187,10 +187,12 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     changed();
   }
 
+  const wordsOf = ({ lang, server, callLeftAt }: Watched) => wordsFor(lang, server, callLeftAt !== undefined);
+
   function ask(of: Watched, deadline: number): void {
     const { meeting, check, lang, lastSpeechSec: endSec } = of;
     report("meeting.silence_asked", { ...groundsReport(meeting), levelDb: meeting.mic?.levelDb ?? 0 });
-    const { hint } = wordsFor(lang, of.server);
+    const { hint } = wordsOf(of);
     meeting.silence = {
       asking: true,
       deadline: deadline + of.ahead,
@@ -213,7 +215,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
       auto: automatic,
       endSec: wholeSecond(lastSpeechSec),
       at: endAt + of.ahead,
-      ...(automatic ? { hint: wordsFor(lang, of.server).hint } : {}),
+      ...(automatic ? { hint: wordsOf(of).hint } : {}),
       lang,
     };
     save(meeting);
@@ -246,7 +248,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     const { state } = check;
     if (state.kind !== "welcome" && state.kind !== "asking") return undefined;
     const now = clock.awake();
-    const words = wordsFor(lang, of.server);
+    const words = wordsOf(of);
     if (state.kind === "welcome") return { phase: "welcome", lang, eyebrow: words.eyebrow };
     const secondsLeft = check.secondsLeft(now)!;
     return {

@@ -96,6 +96,15 @@ export const SILENCE_COPY = {
   eyebrow: { en: "Welcome back", ar: "مرحبًا بعودتك" },
 };
 
+/** Where the question comes because the call is gone, whatever is heard. */
+export const CALL_GONE_COPY = {
+  helper: { en: "The call is no longer on your screen.", ar: "لم تعد المكالمة ظاهرة على الشاشة." },
+  hint: {
+    en: "Ended after the call had left your screen. Your minutes are on the way.",
+    ar: "انتهى الاجتماع بعد أن لم تعد المكالمة ظاهرة على الشاشة. جارٍ إعداد المحضر.",
+  },
+};
+
 /** The countdown of that question, as a screen reader says it. */
 export function endingIn(seconds: number, lang: Language = "en"): string {
   return lang === "ar"
