@@ -20,6 +20,7 @@ for (const lang of ["en", "ar"] as const)
     press(words.record);
     await until(() => hand.tray()?.title === "●", "the tray's sign");
     await recorded(2);
+    assert.ok(hand.isKeptAwake(), "nobody touches the computer in a meeting");
     const start = lang === "ar" ? "\u200F" : "";
     press(`${start}Ⅱ ${pauseWords.pause}`);
     press(`▶ ${pauseWords.resume}`);
