@@ -59,6 +59,8 @@ async function signingIn(): Promise<void> {
     await forMs(100);
     most = Math.max(most, process.memoryUsage().heapUsed);
   }
+  // The next look at the account finds them all.
+  await account.client()!.bridge.pull(store);
   console.log(`  signing in with 10,000 earlier meetings, while one records, holds the event loop`);
   console.log(
     `    for at most ${turns().toFixed(0)} ms (goal 50 ms); without it, it was ${bare.toFixed(0)} ms`,

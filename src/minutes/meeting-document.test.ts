@@ -216,6 +216,16 @@ test("a meeting that the store has is opened from the store", (t) => {
   assert.deepEqual([meeting.title, store.load(meeting.id).exportDir], ['Launch "Kite"', adopted]);
 });
 
+test("a copy of the account's gets its words from the document that somebody opens", (t) => {
+  const { store, open } = computer(t);
+  const meeting = english();
+  const copy: MeetingRecord = { ...english(), segments: [], fromServer: true };
+  mkdirSync(store.dir(meeting.id));
+  store.saveWithFiles(copy);
+  assert.equal(open(docOf(meeting)), copy);
+  assert.match(readFileSync(join(copy.exportDir!, "Transcript.md"), "utf8"), /Good morning/);
+});
+
 test("only a meeting's own folder is taken for one", (t) => {
   const { home } = computer(t);
   const base = join(home, "Meetings");

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readFileSync, rmSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { until } from "../base/testing/until.ts";
@@ -167,4 +167,26 @@ test("without a connection the list opens from its saved copy, and says so", asy
     () => readFileSync(join(home, "server-meetings-cache.json")),
     "the next person finds nothing",
   );
+});
+
+test("a deletion that a file here prevents says so, and a damaged record takes everything along", async (t) => {
+  let isOpen = true;
+  const { act, state, signIn, store, client } = await aWindow(t, {
+    trash: async (folder) => {
+      if (isOpen) throw new Error("in use");
+      rmSync(folder, { recursive: true });
+    },
+  });
+  await signIn();
+  await act("onboarding:finish", {});
+  const { id, server } = await meeting(store);
+  await act("meeting:delete", { meetingId: id });
+  assert.match(state().notice!.text, /Close its files in other programs/);
+  isOpen = false;
+  store.cache.clear();
+  writeFileSync(join(store.dir(id), "meeting.json"), "");
+  await act("meeting:delete", { meetingId: server!.id! });
+  assert.equal(state().notice?.code, "meeting_deleted");
+  assert.ok(!existsSync(store.dir(id)));
+  await assert.rejects(client.api.getMeeting(server!.id!), { code: "not_found" });
 });

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { atomicWrite } from "../../base/atomic-write.ts";
 import { attempt } from "../../base/attempt.ts";
+import { breathe } from "../../base/breathe.ts";
 import { faultOf } from "../../base/error-message.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
@@ -80,6 +81,8 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
         const list = await inSession(() => api.listMeetings(query));
         serverTime = list.serverTime ?? serverTime;
         for (const item of list.items) {
+          // Each may need its record read, and a recording may run.
+          await breathe();
           const outcome = await take(store, item, me, inSession).catch((error) => {
             const code = codeOf(error);
             // The rest is another account's business.
