@@ -8,7 +8,7 @@ import { type MeetingRecord, wordCount } from "../record/index.ts";
 import { importable } from "./import-guard.ts";
 import { docOf } from "./meeting-document.ts";
 import { frontMatter, toMarkdown } from "./minutes-markdown.ts";
-import { type OwnDocument, ownDocument } from "./own-folder.ts";
+import { type OwnDocument, ownDocuments } from "./own-folder.ts";
 import { transcriptFile } from "./speaker-names.ts";
 import type { MinutesStore } from "./store.ts";
 import { takeWords } from "./take-words.ts";
@@ -35,22 +35,23 @@ export function writeFiles(
   folder: string,
   meeting: MeetingRecord,
 ): void {
-  const document = ownDocument(folder, meeting);
-  if (document) takeWords(meeting, document.meeting, folder);
-  const changes = [changeOf(folder, "Minutes.md", minutesFile(meeting), meeting, document)];
+  const documents = ownDocuments(folder, meeting);
+  for (const document of documents) takeWords(meeting, document.meeting, folder);
+  const changes = [changeOf(folder, "Minutes.md", minutesFile(meeting), meeting, documents)];
   const transcript = join(folder, "Transcript.md");
   const hasWords = wordCount(meeting) > 0;
   // The account's copies come without words: those may be on their way here from the computer that heard them.
   if (hasWords || !(meeting.fromServer || existsSync(transcript)))
-    changes.push(changeOf(folder, "Transcript.md", transcriptFile(meeting), meeting, document));
+    changes.push(changeOf(folder, "Transcript.md", transcriptFile(meeting), meeting, documents));
   const due = changes.filter((change) => change !== undefined);
   // Beside what people read, the account's copy knows less than the document.
-  if (due.length === 0 && document && (meeting.fromServer || saysTheSame(document.meeting, meeting))) return;
+  const isSame = (document: OwnDocument) => meeting.fromServer || saysTheSame(document.meeting, meeting);
+  if (due.length === 0 && documents.length === 1 && documents.every(isSame)) return;
 
   for (const { file, theirs } of due) if (theirs) keepTheirs(file, theirs);
   // First the document: a run that ends before the files are written leaves them known as ours.
-  noteWritten(meeting, due, document);
-  if (hasWords || !meeting.fromServer || document) store.writeDoc(meeting);
+  noteWritten(meeting, due, documents);
+  if (hasWords || !meeting.fromServer || documents.length > 0) store.writeDoc(meeting);
   for (const { file, text } of due) atomicWrite(file, text);
 }
 
@@ -60,17 +61,17 @@ export function writeLiveMinutes(
   folder: string,
   meeting: MeetingRecord,
 ): void {
-  const document = ownDocument(folder, meeting);
-  const change = changeOf(folder, "Minutes.md", minutesFile(meeting), meeting, document);
+  const documents = ownDocuments(folder, meeting);
+  const change = changeOf(folder, "Minutes.md", minutesFile(meeting), meeting, documents);
   if (!change || change.theirs) return;
-  noteWritten(meeting, [change], document);
+  noteWritten(meeting, [change], documents);
   store.save(meeting, false);
   atomicWrite(change.file, change.text);
 }
 
 /** Whether a person has written in the minutes of a meeting that has no document yet. */
 export function isEdited(folder: string, meeting: MeetingRecord): boolean {
-  return changeOf(folder, "Minutes.md", "", meeting, undefined)?.theirs !== undefined;
+  return changeOf(folder, "Minutes.md", "", meeting, [])?.theirs !== undefined;
 }
 
 function changeOf(
@@ -78,19 +79,19 @@ function changeOf(
   name: string,
   text: string,
   meeting: MeetingRecord,
-  document: OwnDocument | undefined,
+  documents: OwnDocument[],
 ): Change | undefined {
   const file = join(folder, name);
   const next = digestOf(text);
   if (!existsSync(file)) return { name, file, text, digests: [next] };
   const there = readFileSync(file);
   const present = digestOf(there.toString());
-  const told = document && writtenOf(document)[name];
-  const own = writtenOf(meeting)[name] ?? [];
+  const told = documents.flatMap((document) => writtenOf(document)[name] ?? []);
   // In a shared folder another computer's document may have arrived before its files, or after them.
-  const known = [...(told ?? []), ...own];
+  const known = [...told, ...(writtenOf(meeting)[name] ?? [])];
   if (present === next && (known.length === 0 || known.includes(next))) return undefined;
-  const isOurs = present === next || known.includes(present) || (!told && isFromThen(file, document));
+  const isOurs =
+    present === next || known.includes(present) || (told.length === 0 && isFromThen(file, documents[0]));
   if (!isOurs && known[0] === next) return undefined;
   // Theirs stays theirs: they may put it back in its place.
   return isOurs
@@ -109,9 +110,9 @@ function writtenOf({ written }: { written?: unknown }): NonNullable<MeetingRecor
   return Object.fromEntries(entries.filter((entry): entry is [string, string[]] => Array.isArray(entry[1])));
 }
 
-function noteWritten(meeting: MeetingRecord, changes: Change[], document: OwnDocument | undefined): void {
+function noteWritten(meeting: MeetingRecord, changes: Change[], documents: OwnDocument[]): void {
   const written = {
-    ...writtenOf(document ?? meeting),
+    ...writtenOf(documents[0] ?? meeting),
     ...Object.fromEntries(changes.map(({ name, digests }) => [name, digests])),
   };
   if (Object.keys(written).length > 0) meeting.written = written;

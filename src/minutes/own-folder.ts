@@ -41,14 +41,14 @@ export function isDocumentOf(file: string, meeting: Named): boolean | undefined 
   return document && isOf(document, meeting);
 }
 
-/** The meeting's own document in a folder. */
-export function ownDocument(folder: string, meeting: Named): OwnDocument | undefined {
-  for (const name of documentsIn(folder)) {
-    const document = documentAt(join(folder, name));
-    if (document && isOf(document, meeting)) return document;
-  }
-  return undefined;
-}
+/** The meeting's own documents in a folder: one, unless a synced folder holds what two computers wrote at once. */
+export const ownDocuments = (folder: string, meeting: Named): OwnDocument[] =>
+  documentsIn(folder)
+    .flatMap((name) => documentAt(join(folder, name)) ?? [])
+    .filter((document) => isOf(document, meeting));
+
+export const ownDocument = (folder: string, meeting: Named): OwnDocument | undefined =>
+  ownDocuments(folder, meeting)[0];
 
 /** "free": no meeting's files lie there, as far as anybody can tell. */
 export function holderOf(folder: string, meeting: Named): "own" | "other" | "free" {

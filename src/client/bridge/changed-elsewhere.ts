@@ -17,7 +17,8 @@ export function followChanges(record: MeetingRecord, meeting: Meeting, me: Me | 
   const own = sentOf(toCreate(record, me));
   if (title && own.title === told.title) record.title = title;
 
-  const { orgId = null, orgState = "unsorted" } = meeting;
+  // An older server may not say where it is filed.
+  const { orgId = told.orgId, orgState = told.orgState } = meeting;
   const isUntouched = own.orgId === told.orgId && own.orgState === told.orgState;
   const isElsewhere = own.orgId !== orgId || own.orgState !== orgState;
   if (isUntouched && isElsewhere) {

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { cpSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { cpSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../../base/testing/moved-clock.ts";
@@ -85,6 +85,10 @@ test("a folder that is synced late brings the words when it comes", async (t) =>
     ["Minutes.md"],
     "nothing that could replace what is on its way",
   );
+  await other.store.ensureDocs();
+  // The service that syncs the folder has kept both of what was written at once.
+  const [document] = readdirSync(copy.exportDir!).filter((name) => name.endsWith(".meeting"));
+  renameSync(join(copy.exportDir!, document!), join(copy.exportDir!, "A conflicted copy.meeting"));
   cpSync(bases[0], bases[1], { recursive: true });
   other.store.rename(copy.id, "Launch");
   assert.equal(transcriptText(copy), transcriptText(own));
