@@ -8,10 +8,11 @@ import { slowSpeech } from "../speech/slow-speech.ts";
 import { type Notice, startApplication } from "./application.ts";
 import type { Moment } from "./notices.ts";
 import { EVERY_S, LEAD_IN_S, type Microphone, type Span } from "./numbers-said.ts";
+import { type Answers, faultsOfOthers, OTHERS_LATER_MS, type OthersHeard } from "./others.ts";
 import { smallDisk } from "./small-disk.ts";
 import { faultsOf, type RecordedMeeting, type Status } from "./verdict.ts";
 
-const CALL_NUMBERS = 8;
+const CALL_NUMBERS = 20;
 
 export const forSeconds = (seconds: number) => new Promise<void>((done) => setTimeout(done, 1000 * seconds));
 
@@ -34,6 +35,7 @@ export async function beginDay(say: (line: string) => void) {
   const notices: Notice[] = [];
   const moments: Moment[] = [];
   const meetings: RecordedMeeting[] = [];
+  const wrong: string[] = [];
   let lastNumber = 0;
   let goOnline = () => {};
 
@@ -61,34 +63,70 @@ export async function beginDay(say: (line: string) => void) {
   let application = await start();
   const statuses = () => application.ask<Status[]>({ ask: "status" });
 
-  /** A sound that goes on with the next numbers. */
-  function sound(count = 100): { from: number; file: string } {
-    const from = lastNumber + 1;
-    lastNumber += count;
-    const file = join(folder, `from-${from}.wav`);
+  function sound(from: number, count: number, step = 1): Buffer {
     const lead = new Uint8Array(32_000 * LEAD_IN_S);
-    const numbers = soundOfNumbers({ from, to: lastNumber, everySeconds: EVERY_S });
-    writeFileSync(file, wavOf(Buffer.concat([lead, numbers])));
-    return { from, file };
+    const to = from + step * (count - 1);
+    return Buffer.concat([lead, soundOfNumbers({ from, to, step, everySeconds: EVERY_S })]);
   }
 
-  /** Begins to hear as a person asks for it, or a call; answers what its microphone will be told. */
-  async function hear(ask: "record" | "continue" | "call", count?: number): Promise<Microphone> {
-    const { from, file } = sound(count);
-    const { id, openedAt } = await application.ask<{ id: string; openedAt: number }>({ ask, sound: file });
-    const microphone: Microphone = { from, openedAt, endedAt: 0, pauses: [], sleeps: [] };
+  /**
+   * Begins to hear as a person asks for it, or a call; answers what its microphone will be told: the next numbers. Where
+   * others speak, too, each side says every other one.
+   */
+  async function hear(
+    ask: "record" | "continue" | "call",
+    count = 100,
+    answers?: Answers,
+  ): Promise<Microphone> {
+    const from = lastNumber + 1;
+    const step = answers ? 2 : 1;
+    lastNumber += step * count;
+    const file = join(folder, `from-${from}.wav`);
+    writeFileSync(file, wavOf(sound(from, count, step)));
+    const { id, openedAt } = await application.ask<{ id: string; openedAt: number }>({
+      ask,
+      sound: file,
+      ...(answers && { others: { answers, sound: sound(from + 1, count, step).toString("base64") } }),
+    });
+    const microphone: Microphone = { from, step, openedAt, endedAt: 0, pauses: [], sleeps: [] };
     const known = meetings.find((meeting) => meeting.id === id);
     if (known) known.microphones.push(microphone);
     else meetings.push({ id, microphones: [microphone] });
     return microphone;
   }
   const microphone = () => meetings.at(-1)!.microphones.at(-1)!;
+
+  /** The meeting ends: what the others said belongs into its transcript as far as the computer played it. */
+  async function hearOthers({ from, step, openedAt, endedAt }: Microphone, answers: Answers): Promise<void> {
+    const told = await application.ask<OthersHeard>({ ask: "others" });
+    wrong.push(...faultsOfOthers(told, answers));
+    const ends = [openedAt, ...told.heard.map(({ to }) => to)];
+    const begins = [...told.heard.map((span) => span.from), Number.POSITIVE_INFINITY];
+    meetings.at(-1)!.microphones.push({
+      from: from + 1,
+      ...(step && { step }),
+      openedAt: openedAt + OTHERS_LATER_MS,
+      endedAt,
+      pauses: ends.map((end, i) => ({ from: end, to: begins[i]! })),
+      sleeps: [],
+    });
+  }
   const fromNow = (): Span => ({ from: Date.now(), to: Number.POSITIVE_INFINITY });
 
   return {
     async record(words: string): Promise<void> {
       happens("record", words);
       await hear("record");
+    },
+    /** A meeting in which others speak through the computer. */
+    async recordOthers(words: string, seconds: number, answers: Answers): Promise<void> {
+      happens("record", words);
+      const own = await hear("record", 100, answers);
+      await forSeconds(seconds);
+      own.endedAt = Date.now();
+      await hearOthers(own, answers);
+      happens("stop", "the meeting ends");
+      await application.ask({ ask: "stop" });
     },
     /** The window offers a meeting that was interrupted. */
     async goOn(words: string): Promise<void> {
@@ -154,11 +192,12 @@ export async function beginDay(say: (line: string) => void) {
       happens("free", "there is room again");
     },
     /** A call that is joined and left; its recording begins and ends by itself. */
-    async takeCall(): Promise<void> {
-      happens("record", "a call is joined");
-      const call = await hear("call", CALL_NUMBERS);
+    async takeCall(words: string, answers: Answers): Promise<void> {
+      happens("record", words);
+      const call = await hear("call", CALL_NUMBERS, answers);
       call.endedAt = call.openedAt + 1000 * (LEAD_IN_S + CALL_NUMBERS * EVERY_S);
       await forSeconds((call.endedAt - Date.now()) / 1000);
+      await hearOthers(call, answers);
       happens("stop", "the call is left");
       await application.ask({ ask: "hang up" });
       for (let waited = 0; (await statuses()).some(({ status }) => status === "recording"); waited++) {
@@ -174,7 +213,7 @@ export async function beginDay(say: (line: string) => void) {
       say(`${clock()}  the day is over`);
       const stand = await statuses();
       await application.quit();
-      return faultsOf({ meetings, stand, notices, moments, wasBusy, clock, say });
+      return [...wrong, ...faultsOf({ meetings, stand, notices, moments, wasBusy, clock, say })];
     },
     /** Leaves only the log. */
     async cleanUp(): Promise<void> {

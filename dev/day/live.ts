@@ -33,7 +33,17 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
     await day.fillDisk(40);
     await forSeconds(30);
     await day.stop("the meeting ends");
-    await day.takeCall();
+    await day.recordOthers("the system answers late for the others in a meeting", 30, {
+      first: 12,
+      away: [],
+    });
+    await day.takeCall("a call is joined, and the sound of its other side ends twice", {
+      first: 0,
+      away: [
+        [14, 16],
+        [32, 38],
+      ],
+    });
     return await day.verdict();
   } finally {
     await day.cleanUp();

@@ -5,6 +5,8 @@
 export type Microphone = {
   /** Its first number. */
   from: number;
+  /** Two who speak in turn say every other number each. */
+  step?: number;
   openedAt: number;
   endedAt: number;
   /** The application was killed: what the recorder page had not handed over yet is gone with it. */
@@ -31,10 +33,10 @@ export function compare(microphones: Microphone[], heard: number[], torn: number
   const surely = new Set<number>();
   const perhaps = new Set<number>();
   for (const microphone of microphones) {
-    const { from, openedAt, endedAt, killed, pauses } = microphone;
+    const { from, step = 1, openedAt, endedAt, killed, pauses } = microphone;
     const end = killed ? endedAt - UTTERANCE_MS : endedAt;
-    for (let number = from; ; number++) {
-      const second = LEAD_IN_S + (number - from) * EVERY_S + 1;
+    for (let number = from; ; number += step) {
+      const second = LEAD_IN_S + ((number - from) / step) * EVERY_S + 1;
       const [begins, ends] = [second, second + 1].map((at) => clockAt(microphone, openedAt + 1000 * at));
       if (begins! > endedAt + SLACK_MS) break;
       perhaps.add(number);

@@ -3,17 +3,19 @@
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import { createChromiumDesktop } from "../../src/desktop/chromium/index.ts";
+import type { DesktopPage } from "../../src/desktop/index.ts";
 import { createPlatform } from "../../src/platform/index.ts";
 import { startApplication } from "../../src/startup/index.ts";
 import { labels } from "../../src/words/tray.ts";
 import { playCalls } from "../calls/computer.ts";
 import { callCompanion } from "../calls/spawn.ts";
 import { languageModel } from "../language-model/program.ts";
+import { type Claim, letSpeak, type Others, type OthersHeard } from "./others.ts";
 
 /** What the day asks of the application. */
 export type Asked =
-  | { ask: "record" | "continue" | "call"; sound: string }
-  | { ask: "hang up" | "stop" | "pause" | "resume" | "end" | "take end back" | "status" | "quit" }
+  | { ask: "record" | "continue" | "call"; sound: string; others?: Others }
+  | { ask: "others" | "hang up" | "stop" | "pause" | "resume" | "end" | "take end back" | "status" | "quit" }
   | { ask: "online"; is: boolean };
 
 /** What a person sees of it. */
@@ -96,8 +98,14 @@ async function joinCall(): Promise<void> {
       .catch(() => false);
 }
 
+/** What the windows say of the sound that is heard, since the others in a call speak. */
+let claims: Claim[] | undefined;
+
 /** Answers when the microphone was opened. */
-async function hear(sound: string, start: () => unknown): Promise<{ id: string; openedAt: number }> {
+async function hear(
+  { sound, others }: { sound: string; others?: Others },
+  start: () => unknown,
+): Promise<{ id: string; openedAt: number }> {
   await hand.hear(sound);
   // The page stands by before a start by hand, and comes with it when a meeting goes on.
   const watch = `globalThis.openedAt ??= (() => {
@@ -110,16 +118,22 @@ async function hear(sound: string, start: () => unknown): Promise<{ id: string; 
     };
     return 0;
   })()`;
+  // The last meeting's page has opened its microphone, and closes soon.
+  const isFresh = async () => recorder() && !(await recorder()!.run("globalThis.openedAt"));
+  while (others && !(await isFresh().catch(() => false))) await forMs(100);
   const before = store.cur;
   // The last meeting's page may close in this moment.
   await recorder()
     ?.run(watch)
     .catch(() => {});
+  if (others) await letSpeak(recorder()!, others);
   void start();
   await until(() => store.cur && (store.cur !== before || store.active()) && store.active(), 60);
   const meeting = store.cur!;
   const from = meeting.elapsed;
   await until(() => meeting.elapsed > from, 60);
+  // Until now the window may have shown the meeting before.
+  claims = others && [];
   const openedAt =
     Number(await recorder()?.run("globalThis.openedAt")) || Date.now() - 1000 * (meeting.elapsed - from);
   return { id: meeting.id, openedAt };
@@ -128,13 +142,22 @@ async function hear(sound: string, start: () => unknown): Promise<{ id: string; 
 const does = async (asked: Asked): Promise<unknown> => {
   switch (asked.ask) {
     case "record":
-      return hear(asked.sound, () => hand.pressTray(T.record));
+      return hear(asked, () => hand.pressTray(T.record));
     case "call":
-      return hear(asked.sound, joinCall);
+      return hear(asked, joinCall);
+    case "others": {
+      const heard = await recorder()!.run("others.heard.map(({ from, to }) => [from, Math.min(to, 9e15)])");
+      const answer: OthersHeard = {
+        heard: (heard as [number, number][]).map(([from, to]) => ({ from, to })),
+        claims: claims ?? [],
+      };
+      claims = undefined;
+      return answer;
+    }
     case "hang up":
       return calls.leave("teams");
     case "continue":
-      return hear(asked.sound, () => press("active:continue"));
+      return hear(asked, () => press("active:continue"));
     case "end":
       return press("record:stop");
     case "take end back":
@@ -159,7 +182,14 @@ const does = async (asked: Asked): Promise<unknown> => {
 
 const shown = new Set<unknown>();
 let pill = "";
+const textOf = (page: DesktopPage | undefined, part: string) =>
+  page?.run(`document.querySelector("${part}")?.textContent ?? ""`).catch(() => "");
 setInterval(async () => {
+  if (claims) {
+    const [at, said] = [Date.now(), claims];
+    const texts = await Promise.all([textOf(recorder(), "#tag"), textOf(pageOf("window"), ".lstat")]);
+    for (const says of texts) if (says) said.push({ at, says: String(says) });
+  }
   for (const notice of hand.notifications()) {
     if (shown.has(notice.id)) continue;
     shown.add(notice.id);

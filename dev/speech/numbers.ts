@@ -14,13 +14,13 @@
  * like syllables: a steady one would be taken for the room's noise and filtered out. It lasts a second and is loud
  * enough for the cutter; with three seconds from one number to the next each stands between pauses.
  */
-export function soundOfNumbers({ from, to, everySeconds = 3 }: NumbersSound): Uint8Array {
+export function soundOfNumbers({ from, to, step = 1, everySeconds = 3 }: NumbersSound): Uint8Array {
   const each = Math.round(everySeconds * RATE);
-  const sound = new Int16Array((to - from + 1) * each);
-  for (let number = from; number <= to; number++) {
+  const sound = new Int16Array((Math.floor((to - from) / step) + 1) * each);
+  for (let number = from; number <= to; number += step) {
     const tones = tonesOf(number);
     // In the middle of its time: neither the first nor the last one touches an edge of the recording.
-    const start = (number - from) * each + Math.floor((each - RATE) / 2);
+    const start = ((number - from) / step) * each + Math.floor((each - RATE) / 2);
     let turned = 0;
     for (let i = 0; i < RATE; i++) {
       const second = i / RATE;
@@ -37,6 +37,8 @@ export type NumbersSound = {
   /** The first and the last number, 0 to 999. */
   from: number;
   to: number;
+  /** From one number to the next: of two who speak in turn, each says every other one. */
+  step?: number;
   everySeconds?: number;
 };
 
