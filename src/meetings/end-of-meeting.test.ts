@@ -235,4 +235,12 @@ test("a recording thrown away is archived with the pieces that its folder had re
   assert.deepEqual(readdirSync(join(home, "discarded")), [entry]);
   assert.equal(readFileSync(join(home, "discarded", entry, "spool", "seg-0000.wav"), "utf8"), "sound");
   assert.deepEqual([readdirSync(join(home, "spool")), store.list(), store.cur], [[], [], null]);
+
+  // One that caught nothing never gets to tell voices apart.
+  await clock.advance(60_000);
+  const silent = store.start();
+  writeFileSync(join(store.dir(silent.id), "recording.aac"), "sound");
+  store.dropSilently(silent);
+  const archived = readdirSync(join(home, "discarded")).find((name) => name !== entry)!;
+  assert.ok(!existsSync(join(home, "discarded", archived, "recording.aac")));
 });
