@@ -163,19 +163,28 @@ export function importable(id: string, given: Record<string, unknown>): MeetingR
     id,
     status: given.status === "done" ? "done" : "interrupted",
     ...(kept.summary ? { summary: { ...NO_MINUTES, ...kept.summary } } : {}),
-    segments: (kept.segments ?? []).map((piece, i) => ({
-      file: null,
-      t0: 0,
-      dur: 0,
-      lines: [],
-      status: "done",
-      at: 0,
-      ...piece,
-      i,
-    })),
+    segments: placed(kept.segments ?? []),
     context: kept.context ? { ...unsortedContext(), ...kept.context } : null,
     detect: { auto: false, ...kept.detect },
   };
+}
+
+/** More pieces than a week of talk has: a made-up number must not make a list of millions. */
+const MOST_PIECES = 50_000;
+
+/** Each piece in the place of its own number, by which the account's server knows it; in a row where that can't be. */
+function placed(given: MeetingRecord["segments"]): MeetingRecord["segments"] {
+  const pieces = given.filter((piece) => piece !== null && piece !== undefined);
+  const isNumbered = pieces.every(
+    ({ i }, n) => Number.isInteger(i) && i > (pieces[n - 1]?.i ?? -1) && i < MOST_PIECES,
+  );
+  const segments: MeetingRecord["segments"] = [];
+  for (const [n, piece] of pieces.entries()) {
+    const i = isNumbered ? piece.i : n;
+    while (segments.length < i) segments.push(null);
+    segments.push({ ...{ file: null, t0: 0, dur: 0, lines: [], status: "done", at: 0 }, ...piece, i });
+  }
+  return segments;
 }
 
 const NO_MINUTES = {

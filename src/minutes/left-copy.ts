@@ -1,4 +1,4 @@
-import { type Dirent, lstatSync, readdirSync, rmdirSync, rmSync } from "node:fs";
+import { lstatSync, readdirSync, rmdirSync, rmSync } from "node:fs";
 import { join, relative } from "node:path";
 import { attempt } from "../base/attempt.ts";
 
@@ -13,15 +13,21 @@ export type LeftCopy = {
 };
 
 export function leftCopy(folder: string): LeftCopy {
-  const files = below(folder).filter((entry) => !entry.isDirectory());
+  const files = below(folder).filter(({ isFolder }) => !isFolder);
   return {
     copied: folder,
-    files: Object.fromEntries(files.map((entry) => [relative(folder, pathOf(entry)), markOf(pathOf(entry))])),
+    files: Object.fromEntries(files.map(({ path }) => [relative(folder, path), markOf(path)])),
   };
 }
 
-const below = (folder: string) => readdirSync(folder, { recursive: true, withFileTypes: true });
-const pathOf = ({ parentPath, name }: Dirent) => join(parentPath, name);
+/** A link counts as itself: what it leads to isn't below. */
+function below(folder: string): { path: string; isFolder: boolean }[] {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name);
+    const isFolder = entry.isDirectory();
+    return [{ path, isFolder }, ...(isFolder ? below(path) : [])];
+  });
+}
 
 function markOf(file: string): string {
   const { size, mtimeMs } = lstatSync(file);
@@ -36,7 +42,7 @@ export function removeCopy({ copied, files }: LeftCopy): LeftCopy | undefined {
     if (attempt(() => markOf(file)) !== mark) return false;
     return attempt(() => rmSync(file) ?? true) === undefined;
   });
-  const folders = (attempt(() => below(copied)) ?? []).filter((entry) => entry.isDirectory()).map(pathOf);
-  for (const folder of [...folders.sort().reverse(), copied]) attempt(() => rmdirSync(folder));
+  const folders = (attempt(() => below(copied)) ?? []).filter(({ isFolder }) => isFolder).reverse();
+  for (const folder of [...folders.map(({ path }) => path), copied]) attempt(() => rmdirSync(folder));
   return left.length > 0 ? { copied, files: Object.fromEntries(left) } : undefined;
 }

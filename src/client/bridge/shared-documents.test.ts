@@ -1,10 +1,20 @@
 import assert from "node:assert/strict";
-import { cpSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { pipeline } from "../../meetings/testing/test-store.ts";
+import { arabic, english } from "../../minutes/testing/rich-meetings.ts";
 import { type MeetingRecord, transcriptText } from "../../record/index.ts";
 import { aComputer, aServer, type Computer, said } from "./testing/a-computer.ts";
 
@@ -40,10 +50,17 @@ async function recordOne(computer: Computer, title?: string): Promise<MeetingRec
 }
 
 test("a new computer with a copy of the Documents folder signs in, and not a byte in it changes", async (t) => {
-  const server = await aServer(t);
+  const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "yes" }] });
   const base = join(tempFolder(t), "Meetings");
   const mac = await signedIn(t, server, base);
-  const meetings = [await recordOne(mac), await recordOne(mac, "Launch"), await recordOne(mac)];
+  // These are from before the account.
+  const earlier = [english(), arabic()].map((meeting, n) => ({ ...meeting, id: `earlier-${n}`, error: "" }));
+  for (const meeting of earlier) {
+    mkdirSync(join(mac.store.dir(meeting.id), "segments"), { recursive: true });
+    mac.store.saveWithFiles(meeting);
+  }
+  await mac.bridge.backfill(mac.store);
+  const meetings = [await recordOne(mac), await recordOne(mac, "Launch"), await recordOne(mac), ...earlier];
   writeFileSync(join(meetings[0]!.exportDir!, "Transcript.md"), "As Sarah has corrected it");
   mac.store.setTodo(meetings[1]!.id, 0, true);
   await mac.bridge.idle();
@@ -52,7 +69,7 @@ test("a new computer with a copy of the Documents folder signs in, and not a byt
   const before = filesIn(copy);
 
   const next = await signedIn(t, server, copy);
-  assert.equal((await next.bridge.pull(next.store)).added, 3);
+  assert.equal((await next.bridge.pull(next.store)).added, 5);
   assert.deepEqual(filesIn(copy), before);
   for (const { id, segments } of meetings)
     assert.equal(transcriptText(next.store.load(id)), transcriptText({ segments }));

@@ -1,6 +1,6 @@
 import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
-import { type FollowupCard, KINDS, type LiveView, type MeetingRecord } from "../../record/index.ts";
+import { count, type FollowupCard, KINDS, type LiveView, type MeetingRecord } from "../../record/index.ts";
 import type { LiveCard, LiveState } from "../api/meeting-shapes.ts";
 import { atLeast0, type IdMap, lookup, records, str } from "./field-rules.ts";
 
@@ -35,7 +35,9 @@ export function applyLive(record: MeetingRecord, state: LiveState, ids: IdMap): 
 
 /** What the live state and the minutes both carry, each only where the server sent it. */
 export function applyCard(record: MeetingRecord, given: Given, ids: IdMap): void {
-  if (isRecord(given.followup)) record.followup = mapCard(given.followup, ids);
+  const card = isRecord(given.followup) && mapCard(given.followup, ids);
+  // Of minutes that were written here the server has made none: theirs stays.
+  if (card && (count(card) > 0 || card.at || !count(record.followup))) record.followup = card;
   if (given.linkAsks !== undefined) record.linkAsk = { asks: mapAsks(given.linkAsks, ids) };
   if (given.memoryLinks !== undefined) record.memoryLinks = mapLinks(given.memoryLinks, ids);
   if (Array.isArray(given.needsAction)) record.needsAction = given.needsAction;
