@@ -61,7 +61,7 @@ export async function inBatches(
         else if (meeting) result.skipped++;
       }),
     );
-    rebuildIndexes();
+    await rebuildIndexes();
   }
 
   const groups = new Map<FixedOrg, string[]>();

@@ -53,6 +53,6 @@ async function scrubRemoved(store: Meetings, id: string): Promise<void> {
     const meeting = store.load(row.id);
     if (scrubGone(meeting, (earlier) => earlier === id) && saveWithCopies(store, meeting)) others++;
   });
-  rebuildIndexes();
+  await rebuildIndexes();
   if (others > 0) store.options.log({ ev: "meeting-scrubbed", id, others });
 }

@@ -76,6 +76,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** What a disk or another program has refused. */
   readonly due: ReturnType<typeof createDue>;
   readonly shortcuts = new Map<string, minutes.Shortcuts>();
+  readonly rebuilding = new Map<string, object>();
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
   /** The meetings whose minutes stand in that chain to be written anew. */

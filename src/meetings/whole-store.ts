@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { isInside } from "../base/is-inside.ts";
-import { deferIndexes, documentsIn, rootOf } from "../minutes/index.ts";
+import { deferIndexes, documentsIn, reindexInTurn, rootOf } from "../minutes/index.ts";
 import { audioPieces, isAtWork, type MeetingListRow } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
@@ -70,7 +70,8 @@ export async function ensureDocs(store: Meetings): Promise<void> {
   if (store.due.movesTo(base)) await moveAll(store, ({ exportDir }) => !isInside(base, exportDir!));
   // The index follows the files, so it may lack the last of them.
   if (store.rows.wasCut)
-    store.reindex(
+    await reindexInTurn(
+      store,
       store
         .list()
         .map(({ exportDir }) => (exportDir && isInside(base, exportDir) ? rootOf(exportDir) : null)),
@@ -100,7 +101,7 @@ async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<vo
     exportDir && (store.exportBases.hold(exportDir) || isRecordedHere(store, id));
   const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
   await inTurn(rows, ({ id }) => bringFiles(store, store.load(id)));
-  rebuildIndexes();
+  await rebuildIndexes();
   const left = store.list().flatMap(({ exportDir }) => exportDir ?? []);
   const isLeft = store.exportBases.forget((earlier) =>
     left.some((folder) => isInside(earlier, folder) && !isInside(base, folder)),

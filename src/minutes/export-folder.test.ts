@@ -14,6 +14,7 @@ import { minutes } from "../base/testing/moved-clock.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
+import { deferIndexes } from "./meeting-index.ts";
 
 type Context = { after(run: () => void): void };
 
@@ -233,9 +234,39 @@ test("a new folder for all meetings takes every one along, and nothing of ours s
   assert.deepEqual(readdirSync(base), []);
 
   const rebuilt: string[] = [];
-  store.rebuildIndex = (root) => void rebuilt.push(root);
+  store.shortcuts.set = function (root, links) {
+    rebuilt.push(root);
+    return Map.prototype.set.call(this, root, links) as typeof this;
+  };
   await store.reexportAll();
   assert.deepEqual(rebuilt, [`${base} 2`], "one index for all of them, at the end");
+});
+
+test("what changes while an index of thousands is written stands in it", async (t) => {
+  const { store, add, read, tree } = exportStore(t, { flat: true });
+  for (const id of ["a", "b"]) add({ id, title: id, summary: summary("", ["money"]) });
+  const rebuildIndexes = deferIndexes(store);
+  store.exportMeeting(store.load("a"));
+  const { list } = store;
+  store.list = () => {
+    for (const from = performance.now(); performance.now() - from < 10; );
+    return list.call(store);
+  };
+  const isWritten = rebuildIndexes();
+  Reflect.deleteProperty(store, "list");
+  store.rename("b", "Renamed");
+  await isWritten;
+  assert.match(read("Index.md"), /\[Renamed\]/);
+  assert.doesNotMatch(read("Index.md"), /\[b\]/);
+  assert.deepEqual(
+    tree().filter((path) => path.startsWith("By")),
+    ["a", "Renamed"]
+      .map((title) => {
+        const folder = `0900 · ${title}`;
+        return `By Topic/money/${folder} -> ../../2026/2026-11-03/${folder}`;
+      })
+      .sort(),
+  );
 });
 
 test("what people put into the shortcut folders stays, and an emptied organisation's folder goes", (t) => {

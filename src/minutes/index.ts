@@ -17,7 +17,14 @@ export {
 export { type LeftCopy, leftCopy, removeCopy } from "./left-copy.ts";
 export { localMinutes, saysAnything } from "./local-minutes.ts";
 export { docOf, documentedMeeting, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
-export { allIn, deferIndexes, type ExportedRow, rebuildIndex, reindex } from "./meeting-index.ts";
+export {
+  allIn,
+  deferIndexes,
+  type ExportedRow,
+  rebuildIndex,
+  reindex,
+  reindexInTurn,
+} from "./meeting-index.ts";
 export { isRtl } from "./minutes-content.ts";
 export { exportDoc, fileName, markdown, orgWord, titleWord } from "./minutes-export.ts";
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";

@@ -2,6 +2,7 @@ import { existsSync, rmdirSync, rmSync } from "node:fs";
 import { basename, dirname, join, sep } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
+import { inTurn } from "../base/in-turn.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
@@ -9,6 +10,7 @@ import { isOrgDirName, NAMES, UNSORTED } from "./layout.ts";
 import { hyphened } from "./minutes-markdown.ts";
 import { tidyUnfinished } from "./own-folder.ts";
 import { shortcutsOf, writeShortcuts } from "./shortcuts.ts";
+import { atOnce, type Steps } from "./steps.ts";
 import type { MinutesStore } from "./store.ts";
 
 type Bases = Pick<MinutesStore, "exportBases">;
@@ -17,29 +19,39 @@ type Bases = Pick<MinutesStore, "exportBases">;
 const isOrgFolder = ({ exportBases }: Bases, root: string) =>
   isOrgDirName(basename(root)) && !exportBases.isBase(root);
 
-/** Rebuilds the given roots, and once each the export bases that they belong to. */
+/** The given roots, and after them, once each, the export bases that they belong to. */
+function withBases(store: Bases, given: Iterable<string | null>): Set<string> {
+  const roots = [...new Set(given)].filter((root) => root !== null);
+  const organisations = roots.filter((root) => isOrgFolder(store, root));
+  return new Set([
+    ...organisations,
+    ...roots.map((root) => (isOrgFolder(store, root) ? dirname(root) : root)),
+  ]);
+}
+
 export function reindex(store: Bases & Pick<MinutesStore, "rebuildIndex">, roots: (string | null)[]): void {
-  const bases = new Set<string>();
-  for (const root of new Set(roots)) {
-    if (!root) continue;
-    const ofOrganisation = isOrgFolder(store, root);
-    if (ofOrganisation) store.rebuildIndex(root);
-    bases.add(ofOrganisation ? dirname(root) : root);
-  }
-  for (const base of bases) store.rebuildIndex(base);
+  for (const root of withBases(store, roots)) store.rebuildIndex(root);
+}
+
+/**
+ * The same for many meetings: an index of thousands takes seconds, and a recording may run. Whatever is exported
+ * meanwhile writes it whole.
+ */
+export async function reindexInTurn(store: Rebuilt, roots: Iterable<string | null>): Promise<void> {
+  for (const root of withBases(store, roots)) await inTurn(rebuilding(store, root), () => {});
 }
 
 /** Collects the folders whose index is asked for; the answer rebuilds them, once each, and the owner's vaults. */
-export function deferIndexes(store: Pick<MinutesStore, "reindex" | "vault">): () => void {
+export function deferIndexes(store: Rebuilt & Pick<MinutesStore, "reindex" | "vault">): () => Promise<void> {
   const rebuildVaults = store.vault.holdRebuilds?.();
   const wanted = new Set<string | null>();
   store.reindex = (roots) => {
     for (const root of roots) wanted.add(root);
   };
-  return () => {
+  return async () => {
     rebuildVaults?.();
     Reflect.deleteProperty(store, "reindex");
-    if (wanted.size > 0) store.reindex([...wanted]);
+    await reindexInTurn(store, wanted);
   };
 }
 
@@ -47,26 +59,46 @@ export function deferIndexes(store: Pick<MinutesStore, "reindex" | "vault">): ()
 export type ExportedRow = MeetingListRow & { below: string };
 
 /** The meetings exported below a root, newest first. */
-export function allIn(store: Pick<MinutesStore, "list">, root: string): ExportedRow[] {
+export const allIn = (store: Pick<MinutesStore, "list">, root: string): ExportedRow[] =>
+  atOnce(exportedIn(store, root));
+
+function* exportedIn(store: Pick<MinutesStore, "list">, root: string): Steps<ExportedRow[]> {
   const start = root + sep;
-  return store
-    .list()
-    .filter(({ exportDir }) => exportDir?.startsWith(start) && existsSync(exportDir))
-    .map((row) => ({ ...row, below: row.exportDir!.slice(start.length) }))
-    .sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0));
+  const found: ExportedRow[] = [];
+  for (const row of store.list()) {
+    const { exportDir } = row;
+    if (exportDir?.startsWith(start) && existsSync(exportDir))
+      found.push({ ...row, below: exportDir.slice(start.length) });
+    yield;
+  }
+  return found.sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0));
 }
 
 const firstOf = ({ below }: ExportedRow) => below.split(sep)[0]!;
 
+type Rebuilt = Bases & Pick<MinutesStore, "list" | "shortcuts" | "rebuilding">;
+
 /** Writes the Index.md and the shortcut folders of an organisation's folder or of the export base. */
-export function rebuildIndex(store: Bases & Pick<MinutesStore, "allIn" | "shortcuts">, root: string): void {
+export const rebuildIndex = (store: Rebuilt, root: string): void => atOnce(rebuilding(store, root));
+
+function* rebuilding(store: Rebuilt, root: string): Steps {
   if (!existsSync(root)) return;
+  const turn = {};
+  store.rebuilding.set(root, turn);
+  const isOutdated = () => store.rebuilding.get(root) !== turn;
   const ofOrganisation = isOrgFolder(store, root);
-  const all = store.allIn(root);
+  const all = yield* exportedIn(store, root);
   // The base never lists the titles of an organisation's meetings.
   const listed = ofOrganisation ? all : all.filter((row) => !isOrgDirName(firstOf(row)));
-  const shortcuts = shortcutsOf(listed, ofOrganisation);
-  writeShortcuts(root, shortcuts, all.length > 0 ? store.shortcuts.get(root) : undefined);
+  const shortcuts = yield* shortcutsOf(listed, ofOrganisation);
+  if (isOutdated()) return;
+  const known = all.length > 0 ? store.shortcuts.get(root) : undefined;
+  // Until all are made, only the folders know which there are.
+  store.shortcuts.delete(root);
+  for (const _made of writeShortcuts(root, shortcuts, known)) {
+    yield;
+    if (isOutdated()) return;
+  }
   store.shortcuts.set(root, shortcuts);
 
   tidyUnfinished(root);
@@ -76,15 +108,16 @@ export function rebuildIndex(store: Bases & Pick<MinutesStore, "allIn" | "shortc
     if (ofOrganisation) attempt(() => rmdirSync(root));
     return;
   }
+  const lines = yield* meetingLines(listed);
   const text = ofOrganisation
-    ? orgIndex(basename(root), meetingLines(listed))
+    ? orgIndex(basename(root), lines)
     : rootIndex(
         all.map(firstOf).filter(isOrgDirName),
         listed.length > 0
-          ? ["Newest first. Browse by subject in the **By Topic** folder.", "", ...meetingLines(listed)]
+          ? ["Newest first. Browse by subject in the **By Topic** folder.", "", ...lines]
           : [],
       );
-  atomicWrite(index, text);
+  if (!isOutdated()) atomicWrite(index, text);
 }
 
 function orgIndex(folder: string, lines: string[]): string {
@@ -116,15 +149,18 @@ function rootIndex(folders: string[], legacyLines: string[]): string {
   ].join("\n");
 }
 
-function meetingLines(meetings: ExportedRow[]): string[] {
+function* meetingLines(meetings: ExportedRow[]): Steps<string[]> {
+  const lines: string[] = [];
   let month = "";
-  return meetings.flatMap((meeting) => {
+  for (const meeting of meetings) {
     const [year, monthNumber] = localDay(meeting.startedAt ?? 0, meeting.timezone).split("-");
     const heading = `## ${year} · ${MONTHS.en[Number(monthNumber) - 1]}`;
-    const isNew = heading !== month;
+    if (heading !== month) lines.push(heading, "");
     month = heading;
-    return [...(isNew ? [heading, ""] : []), meetingLine(meeting)];
-  });
+    lines.push(meetingLine(meeting));
+    yield;
+  }
+  return lines;
 }
 
 function meetingLine(meeting: ExportedRow): string {

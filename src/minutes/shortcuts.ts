@@ -5,11 +5,12 @@ import { localDay } from "../base/local-time.ts";
 import { textOf } from "../base/model-text.ts";
 import { sanitize } from "./layout.ts";
 import type { ExportedRow } from "./meeting-index.ts";
+import type { Steps } from "./steps.ts";
 
 const FOLDERS = ["By Topic", "By Project"];
 
 /** The links that a root's shortcut folders should hold, by their path from the root, each with where it points. */
-export function shortcutsOf(meetings: ExportedRow[], withProjects: boolean): Shortcuts {
+export function* shortcutsOf(meetings: ExportedRow[], withProjects: boolean): Steps<Shortcuts> {
   const links = new Map<string, string>();
   for (const { below, startedAt = 0, timezone, summary, project } of meetings) {
     const groups = (summary?.tags ?? []).map((tag) => join("By Topic", sanitize(textOf(tag))));
@@ -22,6 +23,7 @@ export function shortcutsOf(meetings: ExportedRow[], withProjects: boolean): Sho
       const isTaken = links.has(link) && links.get(link) !== target;
       links.set(isTaken ? join(group, `${localDay(startedAt, timezone)} ${name}`) : link, target);
     }
+    yield;
   }
   return links;
 }
@@ -32,12 +34,17 @@ export type Shortcuts = ReadonlyMap<string, string>;
  * Makes the shortcut folders hold these links and no other. `known` is what the last call has left there; without it
  * they are read. What people put there stays.
  */
-export function writeShortcuts(root: string, wanted: Shortcuts, known?: Shortcuts): void {
+export function* writeShortcuts(root: string, wanted: Shortcuts, known?: Shortcuts): Steps {
   const there = known ?? linksIn(root);
-  for (const [link, target] of there)
+  for (const [link, target] of there) {
     if (wanted.get(link) !== target) attempt(() => unlinkSync(join(root, link)));
+    yield;
+  }
   try {
-    for (const [link, target] of wanted) if (there.get(link) !== target) makeLink(join(root, link), target);
+    for (const [link, target] of wanted) {
+      if (there.get(link) !== target) makeLink(join(root, link), target);
+      yield;
+    }
   } catch {
     // Windows refuses links to most people: none of the others would succeed.
   }

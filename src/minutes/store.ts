@@ -39,6 +39,8 @@ export type MinutesStore = {
 
   /** The links that this run has made in the shortcut folders of each root. */
   readonly shortcuts: Map<string, Shortcuts>;
+  /** Which rebuild of each root's index began last: an earlier one that is still under way ends. */
+  readonly rebuilding: Map<string, object>;
 
   /** The export base; empty: nothing is exported. */
   exportRoot(): string;

@@ -99,7 +99,7 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
       }
     } finally {
       try {
-        reindex();
+        await reindex();
       } catch (error) {
         log("pull-reindex-failed", { error: faultOf(error, 120) });
       }
