@@ -417,9 +417,6 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     const meeting = minutes.setTodo(this, id, index, on);
     tellRemote(this, (remote) => remote.onTodo?.(this, meeting, index, on));
   }
-  allIn(root: string): minutes.ExportedRow[] {
-    return minutes.allIn(this, root);
-  }
   rootOf(folder: string): string | null {
     return minutes.rootOf(folder);
   }

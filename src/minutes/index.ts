@@ -18,9 +18,7 @@ export { type LeftCopy, leftCopy, removeCopy } from "./left-copy.ts";
 export { localMinutes, saysAnything } from "./local-minutes.ts";
 export { docOf, documentedMeeting, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
 export {
-  allIn,
   deferIndexes,
-  type ExportedRow,
   rebuildIndex,
   reindex,
   reindexInTurn,

@@ -59,10 +59,7 @@ export function deferIndexes(store: Rebuilt & Pick<MinutesStore, "reindex" | "va
 export type ExportedRow = MeetingListRow & { below: string };
 
 /** The meetings exported below a root, newest first. */
-export const allIn = (store: Pick<MinutesStore, "list">, root: string): ExportedRow[] =>
-  atOnce(exportedIn(store, root));
-
-function* exportedIn(store: Pick<MinutesStore, "list">, root: string): Steps<ExportedRow[]> {
+function* allIn(store: Pick<MinutesStore, "list">, root: string): Steps<ExportedRow[]> {
   const start = root + sep;
   const found: ExportedRow[] = [];
   for (const row of store.list()) {
@@ -87,7 +84,7 @@ function* rebuilding(store: Rebuilt, root: string): Steps {
   store.rebuilding.set(root, turn);
   const isOutdated = () => store.rebuilding.get(root) !== turn;
   const ofOrganisation = isOrgFolder(store, root);
-  const all = yield* exportedIn(store, root);
+  const all = yield* allIn(store, root);
   // The base never lists the titles of an organisation's meetings.
   const listed = ofOrganisation ? all : all.filter((row) => !isOrgDirName(firstOf(row)));
   const shortcuts = yield* shortcutsOf(listed, ofOrganisation);

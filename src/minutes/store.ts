@@ -3,7 +3,6 @@ import type { MeetingListRow, MeetingRecord, VaultNote } from "../record/index.t
 import type { ExportBases } from "./export-bases.ts";
 import type { ExportFailure } from "./failed-export.ts";
 import type { LeftCopy } from "./left-copy.ts";
-import type { ExportedRow } from "./meeting-index.ts";
 import type { Shortcuts } from "./shortcuts.ts";
 
 /**
@@ -32,7 +31,6 @@ export type MinutesStore = {
   writeDoc(meeting: MeetingRecord): void;
   reindex(roots: (string | null)[]): void;
   rebuildIndex(root: string): void;
-  allIn(root: string): ExportedRow[];
 
   /** What a disk or another program has refused. */
   readonly due: { removeCopy(meeting: MeetingRecord, left: LeftCopy): void };
