@@ -119,6 +119,27 @@ test("a card that arrives just before a press changes nothing that wasn't aimed 
   }
 });
 
+test("a control that moves a little while it is aimed at can be pressed", async (t) => {
+  const talk = stateOf("live: follow-ups and answers wanted");
+  const [decision] = talk.live!.needsAction;
+  const page = await windowPage(t);
+  const push = (topic: string) =>
+    page.push(live(talk, { needsAction: [{ ...decision!, id: "a", text: topic, prior: null }] }));
+  await push("One line");
+  const confirm = '[data-card="a"] [data-a="action"]:last-child';
+  const at = await page.placeOf(confirm);
+  await page.mouse("mouseMoved", at.x, at.y);
+  await page.wait(600);
+  await page.run(`document.querySelector('[data-card="a"]').style.marginTop = "3px"`);
+  await push("Another line");
+  page.forget();
+  await press(page, at);
+  assert.deepEqual(
+    page.sent().map(([name]) => name),
+    ["action"],
+  );
+});
+
 test("quick presses on different controls all count, also right after a scroll while a meeting records", async (t) => {
   const page = await windowPage(t);
   const talk = stateOf("live: follow-ups and answers wanted");

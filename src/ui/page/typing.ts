@@ -9,7 +9,7 @@ export function createTyping({ root, ui, send }: Pick<Page, "root" | "ui" | "sen
 
   function look(): void {
     const fields = [...root.querySelectorAll<HTMLInputElement>("[data-f]")];
-    const isTyping = ui.tone !== undefined || fields.some(isBegun);
+    const isTyping = ui.tone !== undefined || Boolean(ui.prof) || fields.some(isBegun);
     if (isTyping === wasTyping) return;
     wasTyping = isTyping;
     send("page:typing", { isTyping });
