@@ -1,6 +1,6 @@
 import { isRecord } from "../base/is-record.ts";
 import { oneOf } from "../base/one-of.ts";
-import { isGuest, type Me, recordGate } from "../client/index.ts";
+import { isGuest, recordGate } from "../client/index.ts";
 import { kindOf } from "../meetings/index.ts";
 import { isAtWork, type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { FeedItem, LiveScreenView, NeedsAction, PausedView, ViewAs } from "../ui/index.ts";
@@ -32,7 +32,7 @@ export function liveViewOf(
     guest: isGuest(me),
     capture: { sys: meeting.sys === true, mic: (meeting.mic as unknown) !== false },
     off,
-    offReason: off ? offReason(meeting, me) : null,
+    offReason: off ? offReason(meeting, context) : null,
     failNote: followup?.failNote ?? null,
     topic: live?.topic ?? null,
     topics: live?.topics ?? [],
@@ -54,8 +54,11 @@ export function liveViewOf(
   };
 }
 
-function offReason(meeting: MeetingRecord, me: Me | null): LiveScreenView["offReason"] {
+function offReason(meeting: MeetingRecord, { client }: WindowContext): LiveScreenView["offReason"] {
   if (meeting.status !== "recording") return "ended";
+  const me = client.getMe();
+  // Without a connection no organisation has a say yet.
+  if (!me) return null;
   const { gate } = recordGate(meeting, me);
   if (gate === "cloud") return "consent";
   return gate === "unsorted" ? "unsorted" : "local";

@@ -22,8 +22,8 @@ export type ApiOptions = Omit<ExchangeDeps, "device"> &
     /** Accept plain http to this computer. */
     allowHttpLocal: boolean;
     device: Omit<DeviceBody, "appVersion">;
-    /** Asked each time before words or sound of a meeting go out, by its id on the server. */
-    mayLeave?: (meetingId: string) => boolean;
+    /** Asked each time before words or sound of a meeting go out, by its id on the server. Undefined: not known yet. */
+    mayLeave?: (meetingId: string) => boolean | undefined;
     /**
      * The server refused words or sound that this side let go: its owner's no came from another device. What waits
      * behind the refused request waits for this, too.
@@ -37,14 +37,14 @@ export type ApiOptions = Omit<ExchangeDeps, "device"> &
 
 /** The one road to the maker's server. */
 export function createApi(options: ApiOptions): Api {
-  const { tokens, clock, clientVersion } = options;
+  const { tokens, clock, clientVersion, mayLeave = () => true } = options;
   let { onSignedOut } = options;
   const baseUrl = checkUrl(options.baseUrl, options.allowHttpLocal);
   const exchangeAny = createExchange(options);
   /** A first answer, a refresh and a pause may lie between a request and the moment in which it leaves. */
   const exchange: typeof exchangeAny = async (base, request, token) => {
-    if (request.about !== undefined && options.mayLeave?.(request.about) === false)
-      throw failure("consent_required");
+    const may = request.about === undefined || mayLeave(request.about);
+    if (!may) throw failure(may === false ? "consent_required" : "network");
     return exchangeAny(base, request, token);
   };
   const isSignedIn = () => tokens.get() !== null;

@@ -233,9 +233,9 @@ export function createBridge(given: BridgeOptions) {
 
     isForeign: rules.isForeign,
     /** May words or sound of one of the server's meetings go out now? */
-    mayLeave: (store: Meetings, serverId: string): boolean =>
-      rules.mayLeave(store, serverId) &&
-      !changes.rows().some(({ op, sid }) => op === "remove" && sid === serverId),
+    mayLeave: (store: Meetings, serverId: string): boolean | undefined =>
+      !changes.rows().some(({ op, sid }) => op === "remove" && sid === serverId) &&
+      rules.mayLeave(store, serverId),
     /** Whether the whole recording may go to the server: yes, not yet, or never. */
     recordingGate(store: Meetings, record: MeetingRecord): "open" | "wait" | "closed" {
       if (!getMe() || rules.isForeign(record) || rules.blocked(record)) return "wait";

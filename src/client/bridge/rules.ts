@@ -61,11 +61,15 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     isForeign,
     held,
     blocked,
-    /** Asked before each call that carries words or sound of one of the server's meetings. */
-    mayLeave(store: Meetings, serverId: string): boolean {
+    /**
+     * Asked before each call that carries words or sound of one of the server's meetings. Undefined: nobody can say yet,
+     * since the account couldn't be read.
+     */
+    mayLeave(store: Meetings, serverId: string): boolean | undefined {
       const record = byServerId(store, serverId);
       // What another device recorded has no words from here.
-      return !record || (!isForeign(record) && !held(store, record));
+      if (!record) return true;
+      return getMe() ? !isForeign(record) && !held(store, record) : undefined;
     },
     /** Whose a change of the meeting is. */
     accountOf: (record: MeetingRecord): { user?: string | undefined } =>
