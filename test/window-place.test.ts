@@ -138,6 +138,7 @@ test("without a connection the window still shows its person's meetings, and the
   await window.run(`ui.send("nav", { view: "home" })`);
   const home = await shows(window, "Warehouse plan");
   assert.doesNotMatch(home, /Continue with|Somebody else/, "nobody is asked to sign in, or sees another's");
+  assert.doesNotMatch(JSON.stringify(hand.tray()!.menu), /Somebody else/);
   const [group] = hand.tray()!.menu.find(({ label }) => label === words.meetings)!.submenu!;
   press(words.meetings, group!.label, group!.submenu![0]!.label, words.openMeeting);
   await shows(window, "begins in March.");

@@ -11,7 +11,7 @@ import type { NotesStore } from "../context/index.ts";
 import type { Desktop, MenuItem } from "../desktop/index.ts";
 import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
 import type { Meetings } from "../meetings/index.ts";
-import { isAtWork, type MeetingRecord, type Segment } from "../record/index.ts";
+import { isAtWork, type MeetingListRow, type MeetingRecord, type Segment } from "../record/index.ts";
 import { STEP } from "../recorder/index.ts";
 import type { Language } from "../words/language.ts";
 import type { TrayWords } from "../words/tray.ts";
@@ -371,6 +371,11 @@ export function createServerMode(deps: ServerModeDeps) {
 
     openApp,
     shownMe,
+    /** A meeting on this computer that belongs to somebody else than the person who is here. */
+    isOthers({ server }: Pick<MeetingListRow, "server">): boolean {
+      const here = shownMe();
+      return here !== null && server?.user !== undefined && server.user !== here.user.id;
+    },
     /** Runs it as soon as the window knows what it shows; at once where there is no account. */
     onceDecided: (show: () => void): void => (isOn() ? firstView.after(show) : show()),
     /** Shows a meeting in the window; false where it has a page of its own. */

@@ -7,7 +7,7 @@ import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, MenuItem, Tray } from "../desktop/index.ts";
 import type { EngineStatus, TrayDress } from "../platform/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
 import { capsuleWords } from "../words/capsule.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
@@ -24,7 +24,7 @@ export type TrayDeps = {
     cur: MeetingRecord | null;
     active(): boolean;
     busy(): boolean;
-    list(): { id: string; title: string; status: string; startedAt?: number; org?: string | null }[];
+    list(): Readonly<MeetingListRow>[];
     file(id: string, org: string, name?: string): unknown;
     reexportAll(): Promise<void>;
   };
@@ -41,6 +41,8 @@ export type TrayDeps = {
   release: boolean;
   engineStatus(): EngineStatus;
   organisations(): Organisation[];
+  /** Its owner finds it here after the next sign-in. */
+  isOthers(row: Readonly<MeetingListRow>): boolean;
   /** What the other capabilities have to say in each place of the menu. */
   lines(place: "top" | "writing" | "calls" | "account" | "dev", T: TrayWords): MenuItem[];
   pauseLine(lang: Language): MenuItem;
@@ -150,7 +152,7 @@ export function createTray(deps: TrayDeps) {
 
   function meetingsMenu(T: TrayWords): MenuItem[] {
     // Whatever is wrong with the meetings' folder: a recording can still be stopped.
-    const list = attempt(() => store.list()) ?? [];
+    const list = attempt(() => store.list().filter((row) => !deps.isOthers(row))) ?? [];
     const groups = meetingGroups({
       list,
       orgs: deps.organisations(),

@@ -162,6 +162,7 @@ export function startApplication(given: ApplicationOptions) {
     release,
     engineStatus: engine.status,
     organisations: () => (release ? account.organisations(run.lang()) : OWNER_ORGANISATIONS),
+    isOthers: account.isOthers,
     lines: capabilities.tray,
     pauseLine: (of) => menuItem(recording.pauser, of),
     openLog: () => void desktop.files.openPath(log.FILE),

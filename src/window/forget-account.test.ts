@@ -8,7 +8,8 @@ test("what one person has seen, asked for and written shows to nobody who comes 
   const { act, state, states, signIn } = window;
   await signIn();
   await act("onboarding:finish", {});
-  const { server, title } = await meeting(window.store);
+  const record = await meeting(window.store);
+  const { server, title } = record;
   const meetingId = server!.id!;
   await act("search", { query: "press release" });
   await act("tone:save", { tone: "Short and warm" });
@@ -36,4 +37,9 @@ test("what one person has seen, asked for and written shows to nobody who comes 
     planted.filter((text) => after.includes(text)),
     [],
   );
+
+  // A notification that still stands there leads to it.
+  await act("onboarding:finish", {});
+  await act("nav", { view: "meeting", id: record.id });
+  assert.deepEqual([state().meeting?.canShare, state().meeting?.canRecap], [false, false]);
 });

@@ -145,8 +145,9 @@ function ownPart(context: WindowContext, meeting: MeetingRecord, remote: RemoteM
 /** The account's server has whole minutes to pass on. */
 function isSendable({ me }: WindowContext, meeting: MeetingRecord): boolean {
   const { server, status, summary, pending, error } = meeting;
-  const isWhole = status === "done" && summary !== null && !pending && !error;
-  return me() !== null && !isGuest(me()) && Boolean(server?.id) && isWhole;
+  const here = me();
+  if (!here || isGuest(here) || !server?.id || (server.user ?? here.user.id) !== here.user.id) return false;
+  return status === "done" && summary !== null && !pending && !error;
 }
 
 function placeOf({ me, lang }: WindowContext, meeting: MeetingRecord, remote: RemoteMeeting | null) {
