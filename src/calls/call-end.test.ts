@@ -64,6 +64,8 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
     beforeStop,
     hello: () => onLine({ t: "hello" }),
     audio: (input: boolean, output = input) => onLine({ t: "audio", bundle, pid: 1, input, output }),
+    /** In another application. */
+    besides: (input: boolean, output = input) => onLine({ t: "audio", bundle: TEAMS, pid: 2, input, output }),
     /** The companion tells every three seconds which windows there are. */
     async wait(s: number, ...titles: string[]) {
       for (let left = s; left > 0; left -= 3) {
@@ -157,6 +159,7 @@ test("what is said in the next call leaves the minutes of the one before, but no
     what: string,
     live: (o: ReturnType<typeof observe>) => Promise<void>,
     callEnd: number | undefined,
+    reason?: string,
   ];
   const cases: Case[] = [
     [
@@ -180,6 +183,30 @@ test("what is said in the next call leaves the minutes of the one before, but no
       306,
     ],
     [
+      "music plays on beside the next one",
+      async ({ audio, besides, wait }) => {
+        audio(false, true);
+        await wait(30);
+        besides(true);
+        await wait(9);
+      },
+      336,
+    ],
+    [
+      "the next one begins just before the old one's end, after a short sound",
+      async ({ audio, besides, wait }) => {
+        audio(false);
+        await wait(30);
+        besides(false, true);
+        besides(false);
+        await wait(21);
+        besides(true);
+        await wait(9);
+      },
+      357,
+      "call-ended 60s no audio",
+    ],
+    [
       "muted, and then another code",
       async ({ audio, wait }) => {
         audio(false, true);
@@ -198,13 +225,13 @@ test("what is said in the next call leaves the minutes of the one before, but no
       undefined,
     ],
   ];
-  for (const [what, live, callEnd] of cases) {
+  for (const [what, live, callEnd, reason = "new-call"] of cases) {
     const meeting = meetingOf("zoom");
     const observed = observe(meeting);
     observed.audio(true);
     await observed.wait(6, "Zoom");
     await live(observed);
-    observed.beforeStop(meeting, "new-call");
+    observed.beforeStop(meeting, reason);
     assert.equal(meeting.callEnd?.atS, callEnd, what);
   }
 });

@@ -251,10 +251,10 @@ export function createCallEnd({
     const leftS = !family?.back || isNew(family.back) ? secondIn(meeting, family?.letGo) : null;
     if (end === "next" && leftS !== null) return leftS;
     const begun = [...families.values()].flatMap((each) => {
-      const { began } = each;
+      const { began, mic, spk } = each;
       const second = secondIn(meeting, began);
-      // Just before the end somebody may have said goodbye.
-      if (second === null || (each === family && end === "quick")) return [];
+      // A short sound is no call; and just before the end somebody may have said goodbye.
+      if (second === null || !(mic || spk) || (each === family && end === "quick")) return [];
       return (leftS === null ? end !== "late" && isNew(began!) : second >= leftS) ? [second] : [];
     });
     if (begun.length > 0) return Math.min(...begun);
