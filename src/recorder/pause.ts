@@ -124,7 +124,7 @@ export function createPauser(deps: PauserDeps) {
 
   /** A call from before the meeting, or from before Resume, is recorded on purpose. */
   const pauses = (meeting: MeetingRecord, since: number) =>
-    since >= (meeting.startedAt || 0) && since > resumedAt;
+    since >= Math.max(meeting.startedAt || 0, resumedAt);
 
   function callStarted(call: PersonalCall): boolean {
     const key = keyOf(call);
