@@ -1,6 +1,6 @@
 import { digestOf } from "../base/keep-theirs.ts";
 import { linkedNames, propertiesIn, textProperty } from "./read-note.ts";
-import { withoutRegions } from "./regions.ts";
+import { findRegion, setRegion, withoutRegions } from "./regions.ts";
 
 /**
  * People write in a meeting's note, too. Each carries the digest of its own body: one that reads otherwise is its
@@ -51,8 +51,37 @@ export const handedOver = (text: string): string =>
     return `${start}${kept.join("\n")}${end}`;
   });
 
-/** A note of ours with the properties that its owner has added to the one before. */
-export function withAdded(note: string, before: string): string {
+/**
+ * A meeting's note as it follows the one before, with the properties that its owner has added. As long as it has nothing
+ * new to say, it keeps the body that they have made of it. Undefined: it has, and they have written in it.
+ */
+export function noteAfter(
+  before: string | undefined,
+  note: string,
+  past: () => readonly string[],
+): { text: string; isShared: boolean } | undefined {
+  if (!before) return { text: note, isShared: false };
+  const next = withAdded(note, before);
+  if (!isEdited(before, past)) {
+    const related = findRegion(before, "related")?.body ?? "";
+    return { text: setRegion(next, "related", related), isShared: false };
+  }
+  if (digestIn(before) !== digestIn(note)) return undefined;
+  return { text: `${BLOCK.exec(next)?.[0]}${tickedLike(note, before.replace(BLOCK, ""))}`, isShared: true };
+}
+
+const digestIn = (text: string): string => textProperty(propertiesIn(text).get("digest"));
+
+const TASK = /^- \[([^\]])\] (.*)$/gm;
+const taskKey = (task: string): string => task.replace(/\[\[[^\]]*\]\]/g, "").trim();
+
+/** The application knows which tasks are done. */
+function tickedLike(note: string, body: string): string {
+  const ticks = new Map([...note.matchAll(TASK)].map(([, tick, task]) => [taskKey(task!), tick]));
+  return body.replace(TASK, (_, tick, task) => `- [${ticks.get(taskKey(task)) ?? tick}] ${task}`);
+}
+
+function withAdded(note: string, before: string): string {
   const lines = BLOCK.exec(before)?.[2]?.split(/\r?\n/) ?? [];
   if (lines.length === 0) return note;
   const own = propertiesIn(note);

@@ -1,7 +1,6 @@
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { isEdited } from "./as-written.ts";
 import { type NoteDigest, notesIn } from "./read-note.ts";
 import { findRegion, region, setRegion, withoutRegions } from "./regions.ts";
 import { renamedPages } from "./renamed-pages.ts";
@@ -24,9 +23,12 @@ type Hubs = Map<string, Hub>;
 /**
  * Writes anew what a vault derives from its meeting notes: a hub for each topic and person, the related meetings of
  * each note, the open actions and the front page. It comes in small steps: whoever runs it may do something else
- * between two of them. Answers the vault's topics, the most used first.
+ * between two of them; `isShared` tells the notes that somebody else has written in. Answers the vault's topics, the most used first.
  */
-export function* rebuild(vault: string): Generator<void, string[]> {
+export function* rebuild(
+  vault: string,
+  isShared: (file: string, text: string) => boolean,
+): Generator<void, string[]> {
   const pageOf = yield* renamedPages(vault);
   const notes: NoteDigest[] = [];
   for (const note of notesIn(vault)) {
@@ -45,7 +47,11 @@ export function* rebuild(vault: string): Generator<void, string[]> {
     // Meanwhile it may have been moved, or ticked by its owner.
     const text = related === note.related ? undefined : textIn(note.file);
     if (text !== undefined)
-      (isEdited(text) ? writeShared : writeOwn)(note.file, setRegion(text, "related", related), text);
+      (isShared(note.file, text) ? writeShared : writeOwn)(
+        note.file,
+        setRegion(text, "related", related),
+        text,
+      );
     yield;
   }
   writePage(join(vault, "Actions.md"), actionsPage(notes, open));

@@ -19,7 +19,7 @@ function choices(seed: number) {
 }
 
 test("a month of meetings in a vault that its owner kept for years costs none of the owner's sentences", async (t) => {
-  for (const seed of [1, 2]) {
+  for (const seed of [2, 3]) {
     const made = owner(t);
     const { store, root, filesIn, record, settled, clock, trashed } = made;
     const { below, one } = choices(seed);

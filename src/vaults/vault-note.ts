@@ -71,8 +71,8 @@ function pagesOf(meeting: MeetingRecord, pageOf: PageOf) {
   return {
     topic,
     person,
-    topics: [...new Set(topicsOf(meeting).map(topic))],
-    people: [...new Set(peopleOf(meeting).map(person))],
+    topics: [...new Set(topicsOf(meeting).map((name) => pageOf("Topics", name)))],
+    people: [...new Set(peopleOf(meeting).map((name) => pageOf("People", name)))],
   };
 }
 type Pages = ReturnType<typeof pagesOf>;

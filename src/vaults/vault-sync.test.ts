@@ -211,6 +211,32 @@ test("what somebody writes in a note is theirs: kept once, left alone while the 
   );
 });
 
+test("as long as a meeting has nothing new to say, its note keeps what somebody has written in it", async (t) => {
+  const { sync, notes, root, read, at } = vaults(t);
+  const summary = minutes({ actionItems: [{ task: "Pay" }, { task: "Call" }] });
+  const plan = aMeeting({ title: "Plan", summary });
+  await sync(plan);
+  const [note] = notes();
+  writeFileSync(
+    at("Meetings", note!),
+    read("Meetings", note!).replace("- [ ] Call", "Ask first!\n- [x] Call"),
+  );
+  plan.todo = { 0: true };
+  await sync(plan);
+  assert.match(read("Meetings", note!), /- \[x\] Pay\nAsk first!\n- \[ \] Call\n/);
+
+  plan.context = { ...unsortedContext(), org: "personal", state: "filed" };
+  await sync(plan);
+  assert.deepEqual([notes(), notes("Personal Vault")], [[], [note]]);
+  assert.match(
+    readFileSync(join(root, "Personal Vault/Meetings", note!), "utf8"),
+    /org: "Personal"[\s\S]*Ask first!/,
+  );
+  plan.title = "Costs";
+  await sync(plan);
+  assert.deepEqual(notes("Personal Vault"), ["2026-11-03 0900 Costs.md", note]);
+});
+
 test("ticks, properties and pages renamed in Obsidian are nobody's words", async (t) => {
   const { sync, at, notes, read } = vaults(t);
   const summary = minutes({

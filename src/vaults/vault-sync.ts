@@ -5,11 +5,10 @@ import { faultOf } from "../base/error-message.ts";
 import { keepTheirs } from "../base/keep-theirs.ts";
 import { documentedMeeting, type VaultHooks } from "../minutes/index.ts";
 import type { MeetingRecord, VaultNote } from "../record/index.ts";
-import { handedOver, isEdited, withAdded } from "./as-written.ts";
+import { handedOver, isEdited, noteAfter } from "./as-written.ts";
 import { rebuild, topicsIn } from "./hubs.ts";
 import { noteFilesIn, propertiesIn, textProperty } from "./read-note.ts";
 import { createRebuilds } from "./rebuilds.ts";
-import { findRegion, setRegion } from "./regions.ts";
 import { type PageOf, renamedPages } from "./renamed-pages.ts";
 import { textIn, writeOwn, writeShared } from "./vault-files.ts";
 import { ensureVault, notePath, vaultNameOf } from "./vault-layout.ts";
@@ -25,9 +24,12 @@ export type VaultsDeps = NoteDeps & {
 
 export const MAX_KNOWN = 40;
 
+/** A thousand notes may be written in a row. */
+const FRESH_MS = 2000;
+
 /** What tells a meeting's note; of one that was deleted a while ago nothing else is known. */
 type Noted = MeetingRecord | Pick<MeetingRecord, "id" | "vaultNote">;
-type Note = { vault: string; file: string; text: string; isEdited: boolean };
+type Note = { vault: string; file: string; text: string; past?: () => readonly string[] };
 /** Takes a note out of the meetings'. What its owner wrote stays theirs, there or in the Trash. */
 type Leave = (note: Note) => void | Promise<void>;
 
@@ -35,20 +37,20 @@ type Leave = (note: Note) => void | Promise<void>;
 export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** As the last rebuild of each vault found them: a thousand notes take a while to read. */
   const topics = new Map<string, string[]>();
-  const pages = new Map<string, { changedAt: string; pageOf: PageOf }>();
+  const pages = new Map<string, { readAt: number; pageOf: PageOf }>();
   const onFailure = (error: unknown) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) });
   const rebuilds = createRebuilds({
     *rebuild(vault) {
       yield* takeCopies(vault);
-      topics.set(vault, yield* rebuild(vault));
+      topics.set(vault, yield* rebuild(vault, isShared));
     },
     onFailure,
   });
 
-  /** The vaults that were looked after in this run, those that it began, and every note that it wrote. */
+  /** The vaults that were looked after in this run, those that it began, and every note that it wrote, with the length of those that are its own. */
   const made = new Set<string>();
   const begun = new Set<string>();
-  const written = new Set<string>();
+  const written = new Map<string, number>();
   /** The meetings that have left each vault since it was last rebuilt, by their ids. */
   const left = new Map<string, Map<string, Leave>>();
 
@@ -63,7 +65,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     const noteAt = (file: string) => {
       const text = textAt(file);
       return text !== undefined && idIn(text) === meeting.id
-        ? { vault, file, text, isEdited: isEdited(text, pastNotes(meeting)) }
+        ? { vault, file, text, past: pastNotes(meeting) }
         : undefined;
     };
     const named = noteAt(place.file);
@@ -80,13 +82,10 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     meetingNote(meeting, deps, pagesIn(join(root, vaultNameOf(meeting))));
 
   function pagesIn(vault: string): PageOf {
-    const changedAt = ["Topics", "People"].map((folder) =>
-      attempt(() => statSync(join(vault, folder)).mtimeMs),
-    );
     const known = pages.get(vault);
-    if (known?.changedAt === changedAt.join()) return known.pageOf;
+    if (known && performance.now() - known.readAt < FRESH_MS) return known.pageOf;
     const pageOf = atOnce(renamedPages(vault));
-    pages.set(vault, { changedAt: changedAt.join(), pageOf });
+    pages.set(vault, { readAt: performance.now(), pageOf });
     return pageOf;
   }
 
@@ -107,23 +106,31 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     left.get(vault)?.delete(meeting.id);
     const old = ownNote(meeting);
     // Somebody who writes in it while the meeting runs isn't interrupted.
-    if (old?.isEdited && meeting.status !== "done")
+    if (old && meeting.status !== "done" && isTheirs(old))
       return { vault: basename(old.vault), file: basename(old.file) };
 
+    const note = noteOf(meeting);
+    const past = pastNotes(meeting);
     const { file, text: there } = freePlaceFor(join(vault, "Meetings"), meeting, old);
-    const isTheirs = there ? isEdited(there, pastNotes(meeting)) : false;
-    if (there && isTheirs) keepTheirs(file, handedOver(there));
     const isElsewhere = old !== undefined && old.file !== file && !isSameFile(old.file, file);
-    const isMoved =
-      old && !old.isEdited && old.file !== file && attempt(() => renameSync(old.file, file) ?? true);
-    const present = isMoved ? old.text : there;
-    const ours = isMoved || !isTheirs ? present : undefined;
-    writeOwn(file, noteAfter(ours, noteOf(meeting)), present);
-    // It is its owner's now, or lies on another volume, or is open on Windows.
-    if (isElsewhere && !isMoved) handOver(old);
+    const moved = isElsewhere ? noteAfter(old.text, note, past) : undefined;
+    const next = moved ?? noteAfter(there, note, past);
+    // What its owner wrote stays beside the note that takes its place.
+    if (there && (moved !== undefined || next === undefined) && isEdited(there, past))
+      keepTheirs(file, handedOver(there));
+    const isRenamed =
+      old !== undefined &&
+      old.file !== file &&
+      isElsewhere === (moved !== undefined) &&
+      attempt(() => renameSync(old.file, file) ?? true);
+    const text = next?.text ?? note;
+    (next?.isShared ? writeShared : writeOwn)(file, text, isRenamed ? old.text : there);
+    if (isElsewhere && moved === undefined) handOver(old);
+    // Another volume, or a file that is open on Windows.
+    else if (isElsewhere && !isRenamed) rmSync(old.file, { force: true });
     // The vault that it leaves may have counted it, also while the meeting ran.
     if (old && old.vault !== vault) forget(old.vault, meeting, handOver);
-    written.add(file);
+    written.set(file, next?.isShared ? 0 : text.length);
     return { vault: basename(vault), file: basename(file) };
   }
 
@@ -156,13 +163,17 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     return true;
   }
 
+  /** A thousand notes are as long as they were a moment ago: reading each for changes would take a while. */
+  const isShared = (file: string, text: string): boolean =>
+    written.get(file) !== text.length && isEdited(text);
+
   function handOver(note: Note): void {
-    if (note.isEdited) writeShared(note.file, handedOver(note.text), note.text);
+    if (isTheirs(note)) writeShared(note.file, handedOver(note.text), note.text);
     else rmSync(note.file);
   }
 
   async function throwAway(note: Note): Promise<void> {
-    if (note.isEdited) await trash(note.file);
+    if (isTheirs(note)) await trash(note.file);
     else rmSync(note.file);
   }
 
@@ -177,7 +188,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     for (const file of gone.size > 0 ? noteFilesIn(vault) : []) {
       const text = textAt(file) ?? "";
       const leave = gone.get(idIn(text));
-      if (leave) void (async () => leave({ vault, file, text, isEdited: isEdited(text) }))().catch(onFailure);
+      if (leave) void (async () => leave({ vault, file, text }))().catch(onFailure);
       yield;
     }
     gone.clear();
@@ -211,11 +222,8 @@ function atOnce<Result>(work: Generator<void, Result>): Result {
 /** Which meeting a note belongs to is told by the id in it, never by its name. */
 const idIn = (text: string): string => textProperty(propertiesIn(text).get("id"));
 
-/** A meeting's note as it follows the one before. */
-function noteAfter(before = "", note: string): string {
-  const related = findRegion(before, "related")?.body ?? "";
-  return withAdded(setRegion(note, "related", related), before);
-}
+/** Whether somebody else has written in a note. */
+const isTheirs = ({ text, past }: Note): boolean => isEdited(text, past);
 
 /** Many a note has yet to be written, and a look costs less than an error. */
 const textAt = (file: string) => (existsSync(file) ? textIn(file) : undefined);
