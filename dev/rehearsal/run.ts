@@ -84,12 +84,9 @@ console.log(
 const file = readdirSync(folder).find((name) => name.endsWith(".meeting"));
 assert.ok(file, "the meeting's own file");
 assert.equal(await endOf(launch(join(folder, file)).child), 0);
-first.say("windows");
-const { windows } = await first.telling((told) => told.windows !== undefined, "the windows");
-assert.ok(
-  (windows as string[]).some((address) => address.includes("meeting.html")),
-  String(windows),
-);
+const asking = setInterval(() => first.say("windows"), 200);
+await first.telling(({ windows }) => String(windows).includes("meeting.html"), "the meeting's page");
+clearInterval(asking);
 console.log("A second launch handed its file over.");
 
 first.say(words.quit("Kavo"));
