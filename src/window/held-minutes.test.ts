@@ -104,3 +104,18 @@ test("whichever organisation a meeting falls to, it ends with minutes, a questio
   await until(() => asked.summary !== null, "the minutes that waited for the answer");
   assert.equal(elsewhere.pending, "local");
 });
+
+test("until a meeting is filed, no organisation is said to keep its text", async (t) => {
+  const quorvan = { slug: "quorvan", name: "Quorvan", cloudPolicy: "no" } as const;
+  const server = await startServer({ folder: tempFolder(t), companies: [quorvan] });
+  t.after(server.stop);
+  const { act, state, store, signIn } = await aWindow(t, { server });
+  await signIn();
+  await act("onboarding:finish", {});
+  const own = state().me!.organisations.find(({ kind }) => kind === "personal")!;
+  await act("org:default", { orgId: own.id });
+  store.setCloud("quorvan", false);
+  store.start({ lang: "en", context: unsortedContext() });
+  await act("nav", { view: "live" });
+  assert.deepEqual([state().live?.off, state().live?.offReason], [true, "unsorted"]);
+});

@@ -61,7 +61,9 @@ function offReason(meeting: MeetingRecord, { client }: WindowContext): LiveScree
   if (!me) return null;
   const { gate } = recordGate(meeting, me);
   if (gate === "cloud") return "consent";
-  return gate === "unsorted" ? "unsorted" : "local";
+  // It may still turn out to be one of those that send nothing.
+  const isUnsorted = (meeting.context?.state ?? "unsorted") === "unsorted";
+  return gate === "unsorted" || (gate === "open" && isUnsorted) ? "unsorted" : "local";
 }
 
 function pausedView({ paused }: MeetingRecord): PausedView | null {
