@@ -3,7 +3,7 @@ import { attempt } from "../base/attempt.ts";
 import { localDay } from "../base/local-time.ts";
 import { fieldOf, textsOf } from "../base/model-text.ts";
 import { knownOrgs, loadContexts } from "../context/index.ts";
-import { type FollowupHistory, type Meetings, meetingsWhere } from "../meetings/index.ts";
+import type { FollowupHistory, Meetings } from "../meetings/index.ts";
 import { type FixedOrg, orgId } from "../minutes/index.ts";
 import { answerOf, type EarlierMeeting, type MeetingListRow, type MeetingRecord } from "../record/index.ts";
 import { DAY_MS, DAYS, laterId, rank } from "./meeting-links.ts";
@@ -18,10 +18,39 @@ export const RULES = { earlierDays: DAYS, earlierMax: 12, earlierTop: 4 } as con
 
 type Store = Pick<Meetings, "list" | "load" | "options">;
 
+type Earlier = Pick<
+  MeetingRecord,
+  "id" | "title" | "startedAt" | "timezone" | "context" | "summary" | "todo"
+>;
+
+/** By the row, which is another one after each change. */
+const known = new WeakMap<Readonly<MeetingListRow>, Earlier>();
+
+/**
+ * What a pass asks of an earlier meeting. The store lets go of records that nobody holds, and to read those of weeks again
+ * for each pass, with all that was said, would hold up the recording.
+ */
+export function earlierIn(store: Pick<Meetings, "load">, row: Readonly<MeetingListRow>): Earlier {
+  const before = known.get(row);
+  if (before) return before;
+  const { id, title, startedAt, timezone, context, summary, todo } = store.load(row.id);
+  const earlier = {
+    id,
+    title,
+    startedAt,
+    context,
+    summary,
+    ...(timezone && { timezone }),
+    ...(todo && { todo }),
+  };
+  known.set(row, earlier);
+  return earlier;
+}
+
 export function history(store: Store, meeting: MeetingRecord, text = ""): FollowupHistory {
-  const pool = meetingsWhere(store, isBefore(meeting)).filter(
-    (earlier) => earlier.summary && (decisionsOf(earlier).length > 0 || openOf(earlier).length > 0),
-  );
+  const pool = rowsBefore(store, meeting)
+    .flatMap((row) => attempt(() => earlierIn(store, row)) ?? [])
+    .filter((earlier) => earlier.summary && (decisionsOf(earlier).length > 0 || openOf(earlier).length > 0));
   if (pool.length === 0) return { earlier: [], ranked: [], info: new Map() };
   const byId = new Map(pool.map((earlier) => [earlier.id, earlier]));
   const ranked = rank(meeting, pool, { own: ownAddresses(store), text });
@@ -78,14 +107,14 @@ function ownAddresses({ options }: Store): ReadonlySet<string> {
   return new Set(orgs?.flatMap(({ emails }) => emails));
 }
 
-const dateOf = ({ startedAt, timezone }: MeetingRecord) => localDay(startedAt, timezone);
+const dateOf = ({ startedAt, timezone }: Earlier) => localDay(startedAt, timezone);
 
-function decisionsOf({ summary }: MeetingRecord): string[] {
+function decisionsOf({ summary }: Earlier): string[] {
   const decisions: unknown[] = Array.isArray(summary?.decisions) ? summary.decisions : [];
   return decisions.filter((text): text is string => typeof text === "string" && text.trim() !== "");
 }
 
-function openOf({ summary, todo }: MeetingRecord): EarlierMeeting["open"] {
+function openOf({ summary, todo }: Earlier): EarlierMeeting["open"] {
   const items = Array.isArray(summary?.actionItems) ? summary.actionItems : [];
   return items.flatMap((item, i) =>
     item?.task && !todo?.[i] ? [{ task: item.task, owner: fieldOf(item.owner) }] : [],
@@ -93,7 +122,7 @@ function openOf({ summary, todo }: MeetingRecord): EarlierMeeting["open"] {
 }
 
 /** Never a transcript. */
-function shownToModel(earlier: MeetingRecord, place: number, isAgenda: boolean): EarlierMeeting {
+function shownToModel(earlier: Earlier, place: number, isAgenda: boolean): EarlierMeeting {
   return {
     ref: `m${place}`,
     id: earlier.id,

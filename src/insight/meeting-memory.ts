@@ -4,7 +4,7 @@ import { inTurn } from "../base/in-turn.ts";
 import { type Additions, type Meetings, saveWithCopies } from "../meetings/index.ts";
 import { deferIndexes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { history, ofAnotherOrg, rowsBefore } from "./earlier-meetings.ts";
+import { earlierIn, history, ofAnotherOrg, rowsBefore } from "./earlier-meetings.ts";
 import { scrubCards, scrubGone } from "./gone-meetings.ts";
 
 /** Lets the store remember what earlier meetings decided, and forget those that were deleted. */
@@ -14,7 +14,7 @@ export const memoryRules: Additions = {
     attempt(() => pruneGone(store, meeting));
     if (!store.remote) attempt(() => scrubCards(meeting, ofAnotherOrg(store, meeting)));
     // A pass can't wait for its history, and records that nobody has read yet take their time.
-    if (store.options.makeFollowup) await inTurn(rowsBefore(store, meeting), ({ id }) => store.load(id));
+    if (store.options.makeFollowup) await inTurn(rowsBefore(store, meeting), (row) => earlierIn(store, row));
     await breathe();
     return next(meeting, options);
   },
