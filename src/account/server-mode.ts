@@ -1,12 +1,10 @@
 import { join } from "node:path";
 import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
-import type { Timer } from "../base/clock.ts";
 import { coalesced } from "../base/coalesced.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { soon } from "../base/soon.ts";
-import { within } from "../base/within.ts";
-import { type Client, codeOf, guestLeft, isGuest, type Me } from "../client/index.ts";
+import { type Client, guestLeft, isGuest, type Me } from "../client/index.ts";
 import type { NotesStore } from "../context/index.ts";
 import type { Desktop, MenuItem } from "../desktop/index.ts";
 import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
@@ -15,10 +13,10 @@ import { isAtWork, type MeetingListRow, type MeetingRecord, type Segment } from 
 import { STEP } from "../recorder/index.ts";
 import type { Language } from "../words/language.ts";
 import type { TrayWords } from "../words/tray.ts";
+import { type AccountWatch, watchAccount } from "./account-watch.ts";
 import { type AppWindow, noWindow, type View } from "./app-window.ts";
 import { createFirstView } from "./first-view.ts";
 import { createLastAccount } from "./last-account.ts";
-import { watchOnline } from "./online-watch.ts";
 import { buildParts, type MeetingsSide, type Parts, type PartsDeps } from "./parts.ts";
 import { serverRecord } from "./server-settings.ts";
 import { isServerOn } from "./server-target.ts";
@@ -50,14 +48,9 @@ type StartNeeds = MeetingsSide & {
 
 export type ServerMode = ReturnType<typeof createServerMode>;
 
-const TICK_MS = 5 * 60_000;
 const REDRAW_MS = 100;
 /** A pull finishes meetings by the hundred, and each look for recordings goes through all of them. */
 const LOOK_MS = 1000;
-/** The window opens by then, whether or not the server has answered. */
-const FIRST_VIEW_MS = 1500;
-/** Nobody should look at the sign-in for minutes because the server missed the first question. */
-const SOONER_MS = 3000;
 
 /**
  * Joins the maker's server to the application: a session, this computer's meetings and the account's kept alike, and
@@ -70,23 +63,19 @@ export function createServerMode(deps: ServerModeDeps) {
   const lastAccount = createLastAccount(join(deps.folder, "server-account.json"), settings);
   const firstView = createFirstView();
   let isStarted = false;
-  /** Until the server's first answer to who is here. */
-  let isOpening = false;
   let parts: Parts | undefined;
   let store: Meetings | undefined;
-  let hasCaughtUp = false;
   let lastMe: Me | null = null;
-  let isTicking = false;
   let say = (_text: string) => {};
   let rewriteClipboard: StartNeeds["rewriteClipboard"];
-  let sooner: Timer | undefined;
   let analytics: StartNeeds["analytics"];
-  let stopTimers = () => {};
+  let watch: AccountWatch | undefined;
 
   const me = () => parts?.client.getMe() ?? null;
   const hasSession = () => parts?.client.api.signedIn === true;
+  const isOpening = () => watch?.isOpening() === true;
   /** Who is here, as far as the window goes. */
-  const shownMe = () => me() ?? (hasSession() && !isOpening ? lastAccount.get() : null);
+  const shownMe = () => me() ?? (hasSession() && !isOpening() ? lastAccount.get() : null);
   const window = (): AppWindow => parts?.window ?? noWindow;
   const isOn = () => isServerOn(env, deps.metadata, settings.get());
   /** Without a view the window stays where the person was. */
@@ -119,96 +108,16 @@ export function createServerMode(deps: ServerModeDeps) {
   const refresh = (): void => (parts ? redraw.call() : undefined);
   const lookForRecordings = soon(clock, LOOK_MS, () => parts?.catchUp.kickRecordings());
 
-  async function boot(parts: Parts): Promise<void> {
-    const { client, whoIsHere, catchUp } = parts;
-    if (client.api.signedIn) settings.set("signedOut", undefined);
-    isOpening = true;
-    const reading = findPerson(parts).finally(() => {
-      isOpening = false;
-    });
-    await within(clock, reading, FIRST_VIEW_MS, "the account").catch(() => {});
-    noteMe();
-    openApp(client.api.signedIn ? "home" : "signin");
-    firstView.decide();
-    lookSooner(SOONER_MS);
-    await reading;
-    draw();
-    if (me()) await catchUpOnce(catchUp);
-    // A meeting that an earlier run left would otherwise wait for ever.
-    else if (whoIsHere.isNobody()) await catchUp.finishInterrupted();
-    refresh();
-  }
-
-  /** Reads who is here, or makes a guest where nobody is. False while the server can't be reached. */
-  async function findPerson({ whoIsHere }: Parts): Promise<boolean> {
-    const isNew = await whoIsHere.ensureGuest();
-    if (isNew) {
-      void diag.flush();
-      if (!hasCaughtUp) log("first-guest");
-    }
-    return isNew || whoIsHere.refreshMe();
-  }
-
-  /** What is due once for each session, whoever finds first that there is one. */
-  async function catchUpOnce(catchUp: Parts["catchUp"]): Promise<void> {
-    if (hasCaughtUp) return;
-    hasCaughtUp = true;
-    await catchUp.all();
-  }
-
-  async function lookAgain(parts: Parts): Promise<void> {
-    const { whoIsHere, catchUp } = parts;
-    // Without the server the ends that failed would only use up their tries.
-    const isReached = await findPerson(parts);
-    noteMe();
-    if (whoIsHere.isNobody()) await catchUp.finishInterrupted();
-    if (!isReached || !me()) return;
-    // The application may have started without a connection: then this is its first session.
-    await (hasCaughtUp ? catchUp.again() : catchUpOnce(catchUp));
-  }
-
-  function tick(): void {
-    if (!parts || !firstView.isDecided() || isTicking) return;
-    isTicking = true;
-    lookAgain(parts)
-      .catch((error: unknown) => log("tick-failed", { code: codeOf(error) }))
-      .finally(() => {
-        isTicking = false;
-        refresh();
-      });
-  }
-
-  /**
-   * Until it is known who is here, each look comes after twice the time of the last. None waits for the one
-   * before: a request to a silent server hangs for half a minute, and the server may be back long before that.
-   */
-  function lookSooner(ms: number): void {
-    if (ms >= TICK_MS || !parts?.whoIsHere.mayFind()) return;
-    const looking = parts;
-    sooner = clock.setTimeout(() => {
-      if (me()) return;
-      void findPerson(looking).then(async (isFound) => {
-        if (!isFound) return;
-        draw();
-        await catchUpOnce(looking.catchUp);
-        refresh();
-      });
-      lookSooner(2 * ms);
-    }, ms);
-  }
-
   /** Another device of the account has changed something. */
   const pullSoon = coalesced(clock, 0, async () => (me() ? parts?.catchUp.pull() : undefined));
 
   async function signIn(provider: Provider, signal?: AbortSignal): Promise<{ moved: number }> {
     if (!parts) throw new Error("The application runs without an account.");
-    const { catchUp } = parts;
     const joined = await parts.signIn(provider, signal);
     settings.set("signedOut", undefined);
     draw();
     void diag.flush();
-    hasCaughtUp = true;
-    void catchUp.all().then(refresh);
+    watch?.newSession();
     return joined;
   }
 
@@ -292,16 +201,23 @@ export function createServerMode(deps: ServerModeDeps) {
     setServerHook(made.client.bridge.serverHook);
     for (const event of ["update", "tick", "done", "removed", "discarded"] as const) store.on(event, refresh);
     store.on("done", lookForRecordings.call);
-    const ticks = clock.setInterval(tick, TICK_MS);
-    const stopLooking = watchOnline(clock, deps.desktop.app.isOnline, tick);
-    stopTimers = () => {
-      clock.clearInterval(ticks);
-      clock.clearTimeout(sooner);
-      stopLooking();
-    };
-    boot(made)
-      .catch((error: unknown) => log("start-failed", { code: codeOf(error) }))
-      .finally(firstView.decide);
+    if (made.client.api.signedIn) settings.set("signedOut", undefined);
+    watch = watchAccount({
+      ...made,
+      clock,
+      log,
+      isOnline: deps.desktop.app.isOnline,
+      openFirst() {
+        try {
+          openApp(made.client.api.signedIn ? "home" : "signin");
+        } finally {
+          firstView.decide();
+        }
+      },
+      onNewGuest: () => void diag.flush(),
+      draw,
+      refresh,
+    });
   }
 
   /** Once in a run. */
@@ -323,7 +239,7 @@ export function createServerMode(deps: ServerModeDeps) {
     stop(): void {
       attempt(() => window().flushCards());
       parts?.client.stop();
-      stopTimers();
+      watch?.stop();
       redraw.stop();
       lookForRecordings.stop();
     },
@@ -331,7 +247,7 @@ export function createServerMode(deps: ServerModeDeps) {
     signOut,
     leave,
     pullSoon,
-    isOpening: () => isOpening,
+    isOpening,
     isSignedOut: () => settings.get().signedOut === true,
     signedIn: () => me() !== null,
     /** Before the account's record could be read, the tokens and what is known of their owner tell. */
@@ -381,7 +297,7 @@ export function createServerMode(deps: ServerModeDeps) {
     /** Shows a meeting in the window; false where it has a page of its own. */
     openLive(id: string): boolean {
       const status =
-        shownMe() || (hasSession() && isOpening) ? attempt(() => store?.load(id).status) : undefined;
+        shownMe() || (hasSession() && isOpening()) ? attempt(() => store?.load(id).status) : undefined;
       if (!status) return false;
       return isAtWork(status) ? openApp("live") : openApp("meeting", id);
     },
