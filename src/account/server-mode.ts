@@ -4,7 +4,7 @@ import { attempt } from "../base/attempt.ts";
 import { coalesced } from "../base/coalesced.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { soon } from "../base/soon.ts";
-import { type Client, guestLeft, isGuest, type Me } from "../client/index.ts";
+import { type Client, guestLeft, isGuest, isOfAnother, type Me } from "../client/index.ts";
 import type { NotesStore } from "../context/index.ts";
 import type { Desktop, MenuItem } from "../desktop/index.ts";
 import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
@@ -287,11 +287,7 @@ export function createServerMode(deps: ServerModeDeps) {
 
     openApp,
     shownMe,
-    /** A meeting on this computer that belongs to somebody else than the person who is here. */
-    isOthers({ server }: Pick<MeetingListRow, "server">): boolean {
-      const here = shownMe();
-      return here !== null && server?.user !== undefined && server.user !== here.user.id;
-    },
+    isOthers: (row: Pick<MeetingListRow, "server">) => isOfAnother(row, shownMe()),
     /** Runs it as soon as the window knows what it shows; at once where there is no account. */
     onceDecided: (show: () => void): void => (isOn() ? firstView.after(show) : show()),
     /** Shows a meeting in the window; false where it has a page of its own. */

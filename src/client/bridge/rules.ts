@@ -21,6 +21,12 @@ export function ownerOf(me: Me | null): { user?: string } {
   return me && !isGuest(me) ? { user: me.user.id } : {};
 }
 
+type Owned = { server?: { user?: string | undefined } | undefined };
+
+/** A meeting on this computer that belongs to somebody else than the person who is here. */
+export const isOfAnother = ({ server }: Owned, me: Me | null): boolean =>
+  me !== null && server?.user !== undefined && server.user !== me.user.id;
+
 export type Rules = ReturnType<typeof createRules>;
 
 /** Whether a meeting's text may go to the server now: the owner's will, the organisation's, the account's. */
@@ -28,11 +34,8 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
   /** Meetings for which the server wants the guest to sign in. */
   const refused = new Set<string>();
 
-  /** Another account's meeting. It waits for its own: nobody's text goes out under another's name. */
-  function isForeign({ server }: { server?: { user?: string | undefined } | undefined }): boolean {
-    const me = getMe();
-    return me !== null && server?.user !== undefined && server.user !== me.user.id;
-  }
+  /** Such a meeting waits for its own: nobody's text goes out under another's name. */
+  const isForeign = (meeting: Owned): boolean => isOfAnother(meeting, getMe());
 
   /**
    * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may

@@ -39,7 +39,10 @@ export async function heldRecordings(
     return fileOf(id, files.m4a);
   }
   const found: HeldRecording[] = [];
-  await inTurn(attempt(() => store.ids()) ?? [], (id) => found.push(...[waiting(id) ?? []].flat()));
+  await inTurn(attempt(() => store.ids()) ?? [], (id) => {
+    const recording = waiting(id);
+    if (recording) found.push(recording);
+  });
   return found.sort((a, b) => a.changedAt - b.changedAt);
 }
 
