@@ -5,7 +5,7 @@ import { ApiError, type Client, codeOf, isGuest, type Me } from "../client/index
 import type { AppWindow, SigninAsk } from "./app-window.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
-export type WhoIsHereDeps = {
+type WhoIsHereDeps = {
   client: Pick<Client, "api" | "setMe" | "readMe">;
   settings: ServerRecord;
   window: Pick<AppWindow, "askSignin" | "guestLimited">;

@@ -105,7 +105,7 @@ export type AppEvents = {
   unlock: [];
 };
 
-export type ProcessGone = { reason: string; exitCode: number };
+type ProcessGone = { reason: string; exitCode: number };
 
 /**
  * A file whose name ends in "Template" takes the colour of the menu bar, and one named "…@2x" beside it serves sharper
@@ -137,7 +137,7 @@ export type MenuItem =
     };
 
 /** What every system offers by itself. */
-export type MenuRole =
+type MenuRole =
   | "about"
   | "services"
   | "hide"
@@ -164,7 +164,7 @@ export type MenuRole =
 export type Rectangle = { x: number; y: number; width: number; height: number };
 export type Display = { id: number; bounds: Rectangle; workArea: Rectangle };
 
-export type Displays = {
+type Displays = {
   pointer(): { x: number; y: number };
   nearest(point: { x: number; y: number }): Display;
   primary(): Display;

@@ -89,7 +89,7 @@ export type WindowEvents = {
 };
 
 /** A value that crosses between the main process and a page: JSON, and bytes as Uint8Array. */
-export type Message = unknown;
+type Message = unknown;
 
 export type DesktopPage = {
   readonly id: number;

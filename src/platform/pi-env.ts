@@ -8,7 +8,7 @@ export type PiEnv = {
   cloud: boolean;
 };
 
-export type PiEnvDeps = {
+type PiEnvDeps = {
   env: NodeJS.ProcessEnv;
   home(): string;
   release(): boolean;

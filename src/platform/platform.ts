@@ -37,7 +37,7 @@ export type Platform = {
 export type PlatformId = "darwin" | "win32" | "linux";
 
 /** The part of the settings that the companion starts read. */
-export type CompanionSwitches = { win?: { shiftHelper?: unknown; callDetect?: unknown } };
+type CompanionSwitches = { win?: { shiftHelper?: unknown; callDetect?: unknown } };
 
 /** The speech engine's files. A path may name a file that is still to be downloaded. */
 export type EnginePaths = { bin: string; model: string; vad: string };

@@ -12,7 +12,7 @@ const ACTIONS: CountdownAction[] = ["cancel", "never", "ack", "copy"];
 type Needs = { desktop: Pick<Desktop, "windows" | "displays">; pages: PageFiles };
 
 /** The upper right corner, out of the way of the call. */
-export function countdownBounds(display: Partial<Display> | undefined, firstRun: boolean): Rectangle {
+function countdownBounds(display: Partial<Display> | undefined, firstRun: boolean): Rectangle {
   const { x, y, width } = display?.workArea ?? display?.bounds ?? NO_DISPLAY;
   const size = firstRun ? SIZES.card : SIZES.pill;
   return { x: Math.round(x + width - size.width - 10), y: y + 4, ...size };
@@ -79,5 +79,3 @@ export function createCountdownWindow({
     family: () => shown?.info.family,
   };
 }
-
-export type CountdownWindow = ReturnType<typeof createCountdownWindow>;

@@ -1,4 +1,4 @@
-export { type CountdownWindow, createCountdownWindow } from "./countdown-window.ts";
+export { createCountdownWindow } from "./countdown-window.ts";
 export { createDockIcon } from "./dock-icon.ts";
 export { createEngineLine } from "./engine-line.ts";
 export { createFinishedNotice } from "./finished-notice.ts";

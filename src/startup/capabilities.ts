@@ -23,7 +23,7 @@ import { addUpdates } from "./updates.ts";
 import { addVaults } from "./vaults.ts";
 
 /** What a capability gives start-up: each has a file of its own here, and a line in the list below. */
-export type Capability = {
+type Capability = {
   /** Called once the application is ready. A failure is recorded and stops nothing else. */
   start?(): unknown;
   /** Called when the application quits. */
@@ -33,7 +33,7 @@ export type Capability = {
 };
 
 /** Where the tray's menu has room for them; "dev" shows outside a release only. */
-export type TrayPlace = "top" | "writing" | "calls" | "account" | "dev";
+type TrayPlace = "top" | "writing" | "calls" | "account" | "dev";
 
 /** The long-lived parts that a capability can lean on. */
 export type Parts = {

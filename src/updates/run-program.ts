@@ -7,7 +7,7 @@ export type Programs = {
   spawnDetached(program: string, args: string[], options?: ProgramOptions): void;
 };
 type ProgramOptions = { env?: NodeJS.ProcessEnv };
-export type Ran = { code: number; stdout: string; stderr: string };
+type Ran = { code: number; stdout: string; stderr: string };
 
 const OUTPUT_MAX = 4 * 1024 * 1024;
 

@@ -25,6 +25,6 @@ const WORDS = {
   },
 };
 
-export type CapsuleWords = InLanguage<typeof WORDS>;
+type CapsuleWords = InLanguage<typeof WORDS>;
 
 export const capsuleWords = (lang?: Language): CapsuleWords => inLanguage(WORDS, lang);

@@ -136,7 +136,7 @@ const WORDS = {
   brand: { en: "KAVO", ar: "كافو" },
 };
 
-export type CountdownWords = InLanguage<typeof COUNTDOWN>;
+type CountdownWords = InLanguage<typeof COUNTDOWN>;
 export type DesktopWords = InLanguage<typeof WORDS> & { cd: CountdownWords };
 
 /** What the main process says outside the tray: notices, dialogs and the call countdown. */

@@ -156,7 +156,7 @@ const NOTE_T: Readonly<Record<string, Phrase>> = {
   follow_later: FOLLOW_LATER,
 };
 
-export type NoticeLike = string | { code?: unknown; text?: unknown } | null | undefined;
+type NoticeLike = string | { code?: unknown; text?: unknown } | null | undefined;
 
 /** The line of a notice; empty when there is nothing to say. */
 export function noticeText(notice: NoticeLike, lang: Language): string {

@@ -7,7 +7,7 @@ import { ApiError, failure } from "./api-error.ts";
 import type { ApiRequest, Requests } from "./requests.ts";
 import type { TokensInUse } from "./tokens-in-use.ts";
 
-export type AuthDeps = {
+type AuthDeps = {
   baseUrl: string;
   device: DeviceBody;
   inUse: TokensInUse;

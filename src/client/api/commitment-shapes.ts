@@ -27,8 +27,8 @@ export type Commitment = {
   local?: true;
 };
 
-export type CommitmentKind = "do" | "send" | "follow_up" | "waiting_on" | "attend" | "health";
-export type CommitmentStatus = "proposed" | "scheduled" | "snoozed" | "done" | "dismissed" | "expired";
+type CommitmentKind = "do" | "send" | "follow_up" | "waiting_on" | "attend" | "health";
+type CommitmentStatus = "proposed" | "scheduled" | "snoozed" | "done" | "dismissed" | "expired";
 
 /** The time that was spoken of, as the server understood it. */
 export type CommitmentWindow = {

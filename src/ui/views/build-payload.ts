@@ -1,7 +1,7 @@
 import { isRecord } from "../../base/is-record.ts";
 
 /** A field of a form: dots in its name make records in records. */
-export type PayloadField = { k: string; v: unknown };
+type PayloadField = { k: string; v: unknown };
 
 const UNSAFE = ["", "__proto__", "constructor", "prototype"];
 

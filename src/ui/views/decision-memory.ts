@@ -30,7 +30,7 @@ import {
 } from "./toolkit.ts";
 
 /** What a decision owes to an earlier meeting's, as far as it can be trusted. */
-export type Prior = {
+type Prior = {
   meetingId: string;
   priorKey: string | null;
   title: string;

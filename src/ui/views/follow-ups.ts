@@ -33,7 +33,7 @@ import {
 export type Item = Partial<FeedItem>;
 
 const LENSES: readonly unknown[] = INTERESTS.filter((interest) => interest !== "other");
-export const isLens = (value: unknown): boolean => LENSES.includes(value);
+const isLens = (value: unknown): boolean => LENSES.includes(value);
 
 /** The longest list, and the animated marks in it: sixty of them would drop frames on an idle screen. */
 export const FEED_MAX = 60;

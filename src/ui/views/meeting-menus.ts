@@ -91,7 +91,7 @@ function addToMenu(menu: { id?: string; filedOrgId?: string }, ui: Ui, state: St
 }
 
 /** The page moves it to its place inside the window. */
-export function menuBox(ui: Ui, extraClass: string, name: string, items: string): string {
+function menuBox(ui: Ui, extraClass: string, name: string, items: string): string {
   const { x, y } = obj(ui.ctxMenu);
   const place = `data-x="${Math.round(num(x))}" data-y="${Math.round(num(y))}"`;
   return `<div class="ctxmenu${extraClass}" role="menu" aria-label="${esc(name)}" ${place}${rtlAttr(langOf(ui))}>${items}</div>`;

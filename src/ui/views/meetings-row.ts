@@ -16,7 +16,7 @@ import { attrs, control, esc, fx, langOf, num, obj, opts, sc, str, t, tx, type U
 
 export type Row = Partial<ListRow>;
 
-export type RowPlace = {
+type RowPlace = {
   /** Unique on the page: a meeting stands in its series and may stand in the list, too. */
   key: string;
   /** The organisation's name, and the account's organisations, under one of which a shared row may be filed. */

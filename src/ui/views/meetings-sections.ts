@@ -14,7 +14,7 @@ const SECTION_EN = {
   older: MEETINGS.earlier,
 } as const;
 /** A part of the list: one of these, or a month as 2026-10. */
-export type SectionKey = keyof typeof SECTION_EN | (string & {});
+type SectionKey = keyof typeof SECTION_EN | (string & {});
 
 export const monthKey = (date: Date): string =>
   `${String(date.getFullYear()).padStart(4, "0")}-${String(date.getMonth() + 1).padStart(2, "0")}`;

@@ -4,7 +4,7 @@ import type { MeetingsView } from "../state/index.ts";
 import { monthLabel } from "./meetings-sections.ts";
 import { attrs, esc, langOf, num, obj, opts, rows, str, t, tx, type Ui } from "./toolkit.ts";
 
-export type IndexRow = { year: string } | { month: string };
+type IndexRow = { year: string } | { month: string };
 
 /**
  * The months beside the list, newest first, in at most `most` rows. Where there is no room for all, every year keeps

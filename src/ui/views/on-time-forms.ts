@@ -31,7 +31,7 @@ const word = (key: OnTimeWord, ui: Ui): string => text(key, langOf(ui));
 const timeField = (value: string, ui: Ui): string =>
   `<label class="field">${esc(word("remindAt", ui))}<input type="datetime-local" data-f="when" dir="ltr" lang="en-GB" max="9999-12-31T23:59" value="${esc(value)}"></label>`;
 
-export function quickChips(quick: QuickTimesView | null | undefined, id: string, ui: Ui): string {
+function quickChips(quick: QuickTimesView | null | undefined, id: string, ui: Ui): string {
   const times = obj(quick);
   const chips = QUICK.flatMap(([key, name]) =>
     times[name]

@@ -19,7 +19,7 @@ import { langOf, obj, type State, str, type Ui } from "./toolkit.ts";
  * - reveal: the server's last words are there
  * - type: the window's own words, typed out here
  */
-export type CopyMode = "still" | "think" | "stream" | "sofar" | "reveal" | "type";
+type CopyMode = "still" | "think" | "stream" | "sofar" | "reveal" | "type";
 
 /** What follows the words is held back meanwhile. */
 export const OB_WAITING: readonly CopyMode[] = ["think", "stream", "sofar"];

@@ -6,7 +6,7 @@ import { arr, langOf, num, rows, SHARED_ID, type State, str, tx, type Ui } from 
 export type Org = { id: string; name: string; kind?: OrganisationView["kind"] };
 /** The choice "Shared with me", which is no organisation. */
 export const SHARED_ORG = Object.freeze({ id: SHARED_ID, shared: true } as const);
-export type OrgChoice = Org | typeof SHARED_ORG | null;
+type OrgChoice = Org | typeof SHARED_ORG | null;
 
 export const orgList = (state: State): Org[] =>
   rows(state.settings?.organisations).filter((org): org is Org => Boolean(str(org.id) && str(org.name)));

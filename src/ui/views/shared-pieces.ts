@@ -76,7 +76,7 @@ export function soundOf(live: Partial<LiveScreenView>): "recorded" | "paused" | 
 }
 
 /** A clock that the page moves on every second without drawing the page again. */
-export function rowClock(live: InProgress, ui: Ui): string {
+function rowClock(live: InProgress, ui: Ui): string {
   const seconds = elapsed(live, nowOf(ui));
   const data = `data-live-clock="1" data-ph="${esc(live.phase)}" data-el="${Math.floor(num(live.elapsed))}" data-at="${Math.floor(num(live.at))}"`;
   return `<span class="lclock" dir="ltr" ${data}>${clock(seconds)}</span>`;
