@@ -12,6 +12,7 @@ import { addAccount } from "./account.ts";
 import { addAnalytics } from "./analytics.ts";
 import { addCalls } from "./calls.ts";
 import { addCodeChanges } from "./code-changes.ts";
+import { addNewDay } from "./new-day.ts";
 import type { Recording } from "./recording.ts";
 import { addReminders } from "./reminders.ts";
 import { addRewrite } from "./rewrite.ts";
@@ -75,6 +76,7 @@ function capabilitiesOf(run: Run, parts: Parts) {
       updates,
       analytics,
     }),
+    day: addNewDay(run),
     updater: updates,
     code: addCodeChanges(run, parts, updates),
     screen,

@@ -15,13 +15,11 @@ test("a Mac's reminder waits for the end of a recording, and its buttons and cli
   const clock = movedClock(new Date(2026, 10, 3, 9).getTime());
   const folder = tempFolder(t);
   const did: string[] = [];
-  let drawn = 0;
   const store = Object.assign(new EventEmitter(), { isOn: true, active: () => store.isOn });
   const run = {
     ...{ clock, desktop, platform: { id: "darwin" }, lang: () => "en", cfg: { server: {} } },
     ...{ log: { log() {}, warn() {} }, diag: { emit() {} }, inDataDir: (name: string) => join(folder, name) },
     account: {
-      refresh: () => void drawn++,
       signedIn: () => false,
       openApp: (view: string) => did.push(view) > 0,
       act: async (name: string, { id } = { id: "" }) => void did.push(`${name} ${id}`.trim()),
@@ -73,10 +71,4 @@ test("a Mac's reminder waits for the end of a recording, and its buttons and cli
   tasks.clear();
   await settle();
   assert.equal(shown(), undefined, "whoever signs in next neither sees it nor answers it");
-
-  drawn = 0;
-  await clock.advance(24 * 60 * 60_000);
-  assert.equal(drawn, 1, "the window's days at midnight");
-  happen("resume");
-  assert.equal(drawn, 2, "and after a night's sleep");
 });

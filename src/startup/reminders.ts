@@ -1,4 +1,3 @@
-import type { Timer } from "../base/clock.ts";
 import { cutText } from "../base/cut-text.ts";
 import { faultOf } from "../base/error-message.ts";
 import { ApiError } from "../client/index.ts";
@@ -58,26 +57,11 @@ export function addReminders(run: Run, { store, notifications }: Pick<Parts, "st
     report: diag.emit,
   });
   for (const event of ["update", "removed"] as const) store.on(event, reminders.recordingChanged);
-  let midnight: Timer | undefined;
-  /** What the window calls "today" is another day: after midnight, and perhaps after a night's sleep. */
-  function newDay(): void {
-    account.refresh();
-    clock.clearTimeout(midnight);
-    const now = clock.now();
-    midnight = clock.setTimeout(newDay, new Date(now).setHours(24, 0, 0, 0) - now);
-  }
-  desktop.app.on("resume", newDay);
   desktop.app.on("resume", reminders.wake);
   desktop.app.on("unlock", reminders.wake);
   return {
-    start() {
-      newDay();
-      reminders.start();
-    },
-    stop() {
-      clock.clearTimeout(midnight);
-      reminders.stop();
-    },
+    start: reminders.start,
+    stop: reminders.stop,
     attach: reminders.attach,
     createdHere: reminders.createdHere,
     /** What the window says of notifications that nobody will see. */
