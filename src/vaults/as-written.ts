@@ -10,28 +10,29 @@ import { findRegion, setRegion, withoutRegions } from "./regions.ts";
 const BLOCK = /^(\uFEFF?---\r?\n)([\s\S]*?)(\r?\n---)/;
 
 /**
- * What somebody wrote there. Tasks are ticked in Obsidian, and a page renamed there gets another name in every link to
- * it: a link to one of the note's own topics or people counts as its place among them. Where the meeting's folder
- * lies, and how much waits for an answer, isn't in its document, by which an old note is known.
+ * The digest of what a note says below its properties. Tasks are ticked in Obsidian, and a page renamed there gets another
+ * name in every link to it: a link to one of the note's own topics or people, here the names, counts as its place among
+ * them. Where the meeting's folder lies, and how much waits for an answer, isn't in its document, by which an old note is
+ * known.
  */
-function wordsIn(text: string, properties = propertiesIn(text)): string {
-  const names = linkedNames(properties);
+export function digestOfBody(body: string, names: readonly string[]): string {
   const placeOf = (target: string) => {
     const name = target.slice(target.lastIndexOf("/") + 1);
-    return `[[${names.includes(name) ? names.indexOf(name) : name}]]`;
+    const place = names.indexOf(name);
+    return `[[${place < 0 ? name : place}]]`;
   };
-  return withoutRegions(text.replace(BLOCK, ""), ["related"])
-    .replace(/^(?:Minutes, transcript and audio: `.*`|_.+ on an earlier meeting and waits? until .*_)/gm, "")
-    .replace(/- \[[^\]](?=\] )/g, "- [ ")
-    .replace(/\[\[([^[\]|]*)(?:\|([^[\]]*))?\]\]/g, (_, target, label) => label ?? placeOf(target))
-    .replace(/\n\s*/g, "\n");
-}
-
-export const signed = (note: string): string =>
-  note.replace(
-    BLOCK,
-    (_, start, lines, end) => `${start}${lines}\ndigest: "${digestOf(wordsIn(note))}"${end}`,
+  return digestOf(
+    withoutRegions(body, ["related"])
+      .replace(
+        /^(?:Minutes, transcript and audio: `.*`|_.+ on an earlier meeting and waits? until .*_)/gm,
+        "",
+      )
+      .replace(/- \[[^\]](?=\] )/g, "- [ ")
+      .replace(/\[\[([^[\]|]*)(?:\|([^[\]]*))?\]\]/g, (_, target, label) => label ?? placeOf(target))
+      .replace(/\n\s*/g, "\n")
+      .trimStart(),
   );
+}
 
 /**
  * Whether somebody else has written in a note since. One from before there were digests is compared with the notes that
@@ -40,8 +41,8 @@ export const signed = (note: string): string =>
 export function isEdited(text: string, past: () => readonly string[] = () => []): boolean {
   const properties = propertiesIn(text);
   const digest = textProperty(properties.get("digest"));
-  const digests = digest ? [digest] : past().map((note) => digestOf(wordsIn(note)));
-  return !digests.includes(digestOf(wordsIn(text, properties)));
+  const digests = digest ? [digest] : past().map(digestIn);
+  return !digests.includes(digestOfBody(text.replace(BLOCK, ""), linkedNames(properties)));
 }
 
 /** As a note of its owner's own, which no meeting is known by any more. */

@@ -23,7 +23,8 @@ export function* renamedPages(vault: string): Generator<void, PageOf> {
     for (const file of files) {
       const text = attempt(() => textIn(join(vault, folder, file))) ?? "";
       const heading = fileKey(/^# (.+)/m.exec(text)?.[1]?.trim() ?? "");
-      if (heading && !present.has(heading) && findRegion(text, "meetings"))
+      // A link can't hold every name that a file can.
+      if (heading && !present.has(heading) && findRegion(text, "meetings") && !/[[\]|#^]/.test(file))
         pages.set(`${folder}/${heading}`, file.slice(0, -3));
       yield;
     }

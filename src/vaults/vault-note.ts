@@ -3,7 +3,7 @@ import { localDay, localTime } from "../base/local-time.ts";
 import { lineOf, textOf } from "../base/model-text.ts";
 import { followupMd, NAMES, topicsMd } from "../minutes/index.ts";
 import type { MeetingRecord, MeetingSummary } from "../record/index.ts";
-import { signed } from "./as-written.ts";
+import { digestOfBody } from "./as-written.ts";
 import { region } from "./regions.ts";
 import type { PageOf } from "./renamed-pages.ts";
 import { fileKey, safeName } from "./vault-files.ts";
@@ -89,7 +89,6 @@ export function meetingNote(
   const { topics, people } = pages;
   const line = (text: string) => [text, ""];
   const lines = [
-    ...properties(meeting, title, pages),
     ...line(`# ${title}`),
     ...(summary?.topic ? line(`> ${textOf(summary.topic).replace(/[\r\n]+/g, " ")}`) : []),
     ...(topics.length > 0 ? line(`**Topics:** ${topics.map(topicLink).join(" · ")}`) : []),
@@ -102,7 +101,9 @@ export function meetingNote(
       ? section("Local copy", [`Minutes, transcript and audio: \`${belowHome(exportDir, home)}\``])
       : []),
   ];
-  return signed(`${lines.join("\n").trimEnd()}\n`);
+  const body = `${lines.join("\n").trimEnd()}\n`;
+  const digest = `digest: "${digestOfBody(body, [...topics, ...people])}"`;
+  return [...properties(meeting, title, pages), digest, "---", body].join("\n");
 }
 
 function properties(meeting: MeetingRecord, title: string, { topic, topics, people }: Pages): string[] {
@@ -125,7 +126,6 @@ function properties(meeting: MeetingRecord, title: string, { topic, topics, peop
     `lang: ${quoted(lang)}`,
     `status: ${quoted(status)}`,
     `topic_links: ${list(links.map((pair) => pair.join("|")))}`,
-    "---",
   ];
 }
 

@@ -68,9 +68,10 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
         ? { vault, file, text, past: pastNotes(meeting) }
         : undefined;
     };
-    const named = noteAt(place.file);
     // A record may name a note of another vault's root: it was never here.
-    if (named || (begun.has(vault) && !written.has(place.file))) return named;
+    if (begun.has(vault) && !written.has(place.file)) return undefined;
+    const named = noteAt(place.file);
+    if (named) return named;
     for (const file of noteFilesIn(vault)) {
       const renamed = noteAt(file);
       if (renamed) return renamed;
