@@ -22,6 +22,7 @@ type Made = ReturnType<typeof testStore>;
 function recoveryOf(
   { store, clock, logged }: Pick<Made, "store" | "clock" | "logged">,
   capture = async () => true,
+  isOthers = (_: Pick<MeetingRecord, "server">) => false,
 ) {
   const log = (ev: string, fields = {}) => logged.push({ ev, ...fields });
   return createRecovery({
@@ -30,6 +31,7 @@ function recoveryOf(
     log,
     continueRecording: (meeting) =>
       continueMeeting(store, meeting, { capture, captureStartMs: seconds(60), log }),
+    isOthers,
     onChange() {},
   });
 }
@@ -95,6 +97,19 @@ test("killed while recording, the meeting is offered with all its text, goes on,
   assert.match(lines[7]!, /and the last one/);
   assert.deepEqual([meeting.status, meeting.title, meeting.elapsed], ["done", "Six and one", 21]);
   assert.deepEqual(recovery.list(), []);
+});
+
+test("a meeting that was cut off waits for its own owner", async (t) => {
+  const made = testStore(t);
+  left(made, "a", { segments: [aPiece({ status: "pending" })], server: { user: "Sarah" } });
+  let here = "Noor";
+  const recovery = recoveryOf(made, undefined, ({ server }) => server?.user !== here);
+  const refused = { ok: false, reason: "not_offered" };
+  assert.deepEqual(recovery.list(), []);
+  assert.deepEqual([await recovery.continue("a"), recovery.end("a")], [refused, refused]);
+  here = "Sarah";
+  assert.equal(recovery.list().length, 1);
+  assert.deepEqual(await recovery.continue("a"), { ok: true });
 });
 
 test("a piece that came although capture never answered stands in the text once", async (t) => {

@@ -1,7 +1,13 @@
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
-import { type MeetingRecord, pieceProgress, piecesOf, type RecoveryRow } from "../record/index.ts";
+import {
+  type MeetingListRow,
+  type MeetingRecord,
+  pieceProgress,
+  piecesOf,
+  type RecoveryRow,
+} from "../record/index.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 import { finish, offerable, resumable } from "./unfinished.ts";
@@ -17,6 +23,8 @@ export type RecoveryDeps = {
   log: LogEvent;
   /** Records the meeting again; answers whether capture runs. */
   continueRecording(meeting: MeetingRecord): Promise<boolean>;
+  /** It waits for its owner, who isn't here. */
+  isOthers(meeting: Pick<MeetingListRow, "server">): boolean;
   /** What the capsule shows may have changed. */
   onChange(): void;
 };
@@ -26,7 +34,7 @@ export type Ended = { ok: true } | { ok: false; reason: "not_offered" };
 
 /** The meetings that an earlier run left unfinished: what is offered, and what the person chose. */
 export function createRecovery(deps: RecoveryDeps) {
-  const { meetings, now, log, continueRecording, onChange } = deps;
+  const { meetings, now, log, continueRecording, isOthers, onChange } = deps;
   /** Ended from the capsule, and not finished yet. */
   const ending = new Set<string>();
   /** Their minutes are being tried again. */
@@ -34,6 +42,7 @@ export function createRecovery(deps: RecoveryDeps) {
 
   const find = (id: string) => attempt(() => meetings.load(id));
   const holds = (meeting: MeetingRecord) => offerable(meetings, meeting);
+  const mayAnswer = (meeting: MeetingRecord) => holds(meeting) && !isOthers(meeting);
 
   function rowOf(id: string, status: string): RecoveryRow | undefined {
     if (!ending.has(id) && !retrying.has(id) && status !== "interrupted") return undefined;
@@ -63,14 +72,14 @@ export function createRecovery(deps: RecoveryDeps) {
     list(): RecoveryRow[] {
       const rows = attempt(() => meetings.list()) ?? [];
       return rows
-        .flatMap((row) => rowOf(row.id, row.status) ?? [])
+        .flatMap((row) => (isOthers(row) ? [] : (rowOf(row.id, row.status) ?? [])))
         .sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0));
     },
     /** The meeting waits for the person's answer. */
     holds,
     async continue(id: string): Promise<Continued> {
       const meeting = find(id);
-      if (!meeting || !holds(meeting)) return { ok: false, reason: "not_offered" };
+      if (!meeting || !mayAnswer(meeting)) return { ok: false, reason: "not_offered" };
       if (!resumable(meeting, now())) return { ok: false, reason: "too_old" };
       if (meetings.busy()) return { ok: false, reason: "busy" };
       const ok = await continueRecording(meeting).catch((error) => {
@@ -84,7 +93,7 @@ export function createRecovery(deps: RecoveryDeps) {
     /** Answers at once; the minutes come later. */
     end(id: string): Ended {
       const meeting = find(id);
-      if (!meeting || !holds(meeting)) return { ok: false, reason: "not_offered" };
+      if (!meeting || !mayAnswer(meeting)) return { ok: false, reason: "not_offered" };
       ending.add(id);
       log("meeting.recovered_end", { id });
       void finish(meetings, id, log);

@@ -127,6 +127,7 @@ export function startApplication(given: ApplicationOptions) {
     now: clock.now,
     log: log.log,
     continueRecording: recording.continueRecording,
+    isOthers: account.isOthers,
     onChange() {
       account.refresh();
       run.rebuildTray();

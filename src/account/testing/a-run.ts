@@ -100,6 +100,7 @@ export function aRun(
     meetings: store,
     now,
     log,
+    isOthers: account.isOthers,
     async continueRecording(meeting) {
       meeting.status = "recording";
       store.cur = meeting;
