@@ -82,6 +82,7 @@ function tickedLike(note: string, body: string): string {
   return body.replace(TASK, (_, tick, task) => `- [${ticks.get(taskKey(task)) ?? tick}] ${task}`);
 }
 
+/** The properties that a note's owner has added stand below ours. */
 function withAdded(note: string, before: string): string {
   const lines = BLOCK.exec(before)?.[2]?.split(/\r?\n/) ?? [];
   if (lines.length === 0) return note;
@@ -92,5 +93,5 @@ function withAdded(note: string, before: string): string {
     if (key !== undefined) isAdded = !own.has(key);
     return isAdded;
   });
-  return note.replace(BLOCK, (_, start, own, end) => `${start}${[own, ...added].join("\n")}${end}`);
+  return note.replace(BLOCK, (_, start, given, end) => `${start}${[given, ...added].join("\n")}${end}`);
 }

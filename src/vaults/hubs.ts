@@ -23,7 +23,8 @@ type Hubs = Map<string, Hub>;
 /**
  * Writes anew what a vault derives from its meeting notes: a hub for each topic and person, the related meetings of
  * each note, the open actions and the front page. It comes in small steps: whoever runs it may do something else
- * between two of them; `isShared` tells the notes that somebody else has written in. Answers the vault's topics, the most used first.
+ * between two of them. `isShared` tells the notes that somebody else has written in. Answers the vault's topics, the
+ * most used first.
  */
 export function* rebuild(
   vault: string,

@@ -47,9 +47,10 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     onFailure,
   });
 
-  /** The vaults that were looked after in this run, those that it began, and every note that it wrote, with the length of those that are its own. */
+  /** The vaults that were looked after in this run, and those that it began. */
   const made = new Set<string>();
   const begun = new Set<string>();
+  /** Every note that this run wrote, with its length; 0: somebody else's words are in it. */
   const written = new Map<string, number>();
   /** The meetings that have left each vault since it was last rebuilt, by their ids. */
   const left = new Map<string, Map<string, Leave>>();
@@ -97,6 +98,10 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     return [documentedMeeting(meeting) ?? meeting, meeting].map((past) => noteOf({ ...past, exportDir }));
   };
 
+  /**
+   * The meeting's note goes on from the one that it has, wherever that lies. Where there is news and its owner has written
+   * in it, theirs stays as a note of their own: in its place, or beside the new one.
+   */
   function write(meeting: MeetingRecord): VaultNote {
     const vault = join(root, vaultNameOf(meeting));
     if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) {
@@ -116,7 +121,6 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     const isElsewhere = old !== undefined && old.file !== file && !isSameFile(old.file, file);
     const moved = isElsewhere ? noteAfter(old.text, note, past) : undefined;
     const next = moved ?? noteAfter(there, note, past);
-    // What its owner wrote stays beside the note that takes its place.
     if (there && (moved !== undefined || next === undefined) && isEdited(there, past))
       keepTheirs(file, handedOver(there));
     const isRenamed =
