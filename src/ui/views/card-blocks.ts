@@ -3,7 +3,7 @@ import { pick } from "../../cards/card-text.ts";
 import { COMMON } from "../../words/common.ts";
 import type { Language } from "../../words/language.ts";
 import { icon } from "../icons.ts";
-import { paperDate } from "./minutes-text.ts";
+import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { control, esc, sayText, t, type Ui } from "./toolkit.ts";
 
@@ -93,7 +93,7 @@ function choicesHtml(block: Block<"choices">, card: ServerCard, place: BlockPlac
 function sourceHtml(block: Block<"source">, place: BlockPlace): string {
   const label = block.label ? words(block.label, place.lang) : "";
   const title = block.title ? t(block.title, "cut") : t(COMMON.untitled[place.lang], "cut");
-  const date = paperDate(block.date, place.lang, nowOf(place.ui));
+  const date = plainDate(block.date, place.lang, nowOf(place.ui));
   const html = `${icon("history", 16)}${label}${title}${date && `<bdi>${esc(date)}</bdi>`}`;
   if (place.print) return `<p class="xc-source">${html}</p>`;
   const payload = { meetingId: block.meetingId };

@@ -11,7 +11,7 @@ import {
   type UnlinkView,
 } from "../state/index.ts";
 import { firstWords } from "./first-words.ts";
-import { paperDate } from "./minutes-text.ts";
+import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import {
   around,
@@ -74,7 +74,7 @@ type Unlinks = Record<string, UnlinkView> | null | undefined;
 const word = (key: DecisionMemoryWord, ui: Ui, prior?: Prior): string =>
   dm(key, langOf(ui), prior ? valuesOf(prior, ui) : {});
 const valuesOf = (prior: Prior, ui: Ui) => ({
-  date: paperDate(prior.startedAt, langOf(ui), nowOf(ui)),
+  date: plainDate(prior.startedAt, langOf(ui), nowOf(ui)),
   title: prior.title || dm("untitledEarlier", langOf(ui)),
 });
 

@@ -8,7 +8,7 @@ import type { FeedItem, LiveScreenView, ViewAs } from "../state/index.ts";
 import { INTERESTS } from "../state/onboarding.ts";
 import { forWhom } from "./cards.ts";
 import { firstWords } from "./first-words.ts";
-import { paperDate } from "./minutes-text.ts";
+import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import {
   arr,
@@ -177,7 +177,7 @@ function wholeHtml(item: Item, meetingId: unknown, ui: Ui, isStill: boolean): st
   ];
   const why = item.why || item.note;
   const ref = obj(item.ref);
-  const refDate = paperDate(ref.date, langOf(ui), nowOf(ui));
+  const refDate = plainDate(ref.date, langOf(ui), nowOf(ui));
   const canFold = (item.asked || isDown(item)) && item.collapsed !== undefined;
   return [
     kindRow(item, ui, isStill, rest.join("")),

@@ -7,10 +7,10 @@ import { I, icon } from "../icons.ts";
 import type { HomeView, UpcomingView } from "../state/index.ts";
 import { scLabel } from "./home-match.ts";
 import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
-import { paperDate } from "./minutes-text.ts";
 import { fmtN, lengthText } from "./numbers.ts";
 import { openCount, upcomingHtml } from "./on-time.ts";
 import { isShared, orgOf } from "./organisations.ts";
+import { plainDate } from "./plain-date.ts";
 import { liveChipHtml, nowOf, when } from "./shared-pieces.ts";
 import {
   attrs,
@@ -100,7 +100,7 @@ function taskLi(task: Task, ui: Ui): string {
   const payload = { meetingId: task.meetingId, index: task.index, done: !done, on: !done };
   const tick = `<button type="button" class="tick" role="checkbox" aria-checked="${done}"${attrs("todo", payload)}${opts({ aria: String(task.task ?? "") })}>${I.check}</button>`;
   const sub = [task.owner, task.meetingTitle].filter(Boolean).join(" · ");
-  const due = task.due ? `<span class="utime">${t(paperDate(task.due, langOf(ui), nowOf(ui)))}</span>` : "";
+  const due = task.due ? `<span class="utime">${t(plainDate(task.due, langOf(ui), nowOf(ui)))}</span>` : "";
   return `<li class="urow${done ? " done" : ""}">${tick}<span class="task">${t(task.task)}</span>${due}${sub ? `<span class="usub">${t(sub)}</span>` : ""}</li>`;
 }
 

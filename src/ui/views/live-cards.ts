@@ -8,7 +8,7 @@ import type { Actions, NeedsAction, UiState } from "../state/index.ts";
 import { type CardSet, cardOpts } from "./card-set.ts";
 import { cardHtml as serverCardHtml } from "./cards.ts";
 import { dmLiveParts } from "./decision-memory.ts";
-import { paperDate } from "./minutes-text.ts";
+import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { shortDue } from "./short-due.ts";
 import {
@@ -112,7 +112,7 @@ function linkHtml(entry: Entry, meetingId: string, ui: Ui): string {
   const choices = rows(entry.choices);
   const answer = (source: unknown, relation: string) => ({ meetingId, source, relation });
   const blocks = choices.map((choice, i) => {
-    const date = paperDate(choice.date, langOf(ui), nowOf(ui));
+    const date = plainDate(choice.date, langOf(ui), nowOf(ui));
     const about = [
       `<p class="xc-title">${t(choice.title)}${date && `<span class="dim">${langOf(ui) === "ar" ? "،" : ","} ${esc(date)}</span>`}</p>`,
       i === 0 && entry.text ? `<p class="xc-text">${t(entry.text)}</p>` : "",

@@ -3,7 +3,7 @@ import { COMMON } from "../../words/common.ts";
 import { type Language, listed, type Phrase } from "../../words/language.ts";
 import { MINUTES } from "../../words/minutes.ts";
 import { itemText } from "../../words/status.ts";
-import { paperDate } from "./minutes-text.ts";
+import { plainDate } from "./plain-date.ts";
 import { clock, str } from "./toolkit.ts";
 
 /**
@@ -17,13 +17,13 @@ export function minutesText(content: MinutesContent, day: string, now: number, l
     lines.length > 0 ? [...heading(words), ...lines.map((line) => `- ${line}`)] : [];
 
   const tasks = content.tasks.map(({ done, task, owner, due }) => {
-    const about = listed([str(owner).trim(), paperDate(due, lang, now)].filter(Boolean), lang);
+    const about = listed([str(owner).trim(), plainDate(due, lang, now)].filter(Boolean), lang);
     return `${done ? "[x] " : ""}${str(task)}${about && ` (${about})`}`;
   });
   const [first, ...more] = content.decisions;
   return [
     content.title || say(COMMON.untitled),
-    ...(day ? [paperDate(day, lang, now)] : []),
+    ...(day ? [plainDate(day, lang, now)] : []),
     ...(content.topic ? [content.topic] : []),
     ...(first !== undefined && more.length === 0
       ? ["", `${say(MINUTES.decision)}: ${first}`]

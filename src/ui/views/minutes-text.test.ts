@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import test from "node:test";
-import { firstLine, isQuestion, paperDate, rtlShare } from "./minutes-text.ts";
+import { firstLine, isQuestion, rtlShare } from "./minutes-text.ts";
 
 test("a folded topic shows its first sentence, or its beginning", () => {
   const long = `${"word ".repeat(34)}ends. Then more.`;
@@ -14,14 +14,7 @@ test("a folded topic shows its first sentence, or its beginning", () => {
     assert.equal(firstLine(text), line);
 });
 
-test("dates, questions and directions are told from the words alone", () => {
-  const now = new Date(2026, 10, 25).getTime();
-  assert.deepEqual(
-    [" 2026-11-05 ", "2024-12-05", "2026-11-05T09:00:00Z", "next Friday", "2026-13-45", null].map((day) =>
-      paperDate(day, "en", now),
-    ),
-    ["5 Nov", "5 Dec 2024", "5 Nov", "next Friday", "2026-13-45", ""],
-  );
+test("questions and directions are told from the words alone", () => {
   assert.deepEqual([isQuestion("من يوقّع؟ "), isQuestion("really?!")], [true, false]);
   assert.deepEqual(
     [rtlShare(["سارة", "عمر", "Omar"]), rtlShare(["سارة", "Omar"]), rtlShare([])],

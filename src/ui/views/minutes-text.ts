@@ -1,19 +1,8 @@
-import { dayText } from "../../words/dates.ts";
-import type { Language } from "../../words/language.ts";
-import { dateOf } from "../../words/on-time.ts";
 import { firstWords } from "./first-words.ts";
 
 /** How the texts of the minutes are read and cut. They were written by people and by models: they may hold anything. */
 
 const trimmed = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
-
-/** A day as paper says it: 25 Nov. Paper is read on other days, so it never says "today". What is no date stays. */
-export function paperDate(day: unknown, lang: Language, now: number): string {
-  const text = trimmed(day);
-  // A day alone is nobody's midnight: it must not move to the day before.
-  const date = dateOf(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T12:00` : text);
-  return date ? dayText(date, lang, now) : text;
-}
 
 export const isQuestion = (text: string): boolean => /[?؟]\s*$/.test(text);
 

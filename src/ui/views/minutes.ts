@@ -13,8 +13,9 @@ import { relChip } from "./follow-ups.ts";
 import { headHtml } from "./minutes-head.ts";
 import { notesHtml } from "./minutes-notes.ts";
 import { chipList, personChip, section } from "./minutes-section.ts";
-import { isQuestion, paperDate } from "./minutes-text.ts";
+import { isQuestion } from "./minutes-text.ts";
 import { topicRow } from "./minutes-topic.ts";
+import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { shortDue } from "./short-due.ts";
 import { namesView, ownerMark, saidByHtml, speakersHtml, spkOf } from "./speakers.ts";
@@ -104,7 +105,7 @@ function act(meeting: Meeting, item: Partial<ActionItemView>, position: number, 
       : "";
   const owner = str(item.owner).trim() || speaker;
   const now = nowOf(ui);
-  const date = ui.print ? paperDate(item.due, lang, now) : shortDue(item.due, now, lang);
+  const date = ui.print ? plainDate(item.due, lang, now) : shortDue(item.due, now, lang);
   const due = date
     ? `<bdi>${esc(date)}</bdi>`
     : owner && !ui.print

@@ -2,7 +2,7 @@ import { inLanguage, type Language } from "../../words/language.ts";
 import { ST } from "../../words/settings.ts";
 import { I } from "../icons.ts";
 import type { AccountView, DeviceView, SettingsView } from "../state/index.ts";
-import { paperDate } from "./minutes-text.ts";
+import { plainDate } from "./plain-date.ts";
 import { cardHtml } from "./settings-card.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { avatar, esc, langOf, obj, pbtn, rows, str, t, type Ui } from "./toolkit.ts";
@@ -53,7 +53,7 @@ function deviceHtml({ id, name, platform, current, lastSeenAt }: Partial<DeviceV
   const about = [
     `<bdi>${esc(PLATFORM[str(platform)] ?? str(platform))}</bdi>`,
     current === true ? words.thisDevice : "",
-    str(lastSeenAt) && `<bdi>${esc(paperDate(lastSeenAt, lang, nowOf(ui)))}</bdi>`,
+    str(lastSeenAt) && `<bdi>${esc(plainDate(lastSeenAt, lang, nowOf(ui)))}</bdi>`,
   ].filter(Boolean);
   // On this computer signing out asks first while a meeting records; ending the session from afar would not.
   const options = { cls: "pbtn ghost" };

@@ -1,6 +1,6 @@
 import { COMMON } from "../../words/common.ts";
 import type { Language } from "../../words/language.ts";
-import { paperDate } from "./minutes-text.ts";
+import { plainDate } from "./plain-date.ts";
 import { shortWeekday, str } from "./toolkit.ts";
 
 /** A due date as it is said today: Today, Thu, 25 Nov. What is no date stays as written. */
@@ -13,5 +13,5 @@ export function shortDue(due: unknown, now: number, lang: Language): string {
   // Rounded: the day on which clocks change has 23 or 25 hours.
   const days = Math.round((date.getTime() - today) / 86_400_000);
   if (days === 0) return COMMON.today[lang];
-  return days > 0 && days < 7 ? shortWeekday(date.getDay(), lang) : paperDate(due, lang, now);
+  return days > 0 && days < 7 ? shortWeekday(date.getDay(), lang) : plainDate(due, lang, now);
 }
