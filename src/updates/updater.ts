@@ -73,6 +73,7 @@ export function createUpdater(deps: UpdaterDeps) {
   /** The person has put the found version off. */
   let isDismissed = false;
   let timer: Timer | undefined;
+  let tidied = Promise.resolve();
 
   function show(next: Stage = stage): void {
     stage = next;
@@ -139,8 +140,9 @@ export function createUpdater(deps: UpdaterDeps) {
     if (isBusy()) return postpone();
     const { version, entry } = target;
     try {
-      const file = await makeRoom(dir, key);
       show({ phase: "downloading", progress: 0 });
+      await tidied;
+      const file = await makeRoom(dir, key);
       await download({ ...deps, entry, file, onArrived: (total) => showProgress(total, entry.size) });
       if (isBusy()) throw new Refused("busy");
       show({ phase: "installing" });
@@ -181,7 +183,7 @@ export function createUpdater(deps: UpdaterDeps) {
       if (key && timer === undefined) {
         checkIn(FIRST_CHECK_MS);
         // An update that is through has left its package, and one that was cut short a copy of the application.
-        void deps.installer.tidy(dir).then(() => clear(dir));
+        tidied = deps.installer.tidy(dir).then(() => clear(dir));
       }
       return key !== undefined;
     },
