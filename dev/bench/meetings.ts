@@ -2,9 +2,11 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
+import { breathe } from "../../src/base/breathe.ts";
 import { memoryRules } from "../../src/insight/index.ts";
 import { Meetings } from "../../src/meetings/index.ts";
 import { type MeetingRecord, unsortedContext } from "../../src/record/index.ts";
+import { memoryNeeded, watchTurns } from "./measures/this-process.ts";
 import { SAYING, storeIn } from "./samples/store-in.ts";
 
 const PIECES = 1000; // three hours
@@ -109,13 +111,10 @@ async function turnsOfALongMeeting(store: Meetings): Promise<number[]> {
   const sound = new Uint8Array(10 * 32_000);
   const turns: number[] = [];
   for (let i = 0; i < PIECES; i++) {
-    let longest = timeOf(() => store.segment(i, sound, i * 10, false, i * 10));
-    while (store.lq.size() > 0) {
-      const began = performance.now();
-      await new Promise((next) => setImmediate(next));
-      longest = Math.max(longest, performance.now() - began);
-    }
-    turns.push(longest);
+    const longest = watchTurns();
+    store.segment(i, sound, i * 10, false, i * 10);
+    while (store.lq.size() > 0) await breathe();
+    turns.push(longest());
   }
   return turns;
 }
@@ -123,9 +122,9 @@ async function turnsOfALongMeeting(store: Meetings): Promise<number[]> {
 async function growth(): Promise<void> {
   const store = storeIn(join(home, "ten"));
   await wholeMeeting(store);
-  const before = memory(store);
+  const before = memoryNeeded();
   for (let n = 0; n < 10; n++) await wholeMeeting(store);
-  const left = (memory(store) - before) / 1024 / 1024;
+  const left = (memoryNeeded() - before) / 1024 / 1024;
   console.log(`  ten three-hour meetings leave ${left.toFixed(1)} MB in memory (goal: none)`);
 }
 
@@ -134,14 +133,8 @@ async function wholeMeeting(store: Meetings): Promise<void> {
   const sound = new Uint8Array(32_000);
   for (let i = 0; i < PIECES; i++) store.segment(i, sound, i * 10, i === PIECES - 1, i * 10);
   await store.queue;
-}
-
-/** Nobody holds the records any more. */
-function memory(store: Meetings): number {
+  // Nobody holds the record any more.
   store.cur = null;
-  for (let i = 0; i < 4; i++) globalThis.gc!();
-  const { heapUsed, external } = process.memoryUsage();
-  return heapUsed + external;
 }
 
 function timeOf(run: () => unknown): number {

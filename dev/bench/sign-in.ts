@@ -6,6 +6,7 @@ import { createInterface } from "node:readline";
 import { setTimeout as forMs } from "node:timers/promises";
 import { aRun } from "../../src/account/testing/a-run.ts";
 import { systemClock } from "../../src/base/clock.ts";
+import { memoryHeld, memoryNeeded, watchTurns } from "./measures/this-process.ts";
 import { SAYING } from "./samples/store-in.ts";
 
 const MEETINGS = 10_000;
@@ -46,7 +47,7 @@ async function signingIn(): Promise<void> {
   store.list(); // as every start does
   await start();
   store.start({ lang: "en" });
-  const before = memory();
+  const before = memoryNeeded();
 
   // Another program can hold up any turn.
   const others = watchTurns();
@@ -57,7 +58,7 @@ async function signingIn(): Promise<void> {
   let most = 0;
   while (imported < MEASURED) {
     await forMs(100);
-    most = Math.max(most, process.memoryUsage().heapUsed);
+    most = Math.max(most, memoryHeld());
   }
   // The next look at the account finds them all.
   await account.client()!.bridge.pull(store);
@@ -66,29 +67,7 @@ async function signingIn(): Promise<void> {
     `    for at most ${turns().toFixed(0)} ms (goal 50 ms); without it, it was ${bare.toFixed(0)} ms`,
   );
   const inMB = (bytes: number) => `${((bytes - before) / 1024 / 1024).toFixed(0)} MB`;
-  console.log(`    and takes ${inMB(most)} for a while; ${inMB(memory())} stay (goal 10 MB)`);
-}
-
-/** Answers for how long the longest turn of the event loop has held up the others. */
-function watchTurns(): () => number {
-  let longest = 0;
-  let began = performance.now();
-  const next = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - began);
-    began = now;
-    watch = setImmediate(next);
-  };
-  let watch = setImmediate(next);
-  return () => {
-    clearImmediate(watch);
-    return longest;
-  };
-}
-
-function memory(): number {
-  for (let i = 0; i < 4; i++) globalThis.gc!();
-  return process.memoryUsage().heapUsed;
+  console.log(`    and takes ${inMB(most)} for a while; ${inMB(memoryNeeded())} stay (goal 10 MB)`);
 }
 
 function aRecord(n: number) {

@@ -2,10 +2,10 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
-import { breathe } from "../../src/base/breathe.ts";
 import type { Meetings } from "../../src/meetings/index.ts";
 import type { MeetingRecord } from "../../src/record/index.ts";
 import { createVaults, syncVaults } from "../../src/vaults/index.ts";
+import { watchTurns } from "./measures/this-process.ts";
 import { SAYING, storeIn } from "./samples/store-in.ts";
 
 const MEETINGS = 1000;
@@ -66,21 +66,12 @@ async function build(store: Meetings, root: string) {
   });
   store.vault = hooks;
   store.list();
-  let isBuilding = true;
-  let longest = 0;
-  const watched = (async () => {
-    while (isBuilding) {
-      const began = performance.now();
-      await breathe();
-      longest = Math.max(longest, performance.now() - began);
-    }
-  })();
+  const turns = watchTurns();
   const began = performance.now();
   if ((await syncVaults(store)) !== MEETINGS) throw new Error("Not every meeting was written.");
   await settled();
   const ms = performance.now() - began;
-  isBuilding = false;
-  await watched;
+  const longest = turns();
   return { ms, longest, bareMs: writeAndRead(join(root, "Orrin Work Vault/Meetings"), join(root, "bare")) };
 }
 
