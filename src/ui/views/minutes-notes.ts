@@ -3,6 +3,7 @@ import { COMMON } from "../../words/common.ts";
 import type { Phrase } from "../../words/language.ts";
 import { text as rowText } from "../../words/live-rows.ts";
 import { MINUTES } from "../../words/minutes.ts";
+import { organisationName } from "../../words/organisations.ts";
 import { continueWith } from "../../words/sign-in.ts";
 import { PENDING } from "../../words/status.ts";
 import { AI_T, isNotEnough, TF } from "../../words/system.ts";
@@ -88,7 +89,7 @@ function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
   }
   if (pending === "unsorted") {
     const buttons = organisations.map(({ id, slug, name, kind }) => {
-      const words = kind === "personal" ? tx(COMMON.personal, ui) : str(name) || tx(MINUTES.organisation, ui);
+      const words = organisationName({ name: str(name), kind }, langOf(ui)) || tx(MINUTES.organisation, ui);
       return pbtn(words, "file", { ...ids, orgId: id, org: slug || id });
     });
     return callout(said(tx(PENDING.unsorted, ui), ui), buttons, ui);
