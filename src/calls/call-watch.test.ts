@@ -240,6 +240,27 @@ test("one call at a time: a new one takes over only from one that seems to be ov
   assert.deepEqual(happened(), ["63.5 ends: new-call", "63.5 countdown Zoom", "63.5 records"]);
 });
 
+test("a talk beside a muted call whose window was renamed takes the recording over, and the call comes back", async () => {
+  const { app, title, wait, happened } = watchCalls();
+  const names = () => happened().map((event) => event.replace(/^\S+ /, ""));
+  app("teams", true);
+  title("teams", "Call");
+  await wait(20);
+  app("teams", false, true);
+  title("teams", "Report");
+  await wait(300);
+  happened();
+  app("zoom", true);
+  await wait(20);
+  assert.deepEqual(names(), ["ends: new-call", "countdown Zoom", "records", "closed"]);
+  app("zoom", false);
+  title("teams", "Call");
+  await wait(70);
+  app("teams", true);
+  await wait(9);
+  assert.deepEqual(names(), ["ends: call-ended 60s no audio", "countdown Teams", "records"]);
+});
+
 test("a call that is joined in the middle of the room's recording is offered once that is ended", async () => {
   const { app, title, wait, happened, byHand } = watchCalls();
   byHand(true);
