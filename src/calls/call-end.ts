@@ -30,8 +30,8 @@ const QUICK_FAMILIES = ["com.microsoft.teams2"];
 /** Titles are asked every three seconds: one that comes this little early has waited long enough. */
 const POLL_SLACK_MS = 500;
 const REVERT_WINDOW_MS = 120_000;
-/** So soon after it has taken the microphone the next call is seen to be one. */
-const SEEN_WITHIN_MS = 15_000;
+/** So soon after it has begun the next call is seen to be one, also when the person only listens. */
+const SEEN_WITHIN_MS = 25_000;
 
 type QuickEnd = {
   family: string;
