@@ -137,13 +137,13 @@ export const MEET = [
   },
 ] as const;
 
-/** Notices that say the same whatever text came with them, by their code. */
 /** Another device's meeting was chosen while this computer records. */
 export const FOLLOW_LATER = {
   en: "You can follow that meeting once this recording has ended.",
   ar: "يمكنك متابعة ذلك الاجتماع بعد انتهاء هذا التسجيل.",
 };
 
+/** Notices that say the same whatever text came with them, by their code. */
 const NOTE_T: Readonly<Record<string, Phrase>> = {
   earlier_gone: DM.earlierGone,
   too_short: RECORDING_TEXT.tooShort,
