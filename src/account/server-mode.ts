@@ -229,7 +229,7 @@ export function createServerMode(deps: ServerModeDeps) {
     rewriteClipboard = needs.rewriteClipboard;
     analytics = needs.analytics;
     deps.guard.start("window", () => connect(needs));
-    if (!parts) firstView.decide();
+    if (!watch) firstView.decide();
   }
 
   return {
