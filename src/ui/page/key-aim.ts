@@ -15,8 +15,9 @@ export function createKeyAim(now: () => number) {
   };
 
   function pressed(event: KeyboardEvent): void {
-    const isText = event.target instanceof Element && event.target.matches("input, textarea");
-    const presses = event.key === "Enter" || (event.key === " " && !isText);
+    const writes = event.key === " " ? "input, textarea" : "textarea";
+    const isText = event.target instanceof Element && event.target.matches(writes);
+    const presses = (event.key === "Enter" || event.key === " ") && !isText;
     if (!presses) known();
     if (!presses || event.isComposing) return;
     const isNew = given !== null && given.to === focused() && now() - given.at < AIM_MS;

@@ -247,6 +247,19 @@ test("what takes the place of a pressed control takes the keyboard, and no key p
   assert.equal(await focused(), "chip");
 });
 
+test("in a text of several lines Enter begins new ones, for as long as it is held", async (t) => {
+  const page = await windowPage(t);
+  await page.push(allSamples.settings!("en").state);
+  const field = `document.querySelector('[data-f="tone"]')`;
+  await page.click('[data-a="settings:group"][data-p*="writing"]');
+  await page.run(`${field}.value = ""; ${field}.focus()`);
+  await page.wait(600);
+  const enter = { type: "keyDown", key: "Enter", text: "\r", windowsVirtualKeyCode: 13 };
+  for (const autoRepeat of [false, true, true])
+    await page.input("dispatchKeyEvent", { ...enter, autoRepeat });
+  assert.equal(await page.run(`${field}.value`), "\n\n\n");
+});
+
 test("no shortcut leads away while a dialog is open", async (t) => {
   const page = await windowPage(t);
   await page.push(allSamples["share: people"]!("en").state);

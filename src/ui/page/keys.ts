@@ -80,7 +80,8 @@ export function createKeys({ page, search, dropDowns, menus, fields, sidebar, cl
   }
 
   function enter(target: HTMLElement): boolean {
-    if (!target.matches("[data-f]")) return false;
+    // In a text of several lines it begins the next one.
+    if (!target.matches("[data-f]:not(textarea)")) return false;
     fields.settle();
     const primary = target
       .closest("[data-scope]")
