@@ -101,7 +101,7 @@ export const CALL_GONE_COPY = {
   helper: { en: "The call is no longer on your screen.", ar: "لم تعد المكالمة ظاهرة على الشاشة." },
   hint: {
     en: "Ended after the call had left your screen. Your minutes are on the way.",
-    ar: "انتهى الاجتماع بعد أن لم تعد المكالمة ظاهرة على الشاشة. جارٍ إعداد المحضر.",
+    ar: "انتهى الاجتماع بعد اختفاء المكالمة من الشاشة. جارٍ إعداد المحضر.",
   },
 };
 
