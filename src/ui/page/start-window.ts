@@ -116,7 +116,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const reminded = createReminded(page);
   const typing = createTyping(page);
   const eventClock = () => performance.now();
-  const aim = createAim(root, eventClock);
+  const aim = createAim(root, clock, eventClock);
   const keyAim = createKeyAim(eventClock);
   const drag = createShareDrag({ ...page, reduced: () => ui.reduce });
   const press = createActions({
