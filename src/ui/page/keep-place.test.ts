@@ -125,7 +125,7 @@ test("a new writing style stays in its field while it is saved, and when that fa
   await page.wait(350);
   await page.click(field, 3);
   await page.type("New.");
-  await page.key("Enter");
+  await page.click('[data-a="tone:save"]');
   const saved = page.sent().filter(([name]) => name === "tone:save");
   assert.deepEqual(saved, [["tone:save", { tone: "New." }]]);
   await push({ saving: true });
