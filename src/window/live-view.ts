@@ -54,12 +54,12 @@ export function liveViewOf(
   };
 }
 
-function offReason(meeting: MeetingRecord, { client }: WindowContext): LiveScreenView["offReason"] {
+function offReason(meeting: MeetingRecord, { client, store }: WindowContext): LiveScreenView["offReason"] {
   if (meeting.status !== "recording") return "ended";
   const me = client.getMe();
-  // Without a connection no organisation has a say yet.
-  if (!me) return null;
-  const { gate } = recordGate(meeting, me);
+  const gate = me && recordGate(meeting, me).gate;
+  // Only the connection is missing, or was until now.
+  if (!gate || (gate === "open" && store.localLiveAllowed(meeting))) return null;
   if (gate === "cloud") return "consent";
   // It may still turn out to be one of those that send nothing.
   const isUnsorted = (meeting.context?.state ?? "unsorted") === "unsorted";

@@ -24,6 +24,8 @@ test("after a start without a connection, what is missing is put down to the con
 
   isBack();
   await shows("the account", () => client.getMe() !== null);
+  await act("nav", { view: "live" });
+  assert.equal(state().live?.offReason, null, "nor does any once the connection is back");
   await act("nav", { view: "meeting", id: meetingId });
   await act("recap:open", { meetingId });
   assert.equal(state().recap?.phase, "ready");
