@@ -1,13 +1,15 @@
 // Comes before every test file. A test that waits for what never comes would otherwise hold up its lane for ever, and so
 // would what the last one leaves running.
-import { beforeEach } from "node:test";
+import { after, beforeEach } from "node:test";
 
 const LIMIT_MS = 180_000;
+/** So long the last test's own tidying up may take. */
+const REST_MS = 20_000;
 
 let limit: NodeJS.Timeout | undefined;
 
 // The runner of all files comes by here, too.
-if (process.env.NODE_TEST_CONTEXT)
+if (process.env.NODE_TEST_CONTEXT) {
   beforeEach((test) => {
     const { name } = test as { name: string };
     clearTimeout(limit);
@@ -16,3 +18,11 @@ if (process.env.NODE_TEST_CONTEXT)
       process.exit(1);
     }, LIMIT_MS).unref();
   });
+  after(() => {
+    clearTimeout(limit);
+    setTimeout(() => {
+      console.error(`Something still runs after the tests of ${process.argv[1]}`);
+      process.exit();
+    }, REST_MS).unref();
+  });
+}
