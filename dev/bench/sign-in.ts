@@ -80,6 +80,8 @@ function aRecord(n: number) {
     ...{ id: `2026-01-01-${String(n).padStart(5, "0")}`, title: "Budget", date: "", startedAt: n * 1e6 },
     ...{ elapsed: PIECES * 10, status: "done", sys: true, sysError: "", lang: "en", error: "", words: 1000 },
     ...{ lastSeg: true, context: null, detect: { auto: false }, segments },
+    // Its files for people are written.
+    exportDir: join(home, "Meetings", "2026", "2026-01-01", `0900 · Budget ${n}`),
     summary: { ...summary, tags: [], decisions: [SAYING], actionItems: [], risks: [] },
   };
 }

@@ -30,6 +30,10 @@ export function createRecordCache(mustStay: (meeting: MeetingRecord) => boolean)
     },
     delete: (id: string): boolean => records.delete(id),
     clear: (): void => records.clear(),
-    values: (): MeetingRecord[] => [...records.values()].flatMap((entry) => held(entry) ?? []),
+    /** The first that fits of those that may differ from their files. */
+    find(fits: (meeting: MeetingRecord) => boolean): MeetingRecord | undefined {
+      for (const entry of records.values()) if (!(entry instanceof WeakRef) && fits(entry)) return entry;
+      return undefined;
+    },
   };
 }

@@ -91,6 +91,11 @@ export function createRowCache(root: string) {
       version++;
     },
     values: () => [...rows.values()].map(([, row]) => row),
+    /** The first that fits. A look at the account asks this once for each of its meetings: no list is made. */
+    find(fits: (row: Row) => boolean): Row | undefined {
+      for (const [, row] of rows.values()) if (fits(row)) return row;
+      return undefined;
+    },
     /** Another number after each change of a row. */
     version: () => version,
     /** Has a row read again when its record is another one: somebody may have brought back a backup. */

@@ -14,7 +14,6 @@ export function localIds(store: Meetings): (serverId: string) => string | undefi
     const standsForIt = ({ server }: Pick<MeetingListRow, "server">) =>
       server?.id === serverId || server?.pendingId === serverId;
     // A link that could not be saved is on the record only.
-    const known = [...store.cache.values()].find(standsForIt) ?? [...store.rows.values()].find(standsForIt);
-    return known?.id;
+    return (store.cache.find(standsForIt) ?? store.rows.find(standsForIt))?.id;
   };
 }
