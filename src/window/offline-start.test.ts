@@ -30,3 +30,22 @@ test("after a start without a connection, what is missing is put down to the con
   await act("recap:open", { meetingId });
   assert.equal(state().recap?.phase, "ready");
 });
+
+test("without a connection no guest is asked to sign in before a meeting can be recorded", async (t) => {
+  const first = await aWindow(t);
+  await first.act("onboarding:finish", {});
+  const me = first.client.getMe()!;
+  first.client.setMe({ ...me, user: { ...me.user, guestMeetingsLeft: 0 } });
+  first.account.noteMe();
+  await first.act("record:start");
+  assert.equal(first.state().view, "signin");
+  first.account.stop();
+
+  const { home, server } = first;
+  server.control.trouble("*", { cut: "before" });
+  const { act, state, shows, store } = await aWindow(t, { home, server, offline: true });
+  await shows("the guest's Home", ({ view, me }) => view === "home" && me !== null);
+  await act("record:start");
+  if (state().recordNotice) await act("notice:confirm");
+  assert.equal(store.cur?.status, "recording");
+});

@@ -40,7 +40,8 @@ export function createRecordingSlice(context: WindowContext): RecordingSlice {
 
   function start(): Promise<void> | undefined {
     screen.notice = null;
-    if (guestLeft(context.me()) === 0) slices.signIn.askSignin("quota", "freeMeetingUsed");
+    // Without a connection nobody could sign in, and what is said now would be lost.
+    if (guestLeft(context.client.getMe()) === 0) slices.signIn.askSignin("quota", "freeMeetingUsed");
     else if (wasNoticeRead()) return startRecording();
     else notice = { mode: "first" };
     return undefined;
