@@ -86,7 +86,8 @@ export async function beginDay(say: (line: string) => void) {
     const { id, openedAt } = await application.ask<{ id: string; openedAt: number }>({
       ask,
       sound: file,
-      ...(answers && { others: { answers, sound: sound(from + 1, count, step).toString("base64") } }),
+      // Who has left a call doesn't hear them any more.
+      ...(answers && { others: { answers, sound: sound(from + 1, count - 1, step).toString("base64") } }),
     });
     const microphone: Microphone = { from, step, openedAt, endedAt: 0, pauses: [], sleeps: [] };
     const known = meetings.find((meeting) => meeting.id === id);
