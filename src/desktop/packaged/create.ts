@@ -62,7 +62,6 @@ export function createPackagedDesktop(shell: Shell, { pages }: PackagedOptions):
     shell.powerMonitor.on("shutdown", () => emit("shutdown"));
   });
 
-  let hasSessionEnded = false;
   let blocker: number | undefined;
   function keepAwake(on: boolean): void {
     if (on) blocker ??= shell.powerSaveBlocker.start("prevent-display-sleep");
@@ -72,6 +71,7 @@ export function createPackagedDesktop(shell: Shell, { pages }: PackagedOptions):
     }
   }
 
+  let hasSessionEnded = false;
   /** Every window hears that the session ends. */
   function endSession(): void {
     if (!hasSessionEnded) emit("session end");
