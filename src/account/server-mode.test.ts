@@ -154,6 +154,27 @@ test("the window waits for nobody, and a first look in vain is followed by one a
   assert.equal(next.told.filter((event) => event === "finish interrupted").length, 1);
 });
 
+test("beside a silent server the window shows who was here last, and no one else", async (t) => {
+  const home = tempFolder(t);
+  const server = await aServer(t);
+  const first = aRun(t, server, { home });
+  first.start();
+  await until(first.account.signedIn, "the guest");
+  await first.account.signIn("apple");
+  const { user } = first.account.shownMe()!;
+  first.account.stop();
+
+  const endTrouble = server.control.trouble("*", { delayMs: 5000 });
+  const next = aRun(t, server, { home });
+  next.start();
+  await until(() => next.told.includes("open home"), "the window");
+  assert.equal(next.account.signedIn(), false, "the server has said nothing");
+  assert.equal(next.account.shownMe()?.user.id, user.id);
+  endTrouble();
+  await next.account.signOut();
+  assert.equal(next.account.shownMe(), null);
+});
+
 test("a server that is back is found within seconds, by a new person and beside requests that hang", async (t) => {
   const [home, server] = [tempFolder(t), await aServer(t)];
   const clock = { ...systemClock, setTimeout: (run: () => void, ms: number) => setTimeout(run, ms / 4) };

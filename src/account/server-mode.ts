@@ -75,7 +75,7 @@ export function createServerMode(deps: ServerModeDeps) {
   const hasSession = () => parts?.client.api.signedIn === true;
   const isOpening = () => watch?.isOpening() === true;
   /** Who is here, as far as the window goes. */
-  const shownMe = () => me() ?? (hasSession() && !isOpening() ? lastAccount.get() : null);
+  const shownMe = () => me() ?? (hasSession() ? lastAccount.get() : null);
   const window = (): AppWindow => parts?.window ?? noWindow;
   const isOn = () => isServerOn(env, deps.metadata, settings.get());
   /** Without a view the window stays where the person was. */
