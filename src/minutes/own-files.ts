@@ -69,9 +69,14 @@ export function writeLiveMinutes(
   atomicWrite(change.file, change.text);
 }
 
-/** Whether a person has written in the minutes of a meeting that has no document yet. */
+/**
+ * Whether a person has written in the minutes of a meeting that has no document yet. Without digests an older version
+ * has begun them.
+ */
 export function isEdited(folder: string, meeting: MeetingRecord): boolean {
-  return changeOf(folder, "Minutes.md", "", meeting, [])?.theirs !== undefined;
+  return (
+    meeting.written !== undefined && changeOf(folder, "Minutes.md", "", meeting, [])?.theirs !== undefined
+  );
 }
 
 function changeOf(
