@@ -112,3 +112,25 @@ test("among the account's pages they stand by their date, and no more at once th
   await act("meetings:filter", { person: "Omar" });
   assert.deepEqual(titles(), [], "who took part only the server knows");
 });
+
+test("a meeting that was deleted on another device doesn't come back without a connection", async (t) => {
+  const server = await startServer({ folder: tempFolder(t) });
+  t.after(server.stop);
+  const office = await aWindow(t, { server });
+  await office.signIn();
+  await office.act("onboarding:finish", {});
+  const { id, server: link } = await record(office, "Old plan", "personal");
+  const laptop = await aWindow(t, { server });
+  await laptop.signIn();
+  await until(() => laptop.store.list().some(({ title }) => title === "Old plan"), "the copy");
+  await laptop.shows("it on Home", ({ home }) => home.total === 1);
+
+  await office.act("meeting:delete", { meetingId: link?.id ?? id });
+  await laptop.shows("an empty Home", ({ home }) => home.total === 0);
+  await laptop.client.bridge.pull(laptop.store);
+  laptop.account.stop();
+  server.control.trouble("*", { cut: "before" });
+  const next = await aWindow(t, { server, home: laptop.home, offline: true });
+  await next.shows("the account", ({ me }) => me !== null);
+  assert.deepEqual(await shown(next, "Old plan"), [0, 0]);
+});

@@ -39,8 +39,10 @@ export function createLocalRows<Row extends Dated>({ store, client, me }: Window
   }
 
   function isMissing({ id, status, server }: Known, there: ReadonlySet<string>): boolean {
+    // The copy of one that was deleted on another device is in no list of the account's.
+    if (status === "?" || server?.status === "deleted") return false;
     // Somebody else's on this computer stay theirs, also before the account could be read.
-    if (status === "?" || (server?.user && server.user !== me()?.user.id)) return false;
+    if (server?.user && server.user !== me()?.user.id) return false;
     const serverId = server?.id ?? server?.pendingId;
     if (serverId && there.has(serverId)) lately.delete(id);
     else if (!server?.id) lately.add(id);

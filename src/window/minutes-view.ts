@@ -147,7 +147,7 @@ function isSendable({ me }: WindowContext, meeting: MeetingRecord): boolean {
   const { server, status, summary, pending, error } = meeting;
   const here = me();
   if (!here || isGuest(here) || !server?.id || (server.user ?? here.user.id) !== here.user.id) return false;
-  return status === "done" && summary !== null && !pending && !error;
+  return status === "done" && server.status !== "deleted" && summary !== null && !pending && !error;
 }
 
 function placeOf({ me, lang }: WindowContext, meeting: MeetingRecord, remote: RemoteMeeting | null) {

@@ -116,6 +116,11 @@ export function createPull({ api, getMe, log, file, changes, applyMinutes, label
   ): Promise<keyof Counts> {
     if (item.deletedAt) {
       // Whether the copy here goes too is for the owner to say.
+      const copy = byServerId(store, item.id);
+      if (copy?.server && !isOpen(copy) && copy.server.status !== "deleted") {
+        copy.server.status = "deleted";
+        store.save(copy, false);
+      }
       log("pull-tombstone", { id: item.id });
       return "tombstones";
     }
