@@ -48,6 +48,19 @@ test("a guest begins at once, and signing in keeps the meeting although the serv
   await until(() => meeting.server!.user === owner!.user.id, "the meeting's new owner");
 });
 
+test("what an earlier guest has left is still shown, what another account has isn't", async (t) => {
+  const server = await aServer(t);
+  const { account, start } = aRun(t, server, { home: tempFolder(t) });
+  start();
+  await until(account.signedIn, "the guest");
+  const user = "4f4c9d4a-0000-4000-8000-000000000000";
+  const owners = [{}, { user: account.client()!.getMe()!.user.id }, { user, guest: true as const }, { user }];
+  assert.deepEqual(
+    owners.map((owner) => account.isOthers({ server: owner })),
+    [false, false, false, true],
+  );
+});
+
 test("a guest without a free meeting is asked to sign in and records nothing", async (t) => {
   const server = await aServer(t);
   const { account, store, told, start } = aRun(t, server, { home: tempFolder(t) });

@@ -287,7 +287,8 @@ export function createServerMode(deps: ServerModeDeps) {
 
     openApp,
     shownMe,
-    isOthers: (row: Pick<MeetingListRow, "server">) => isOfAnother(row, shownMe()),
+    /** What a guest has left goes with whoever signs in next, so it is nobody's secret. */
+    isOthers: (row: Pick<MeetingListRow, "server">) => !row.server?.guest && isOfAnother(row, shownMe()),
     /** Runs it as soon as the window knows what it shows; at once where there is no account. */
     onceDecided: (show: () => void): void => (isOn() ? firstView.after(show) : show()),
     /** Shows a meeting in the window; false where it has a page of its own. */
