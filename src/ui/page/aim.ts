@@ -16,7 +16,7 @@ const AIM_MS = 500;
 const REACTION_MS = 250;
 const SETTLED_MS = 50;
 /** What comes by itself and has controls like those of its neighbours: cards and tasks. */
-const ROWS = "[data-item], [data-card]";
+const ROWS = ["[data-item]", "[data-card]"];
 
 type Place = { action: string; left: number; top: number; right: number; bottom: number };
 type Moved = Place & { key: string; at: number };
@@ -49,7 +49,7 @@ export function createAim(root: HTMLElement, clock: Clock, now: () => number) {
   function readPlaces(): void {
     places = new Map();
     let endedList: Element | null = null;
-    for (const row of root.querySelectorAll(ROWS)) {
+    for (const row of ROWS.flatMap((rows) => [...root.querySelectorAll(rows)])) {
       // A list that has run out of the window comes back nowhere below.
       if (row.parentElement === endedList) continue;
       const { top, bottom } = row.getBoundingClientRect();

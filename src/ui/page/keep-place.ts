@@ -39,7 +39,7 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   function snapshot(): PageSnapshot {
     const typed = new Map<string, string>();
     const active = document.activeElement;
-    for (const field of root.querySelectorAll<HTMLInputElement>("input[data-f], textarea[data-f]"))
+    for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]"))
       if (field.value !== field.defaultValue) typed.set(fieldKey(field), field.value);
     if (!(active instanceof HTMLElement) || !root.contains(active) || active === root)
       return { typed, focus: null, control: null, stood: null };

@@ -51,7 +51,8 @@ export function createRender(needs: Needs) {
 
   function mustWait(): boolean {
     // An open date or list picker closes when its field is touched, and tells nobody when it is closed unchosen.
-    const isPicking = Boolean(attempt(() => root.querySelector("input:open, select:open")));
+    const fields = ["input", "select"].flatMap((name) => [...root.getElementsByTagName(name)]);
+    const isPicking = attempt(() => fields.some((field) => field.matches(":open")));
     if (isPicking) timers.set("picker", PICKER_MS, render);
     return isPicking || composing || busy() || !live.mayRebuild(ui.press, Boolean(ui.dragging), clock.now());
   }
@@ -142,7 +143,7 @@ export function createRender(needs: Needs) {
 
   /** A fold plays once, when it changes. */
   function markFolds(): void {
-    for (const card of root.querySelectorAll<HTMLElement>("[data-item][data-fold]")) {
+    for (const card of root.querySelectorAll<HTMLElement>("[data-fold]")) {
       const { item = "", fold = "" } = card.dataset;
       const was = folds.get(item);
       folds.set(item, fold);

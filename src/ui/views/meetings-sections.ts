@@ -94,8 +94,8 @@ export function twinsIn(items: readonly Row[]): Set<string> {
   const first = new Map<string, string>();
   const twins = new Set<string>();
   for (const { id, title, startedAt } of items) {
-    const start = new Date(str(startedAt));
-    const key = `${start.toDateString()} ${str(title)}`;
+    const day = new Date(str(startedAt)).setHours(0, 0, 0, 0);
+    const key = `${day} ${str(title)}`;
     const other = first.get(key);
     if (other === undefined) first.set(key, str(id));
     else twins.add(other).add(str(id));
