@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from "node:fs";
-import { dirname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
@@ -55,13 +55,20 @@ export function docOf(record: MeetingRecord): MeetingDocument {
 export function writeDoc(meeting: MeetingRecord): void {
   const folder = meeting.exportDir;
   if (!folder || !existsSync(folder)) return;
-  // First the old, then the new: a file system that ignores capitals takes two titles for one file.
-  for (const name of documentsIn(folder))
-    if (isDocumentOf(join(folder, name), meeting)) rmSync(join(folder, name), { force: true });
+  const own = documentsIn(folder).filter((name) => isDocumentOf(join(folder, name), meeting));
   let name = sanitize(meeting.title);
   for (let n = 2; isDocumentOf(join(folder, `${name}.meeting`), meeting) === false; n++)
     name = `${sanitize(meeting.title)} (${n})`;
-  atomicWrite(join(folder, `${name}.meeting`), JSON.stringify(docOf(meeting)));
+  const file = join(folder, `${name}.meeting`);
+
+  // A full disk must not cost the old one: another computer's words may lie nowhere else. It takes the new name first,
+  // since many file systems take two titles that differ in their capitals for one file.
+  const plain = (path: string) => basename(path).normalize().toLowerCase();
+  const old = own.find((one) => plain(one) === plain(file)) ?? own[0];
+  if (old) renameSync(join(folder, old), file);
+  atomicWrite(file, JSON.stringify(docOf(meeting)));
+  for (const other of own)
+    if (other !== old && plain(other) !== plain(file)) rmSync(join(folder, other), { force: true });
 }
 
 /** The meeting as the document in its folder for people tells it: as it was when that was written. */

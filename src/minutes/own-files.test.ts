@@ -252,16 +252,37 @@ test("an export that fails in its last step is due again", async (t) => {
   assert.match(readFileSync(index, "utf8"), /Budget/);
 });
 
-test("a full disk at End is called by its name", (t) => {
-  const { add } = computer(t);
+/** No file whose name holds `part` finds room meanwhile. */
+function withoutRoomFor(t: TestContext, part: string, run: () => void): void {
   const { writeFileSync: write } = fs;
   t.mock.method(fs, "writeFileSync", (file: string, ...rest: [string]) => {
-    if (file.includes("Minutes.md")) throw Object.assign(new Error("ENOSPC: no space"), { code: "ENOSPC" });
+    if (file.includes(part)) throw Object.assign(new Error("ENOSPC: no space"), { code: "ENOSPC" });
     write(file, ...rest);
   });
   syncBuiltinESMExports();
-  const { error } = add();
+  run();
   t.mock.restoreAll();
   syncBuiltinESMExports();
-  assert.match(error, /^Could not save to your meetings folder: Your computer is out of storage\./);
+}
+
+test("a full disk at End is called by its name", (t) => {
+  const { add } = computer(t);
+  withoutRoomFor(t, "Minutes.md", () => {
+    const { error } = add();
+    assert.match(error, /^Could not save to your meetings folder: Your computer is out of storage\./);
+  });
+});
+
+test("a document stays until the next one is written, under whatever title", (t) => {
+  const { store, add } = computer(t);
+  const meeting = add();
+  const documents = () => readdirSync(meeting.exportDir!).filter((name) => name.endsWith(".meeting"));
+  for (const title of ["Launch", "LAUNCH"]) {
+    withoutRoomFor(t, ".meeting", () => store.rename(meeting.id, title));
+    const [name = "", ...others] = documents();
+    assert.match(readFileSync(join(meeting.exportDir!, name), "utf8"), /Sahra has the budget/);
+    assert.deepEqual(others, []);
+    store.persist(meeting);
+    assert.deepEqual(documents(), [`${title}.meeting`]);
+  }
 });
