@@ -48,8 +48,11 @@ export const foldersIn = (home: string) => ({
   trash: join(home, "Trash"),
 });
 
-/** Settings without what a first run tells, which would take the place of the notices that are tested. */
-export const NOT_FIRST = { notifyAsked: true, vaultsBuilt: true, graphWoven: 1 };
+/**
+ * What a first run tells would take the place of the notices that are tested, and an edit of the code meanwhile would
+ * restart the application in the middle of a test.
+ */
+export const UNDISTURBED = { notifyAsked: true, vaultsBuilt: true, graphWoven: 1, autoRestart: false };
 
 /** Starts the application on this desktop, with a home folder and programs of its own. */
 export async function startIn(
@@ -69,8 +72,7 @@ export async function startIn(
   const settings = join(foldersIn(home).applicationData, "kelo-app/config.json");
   if (!existsSync(settings)) {
     mkdirSync(dirname(settings), { recursive: true });
-    // An edit of the code meanwhile must not restart it.
-    writeFileSync(settings, JSON.stringify({ ...NOT_FIRST, autoRestart: false }));
+    writeFileSync(settings, JSON.stringify(UNDISTURBED));
   }
   const platform = createPlatform("linux", { process: Object.create(process, { env: { value: env } }) });
   const ready = new Promise<void>((done) => desktop.app.on("ready", done));

@@ -1,6 +1,7 @@
 import { type FSWatcher, watch } from "node:fs";
 import { join } from "node:path";
 import { codeWatch } from "../app/index.ts";
+import type { Timer } from "../base/clock.ts";
 import { soon } from "../base/soon.ts";
 import { appFolder } from "../platform/index.ts";
 import type { Parts } from "./capabilities.ts";
@@ -18,11 +19,12 @@ export function addCodeChanges(run: Run, { store, pill, pages }: Parts, { busy }
   // Not the whole folder of the application: other runs build their pages there.
   const dirs = [join(appFolder(), "src"), pages.folder];
   const isFree = () => !store.busy() && !pill.isWriting() && !busy();
+  let leaving: Timer | undefined;
 
   function relaunch(): void {
     // A call may have begun to record in the last moment.
     if (!isFree()) {
-      clock.setTimeout(relaunch, BUSY_MS);
+      leaving = clock.setTimeout(relaunch, BUSY_MS);
       return;
     }
     marker.clean("relaunch");
@@ -38,7 +40,7 @@ export function addCodeChanges(run: Run, { store, pill, pages }: Parts, { busy }
     onStale(change) {
       log.warn("app.stale", change);
       log.warn("app.relaunch", { why: "code changed on disk" });
-      clock.setTimeout(relaunch, LEAVE_MS);
+      leaving = clock.setTimeout(relaunch, LEAVE_MS);
     },
   });
   run.noteBuild(start.id);
@@ -47,6 +49,7 @@ export function addCodeChanges(run: Run, { store, pill, pages }: Parts, { busy }
   /** For whoever works on the code: every edit counts at once. */
   let watchers: FSWatcher[] = [];
   const changed = new Set<string>();
+  const burst = soon(clock, BURST_MS, follow);
   function follow(): void {
     const names = [...changed];
     changed.clear();
@@ -57,7 +60,6 @@ export function addCodeChanges(run: Run, { store, pill, pages }: Parts, { busy }
   return {
     start() {
       if (!env.KELOAPP_DEV) return;
-      const burst = soon(clock, BURST_MS, follow);
       watchers = dirs.map((dir) =>
         watch(dir, { recursive: true, persistent: false }, (_, name) => {
           if (name) changed.add(name);
@@ -67,6 +69,8 @@ export function addCodeChanges(run: Run, { store, pill, pages }: Parts, { busy }
     },
     stop() {
       stop();
+      clock.clearTimeout(leaving);
+      burst.stop();
       for (const watcher of watchers) watcher.close();
     },
     tray: {
