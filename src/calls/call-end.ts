@@ -8,7 +8,8 @@ import type { CallRules } from "./call-rules.ts";
 import { type CompiledApp, compileRules, ruleFor } from "./compile-rules.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
-import { isWindowGone, type Moment, type Observed, unknown } from "./observed-call.ts";
+import { lastSecondOf } from "./last-second.ts";
+import { isWindowGone, type Moment, type Observed, secondIn, unknown } from "./observed-call.ts";
 import { readWindows } from "./windows.ts";
 
 export type CallEndOptions = {
@@ -30,8 +31,6 @@ const QUICK_FAMILIES = ["com.microsoft.teams2"];
 /** Titles are asked every three seconds: one that comes this little early has waited long enough. */
 const POLL_SLACK_MS = 500;
 const REVERT_WINDOW_MS = 120_000;
-/** So soon after it has begun the next call is seen to be one, also when the person only listens. */
-const SEEN_WITHIN_MS = 25_000;
 
 type QuickEnd = {
   family: string;
@@ -238,29 +237,6 @@ export function createCallEnd({
     } else if (t === "win" && rule) heardWindows(line, rule, familyOf(rule));
   }
 
-  /**
-   * The recorded second from which on the meeting holds something else than its call, where that is known: another call
-   * or a film has begun before the end. It may have let go of everything by then; but a muted listener has not.
-   */
-  function lastSecondOf(
-    meeting: MeetingRecord,
-    family: Observed | undefined,
-    end: "quick" | "next" | "late",
-  ) {
-    const isNew = ({ at }: Moment) => clock.now() - at <= SEEN_WITHIN_MS;
-    const leftS = !family?.back || isNew(family.back) ? secondIn(meeting, family?.letGo) : null;
-    if (end === "next" && leftS !== null) return leftS;
-    const begun = [...families.values()].flatMap((each) => {
-      const { began, mic, spk } = each;
-      const second = secondIn(meeting, began);
-      // A short sound is no call; and just before the end somebody may have said goodbye.
-      if (second === null || !(mic || spk) || (each === family && end === "quick")) return [];
-      return (leftS === null ? end !== "late" && isNew(began!) : second >= leftS) ? [second] : [];
-    });
-    if (begun.length > 0) return Math.min(...begun);
-    return end === "quick" ? secondOf(meeting) : null;
-  }
-
   function endSignal(meeting: MeetingRecord, reason: string) {
     const code = reasonToken(reason);
     const family = detectedFor(meeting);
@@ -270,7 +246,8 @@ export function createCallEnd({
     const offS = ["call_ended", "app_quit"].includes(code) ? secondIn(meeting, family?.micOff) : null;
     const spoke = lastSpeechEnd(meeting, offS ?? undefined);
     const end = isOwn ? "quick" : code === "new_call" ? "next" : code === "call_ended" ? "late" : undefined;
-    const overS = end ? lastSecondOf(meeting, family, end) : null;
+    const facts = { now: clock.now(), second, family, families: families.values() };
+    const overS = end ? lastSecondOf(meeting, end, facts) : null;
     const { marked, withText } =
       overS === null ? { marked: 0, withText: 0 } : markAfterCall(meeting, overS, signal);
     const since = (at: number | null | undefined) =>
@@ -310,6 +287,3 @@ export function createCallEnd({
 }
 
 const tenths = (value: number): number => Math.round(value * 10) / 10;
-
-const secondIn = ({ id }: MeetingRecord, moment: Moment | null | undefined): number | null =>
-  moment?.meeting?.id === id ? moment.meeting.second : null;

@@ -84,6 +84,27 @@ export const nameOf = ({ name, id }: CompiledApp): string => name ?? id;
 export const shortOf = (rule: CompiledApp): string => rule.short ?? nameOf(rule);
 export const isInUse = ({ input, output }: CallFamily): boolean => input.held || output.held;
 
+/** A device that is let go for a moment, as for another headset, counts as held all the time. */
+export function follow(
+  clock: Clock,
+  hold: Hold,
+  held: boolean,
+  { flapMs, released }: { flapMs: number; released(): void },
+): void {
+  if (hold.held === held) return;
+  hold.held = held;
+  if (held) {
+    clock.clearTimeout(hold.flap);
+    hold.flap = undefined;
+    hold.since ??= clock.now();
+  } else if (hold.since !== null && !hold.flap)
+    hold.flap = clock.setTimeout(() => {
+      hold.flap = undefined;
+      hold.since = null;
+      released();
+    }, flapMs);
+}
+
 /** `run` comes after so long, unless the mark is taken back. */
 export function mark(clock: Clock, what: Mark, ms?: number, run?: () => void): void {
   what.since ??= clock.now();

@@ -1,4 +1,5 @@
 import type { Timer } from "../base/clock.ts";
+import type { MeetingRecord } from "../record/index.ts";
 
 /** With the recorded second of the meeting that was being recorded then. */
 export type Moment = { at: number; meeting?: { id: string; second: number } };
@@ -45,3 +46,7 @@ export const unknown = (id: string): Observed => ({
 
 export const isWindowGone = ({ hadCall, windows }: Observed): boolean =>
   hadCall && (windows?.code === "not" || windows?.code === "none");
+
+/** The recorded second of a moment, if this meeting was being recorded then. */
+export const secondIn = ({ id }: MeetingRecord, moment: Moment | null | undefined): number | null =>
+  moment?.meeting?.id === id ? moment.meeting.second : null;

@@ -1,0 +1,67 @@
+import type { Clock, Timer } from "../base/clock.ts";
+import type { CallTimings } from "./call-rules.ts";
+import type { CompiledApp, CompiledRules } from "./compile-rules.ts";
+import type { CallCountdown } from "./countdown.ts";
+import { type CallFamily, isInUse } from "./family.ts";
+import type { CallHelperCommand } from "./protocol.ts";
+
+type TitlePollDeps = {
+  T: CallTimings;
+  rules: CompiledRules;
+  clock: Clock;
+  families: ReadonlyMap<string, CallFamily>;
+  isEnabled(): boolean;
+  isNever(rule: CompiledApp): boolean;
+  /** The companion can't say by whom the microphone is used, and it is. */
+  isDeviceOnly(): boolean;
+  calls: Pick<CallCountdown, "recorded" | "isConfirmed">;
+  helper: { isRunning(): boolean; send(command: CallHelperCommand): void };
+  /** A recorded call is in use no more, and nobody waits for its end. */
+  onSilent(family: CallFamily): void;
+};
+
+/** Asks the companion for the titles of windows as long as they can tell something. */
+export function createTitlePoll({ T, rules, clock, families, calls, helper, ...deps }: TitlePollDeps) {
+  let poll: Timer | undefined;
+  let req = 0;
+
+  const isPolled = (family: CallFamily) =>
+    !deps.isNever(family.rule) && (isInUse(family) || calls.recorded() === family || family.ep !== null);
+  const isSilent = (family: CallFamily) =>
+    !isInUse(family) && family.quiet.since === null && !family.input.flap && !family.output.flap;
+
+  function askTitles(): void {
+    const recorded = calls.recorded();
+    // A lost line must never leave a recording without an end.
+    if (recorded && calls.isConfirmed() && !deps.isDeviceOnly() && isSilent(recorded))
+      deps.onSilent(recorded);
+    for (const family of families.values())
+      if (isPolled(family))
+        helper.send({ cmd: "titles", req: ++req, bundle: family.id, pids: [...family.procs.keys()] });
+    if (!deps.isDeviceOnly()) return;
+    const bundles = rules.apps.filter(({ policy }) => policy !== "never").map(({ id }) => id);
+    helper.send({ cmd: "titles", req: ++req, bundles, pids: [] });
+  }
+
+  function stop(): void {
+    clock.clearInterval(poll);
+    poll = undefined;
+  }
+
+  return {
+    nextRequest: () => ++req,
+    /** Begins or ends the questions, as what is known of the calls asks for. */
+    watchTitles(): void {
+      const isNeeded =
+        helper.isRunning() &&
+        deps.isEnabled() &&
+        (deps.isDeviceOnly() || [...families.values()].some(isPolled));
+      if (!isNeeded) stop();
+      else if (!poll) {
+        poll = clock.setInterval(askTitles, T.titlePollMs);
+        askTitles();
+      }
+    },
+    stop,
+  };
+}
