@@ -1,8 +1,9 @@
 import type { Clock, Timer } from "../base/clock.ts";
 import type { CalendarEvent } from "../record/index.ts";
+import type { DetectedCall } from "./call-recorder.ts";
 import type { CallTimings } from "./call-rules.ts";
 import type { CompiledApp } from "./compile-rules.ts";
-import type { CallCountdown, DetectedCall } from "./countdown.ts";
+import type { CallCountdown } from "./countdown.ts";
 import type { WriteDetectLog } from "./detect-log.ts";
 import { type CallFamily, type Hold, newEpisode, shortOf } from "./family.ts";
 import type { CallHelperCommand } from "./protocol.ts";
