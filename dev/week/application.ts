@@ -20,7 +20,7 @@ export async function openApplication(home: string, clock: Clock, computer: Comp
   mkdirSync(join(home, "kelo-app"), { recursive: true });
   writeFileSync(
     join(home, "kelo-app/config.json"),
-    JSON.stringify({ consentAck: { ts: 1 }, notifyAsked: true }),
+    JSON.stringify({ consentAck: { ts: 1 }, notifyAsked: true, autoRestart: false }),
   );
   const { desktop, begin, end } = silentDesktop(home, () => playRecorder(clock, computer, isPaused));
   const application = startApplication({

@@ -1,6 +1,7 @@
 import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { attempt } from "../../src/base/attempt.ts";
 import { minutes, movedClock, seconds } from "../../src/base/testing/moved-clock.ts";
 import { removeFolder } from "../../src/base/testing/temp-folder.ts";
 import { openApplication } from "./application.ts";
@@ -61,15 +62,12 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
     }
     await store.queue;
     const hours = [...recorded.values()].reduce((sum, { seconds }) => sum + seconds.length, 0) / 3600;
-    const load = (id: string) => {
-      try {
-        return store.load(id);
-      } catch {
-        return undefined;
-      }
-    };
     const { calls } = person;
-    const found = faultsOf({ calls, recorded: [...recorded.values()], minutes: load });
+    const found = faultsOf({
+      calls,
+      recorded: [...recorded.values()],
+      minutes: (id) => attempt(() => store.load(id)),
+    });
     return { calls: calls.filter(({ isPrivate }) => !isPrivate).length, hours, ...found };
   } finally {
     application.end();

@@ -2,38 +2,7 @@ import type { Clock } from "../../src/base/clock.ts";
 import type { openApplication } from "./application.ts";
 import type { Chance } from "./chance.ts";
 import type { Computer, Use } from "./computer.ts";
-
-type Service = { app: string; title(n: number): string; left?: string; inCalendar: boolean };
-
-const CHROME = "com.google.Chrome";
-const TEAMS = "com.microsoft.teams2";
-const WHATSAPP = "net.whatsapp.WhatsApp";
-
-/** What a person looks at while they call home in another tab. */
-const INVITATION = "Sara is inviting you to a scheduled Zoom meeting - sara@example.com - Gmail";
-
-/** Where people meet, and what the window says after the call. */
-const SERVICES: Record<string, Service> = {
-  zoom: { app: "us.zoom.xos", title: () => "Zoom Meeting", inCalendar: true },
-  teams: { app: TEAMS, title: (n) => `Review ${n} | Microsoft Teams`, inCalendar: true },
-  webex: { app: "com.cisco.webex", title: () => "Webex Meeting", inCalendar: true },
-  slack: { app: "com.tinyspeck.slackmacgap", title: () => "Huddle: design", inCalendar: false },
-  meet: {
-    app: CHROME,
-    title: (n) =>
-      `Meet - abc-defg-${[n / 676, n / 26, n].map((at) => String.fromCharCode(97 + (at % 26))).join("")}`,
-    left: "Google Meet",
-    inCalendar: true,
-  },
-  "teams in a browser": {
-    app: CHROME,
-    title: (n) => `Review ${n} | Microsoft Teams`,
-    left: "Calendar | Microsoft Teams",
-    inCalendar: true,
-  },
-  "zoom in a browser": { app: CHROME, title: () => "Zoom Meeting", left: "Zoom", inCalendar: true },
-  jitsi: { app: "com.apple.Safari", title: (n) => `Room ${n} | Jitsi Meet`, left: "Jitsi", inCalendar: true },
-};
+import { CHROME, INVITATION, SERVICES, TEAMS, WHATSAPP } from "./services.ts";
 
 /** A call as it really was, in the clock's milliseconds. */
 export type Call = {
@@ -71,6 +40,12 @@ export function createPerson({ clock, chance, computer, application, say }: Need
   const forMs = (ms: number) => new Promise<void>((done) => void clock.setTimeout(done, ms));
   const forSeconds = (least: number, most = least) => forMs(between(least * SECOND, most * SECOND));
 
+  function joined(name: string, app: string, more: Partial<Call> = {}): Call {
+    const call = { name, app, isPrivate: false, from: clock.now(), to: 0, hiddenUntil: 0, ...more };
+    calls.push(call);
+    return call;
+  }
+
   /** Presses End, as long as something records. */
   function end(call?: Call): void {
     if (!store.active()) return;
@@ -92,15 +67,9 @@ export function createPerson({ clock, chance, computer, application, say }: Need
     const joinedMuted = often(15);
     const inCalendar = service.inCalendar && often(60);
     const length = between(3, 45) * MINUTE;
-    const call: Call = {
-      name: `${name.replaceAll(" ", "-")}-${++count}`,
-      app: service.app,
-      isPrivate: false,
-      from: clock.now(),
-      to: 0,
+    const call = joined(`${name.replaceAll(" ", "-")}-${++count}`, service.app, {
       hiddenUntil: joinedMuted && !inCalendar ? Number.POSITIVE_INFINITY : 0,
-    };
-    calls.push(call);
+    });
     say(
       `${call.name} begins${joinedMuted ? ", muted" : ""}${inCalendar ? "" : ", in no calendar"}, for ${length / MINUTE} min`,
     );
@@ -197,9 +166,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
   async function talkOnWhatsApp(seconds: number): Promise<void> {
     const name = `${seconds > 30 ? "family" : "voice-note"}-${++count}`;
     say(`  ${name} on WhatsApp, for ${Math.round(seconds)} s`);
-    const call = { name, app: WHATSAPP, isPrivate: true, from: clock.now(), to: 0 };
-    calls.push({ ...call, hiddenUntil: 0 });
-    const mine = calls.at(-1)!;
+    const call = joined(name, WHATSAPP, { isPrivate: true });
     const use = computer.begin({
       name,
       app: WHATSAPP,
@@ -209,7 +176,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
     });
     await forMs(seconds * SECOND);
     computer.end(use);
-    mine.to = clock.now();
+    call.to = clock.now();
   }
 
   /** In a tab of the browser: a film, dictation, a private call. */
@@ -231,15 +198,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
     await record();
     const name = `room-${++count}`;
     say(`${name} begins`);
-    const call: Call = {
-      name,
-      app: "",
-      isPrivate: false,
-      from: clock.now(),
-      to: 0,
-      hiddenUntil: 0,
-    };
-    calls.push(call);
+    const call = joined(name, "");
     const voices = computer.begin({ name, app: "room", microphone: false, speaker: false, title: "" });
     await forSeconds(300, 1500);
     if (often(50)) await talkOnWhatsApp(between(60, 600));
@@ -262,15 +221,7 @@ export function createPerson({ clock, chance, computer, application, say }: Need
     const name = `work-on-whatsapp-${++count}`;
     say(`${name} begins, and is recorded by hand`);
     const use = computer.begin({ name, app: WHATSAPP, microphone: true, speaker: true, title: "WhatsApp" });
-    const call = {
-      name,
-      app: WHATSAPP,
-      isPrivate: false,
-      from: clock.now(),
-      to: 0,
-      hiddenUntil: 0,
-    };
-    calls.push(call);
+    const call = joined(name, WHATSAPP);
     await forSeconds(5, 60);
     await record();
     call.from = clock.now();
