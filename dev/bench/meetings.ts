@@ -14,7 +14,7 @@ const PIECES = 1000; // three hours
 const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
 try {
   listing();
-  exporting();
+  await exporting();
   remembering();
   await holding();
   await growth();
@@ -42,8 +42,8 @@ function listing(): void {
   say("listing them again, against the same loop", again / bare);
 }
 
-/** Every export writes the index of all meetings anew. */
-function exporting(): void {
+/** Every export has the index of all meetings written anew. */
+async function exporting(): Promise<void> {
   const folder = join(home, "exported");
   const root = join(folder, "meetings");
   const day = join(folder, "Meetings", "2026", "2026-01-01");
@@ -56,17 +56,22 @@ function exporting(): void {
     const record = { ...aRecord(id, 200), exportDir, startedAt: n, summary: { summary: SAYING, tags } };
     writeFileSync(join(root, id, "meeting.json"), JSON.stringify(record));
   }
-  const exportOne = (store: Meetings) => {
+  const exportOne = async (store: Meetings) => {
     store.exportRoot = () => join(folder, "Meetings");
     store.isFlat = () => true;
     const meeting = store.load("2026-01-01-1000");
-    return () => store.exportMeeting(meeting);
+    store.list();
+    const longest = watchTurns();
+    store.exportMeeting(meeting);
+    while (store.rebuilding.size > 0) await breathe();
+    return longest();
   };
-  exportOne(storeIn(folder))(); // makes the shortcuts
-  const run = exportOne(storeIn(folder));
-  const [first, next] = [timeOf(run), Math.min(...[1, 2, 3].map(() => timeOf(run)))];
+  await exportOne(storeIn(folder)); // makes the shortcuts
+  const store = storeIn(folder);
+  const first = await exportOne(store);
+  const next = Math.min(await exportOne(store), await exportOne(store), await exportOne(store));
   console.log(
-    `  an export among 2,000 meetings takes ${next.toFixed(0)} ms, the first of a run ${first.toFixed(0)} ms`,
+    `  an export among 2,000 meetings holds the event loop for ${next.toFixed(0)} ms, the first of a run for ${first.toFixed(0)} ms`,
   );
 }
 

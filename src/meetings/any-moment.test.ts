@@ -108,6 +108,7 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
       rows.map(({ exportDir }) => basename(exportDir!)).sort(),
       `${where}: one folder for each meeting`,
     );
+    store.close();
     const index = rows.length > 0 ? readFileSync(join(base, "Index.md"), "utf8") : "";
     for (const { exportDir } of rows)
       assert.ok(
@@ -119,6 +120,5 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
       /\.tmp$|\(edited/.test(String(path)),
     );
     assert.deepEqual(left, [], where);
-    store.close();
   }
 });

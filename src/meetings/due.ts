@@ -37,16 +37,19 @@ export function createDue(store: Meetings) {
   const unsaved = new Set<MeetingRecord>();
   /** By their ids: there may be thousands, and their records are on the disk. */
   const withOldFiles = new Set<string>();
+  /** The folders whose index could not be written. */
+  const withOldIndex = new Set<string>();
   let timer: Timer | undefined;
   let isWriting = false;
   /** Something of ours had no room, which the next save that succeeds may have made. */
   let isFull = false;
 
   function watch(): void {
-    if (unsaved.size + withOldFiles.size + removals.length > 0)
+    if (unsaved.size + withOldFiles.size + withOldIndex.size + removals.length > 0)
       timer ??= clock.setInterval(() => {
         writeUnsaved();
         void writeFiles();
+        writeIndexes();
         void remove();
       }, AGAIN_MS);
     else stop();
@@ -101,6 +104,12 @@ export function createDue(store: Meetings) {
     });
     watch();
   };
+
+  function writeIndexes(): void {
+    const roots = [...withOldIndex];
+    withOldIndex.clear();
+    if (roots.length > 0) store.reindex(roots);
+  }
 
   const remove = singleFlight(async () => {
     for (const one of removals) {
@@ -158,6 +167,10 @@ export function createDue(store: Meetings) {
     /** Its files for people are older than its record. */
     files({ id }: MeetingRecord): void {
       withOldFiles.add(id);
+      watch();
+    },
+    index(root: string): void {
+      withOldIndex.add(root);
       watch();
     },
     /** A record found room. */

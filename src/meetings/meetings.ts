@@ -140,7 +140,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     this.stopLive();
     this.due.writeUnsaved();
     this.due.stop();
-    this.rows.close();
+    this.rows.close(minutes.finishIndexes(this));
   }
 
   /** A listener that fails costs nobody but itself. */

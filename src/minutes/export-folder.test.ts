@@ -14,7 +14,7 @@ import { minutes } from "../base/testing/moved-clock.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
-import { deferIndexes } from "./meeting-index.ts";
+import { deferIndexes, finishIndexes } from "./meeting-index.ts";
 
 type Context = { after(run: () => void): void };
 
@@ -30,8 +30,15 @@ function exportStore(t: Context, { flat = false } = {}) {
     store.exportMeeting(meeting);
     return meeting;
   };
-  const read = (...path: string[]) => readFileSync(join(base, ...path), "utf8");
-  return { store, base, logged, clock, add, read, tree: () => tree(base) };
+  const read = (...path: string[]) => {
+    finishIndexes(store);
+    return readFileSync(join(base, ...path), "utf8");
+  };
+  const treeOf = () => {
+    finishIndexes(store);
+    return tree(base);
+  };
+  return { store, base, logged, clock, add, read, tree: treeOf };
 }
 
 /** Every file and link below a folder, a link with where it points. */
@@ -272,6 +279,7 @@ test("what changes while an index of thousands is written stands in it", async (
 test("what people put into the shortcut folders stays, and an emptied organisation's folder goes", (t) => {
   const { store, base, add, tree } = exportStore(t);
   const meeting = add({ context: filed("orrin"), summary: summary("", ["money"]) });
+  finishIndexes(store);
   const mine = join(base, "Orrin", "By Topic", "money", "mine.txt");
   writeFileSync(mine, "");
   store.file(meeting.id, "personal");

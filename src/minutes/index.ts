@@ -19,6 +19,7 @@ export { localMinutes, saysAnything } from "./local-minutes.ts";
 export { docOf, documentedMeeting, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
 export {
   deferIndexes,
+  finishIndexes,
   rebuildIndex,
   reindex,
   reindexInTurn,

@@ -2,6 +2,8 @@ import { existsSync, rmdirSync, rmSync } from "node:fs";
 import { basename, dirname, join, sep } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
+import { breathe } from "../base/breathe.ts";
+import { faultOf } from "../base/error-message.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { dur, type MeetingListRow } from "../record/index.ts";
@@ -29,28 +31,57 @@ function withBases(store: Bases, given: Iterable<string | null>): Set<string> {
   ]);
 }
 
-export function reindex(store: Bases & Pick<MinutesStore, "rebuildIndex">, roots: (string | null)[]): void {
-  for (const root of withBases(store, roots)) store.rebuildIndex(root);
+/**
+ * Rebuilds the indexes of these roots and their bases in small steps: those of thousands of meetings take long, and a
+ * recording may run. Each root asked for stands in `rebuilding` until its index is written; who asks again meanwhile has
+ * it begun anew.
+ */
+export async function reindexInTurn(store: Rebuilt, given: Iterable<string | null>): Promise<void> {
+  const roots = withBases(store, given);
+  const asked = {};
+  for (const root of roots) store.rebuilding.set(root, asked);
+  await breathe();
+  const failures: unknown[] = [];
+  for (const root of roots) {
+    if (store.rebuilding.get(root) !== asked) continue;
+    try {
+      await inTurn(rebuilding(store, root), () => {});
+    } catch (error) {
+      failures.push(error);
+      store.due.index(root);
+    }
+  }
+  if (failures.length > 0) throw failures[0];
 }
 
-/**
- * The same for many meetings: an index of thousands takes seconds, and a recording may run. Whatever is exported
- * meanwhile writes it whole.
- */
-export async function reindexInTurn(store: Rebuilt, roots: Iterable<string | null>): Promise<void> {
-  for (const root of withBases(store, roots)) await inTurn(rebuilding(store, root), () => {});
+/** The same in the background. */
+export function reindex(store: Rebuilt & Pick<MinutesStore, "options">, roots: (string | null)[]): void {
+  reindexInTurn(store, roots).catch((error) =>
+    store.options.log({ ev: "meeting-index-failed", error: faultOf(error, 120) }),
+  );
+}
+
+/** The run ends: writes at once what is still asked for, and answers whether all of it could be written. */
+export function finishIndexes(store: Pick<MinutesStore, "rebuilding" | "rebuildIndex">): boolean {
+  for (const root of [...store.rebuilding.keys()]) attempt(() => store.rebuildIndex(root));
+  return store.rebuilding.size === 0;
 }
 
 /** Collects the folders whose index is asked for; the answer rebuilds them, once each, and the owner's vaults. */
 export function deferIndexes(store: Rebuilt & Pick<MinutesStore, "reindex" | "vault">): () => Promise<void> {
   const rebuildVaults = store.vault.holdRebuilds?.();
-  const wanted = new Set<string | null>();
-  store.reindex = (roots) => {
-    for (const root of roots) wanted.add(root);
+  const wanted = new Set<string>();
+  const collect = (roots: (string | null)[]) => {
+    for (const root of withBases(store, roots)) {
+      wanted.add(root);
+      store.rebuilding.set(root, wanted);
+    }
   };
+  store.reindex = collect;
   return async () => {
     rebuildVaults?.();
-    Reflect.deleteProperty(store, "reindex");
+    // Another long work may have begun meanwhile.
+    if (store.reindex === collect) Reflect.deleteProperty(store, "reindex");
     await reindexInTurn(store, wanted);
   };
 }
@@ -73,16 +104,20 @@ function* allIn(store: Pick<MinutesStore, "list">, root: string): Steps<Exported
 
 const firstOf = ({ below }: ExportedRow) => below.split(sep)[0]!;
 
-type Rebuilt = Bases & Pick<MinutesStore, "list" | "shortcuts" | "rebuilding">;
+type Rebuilt = Bases & Pick<MinutesStore, "list" | "shortcuts" | "rebuilding" | "due">;
 
 /** Writes the Index.md and the shortcut folders of an organisation's folder or of the export base. */
 export const rebuildIndex = (store: Rebuilt, root: string): void => atOnce(rebuilding(store, root));
 
 function* rebuilding(store: Rebuilt, root: string): Steps {
-  if (!existsSync(root)) return;
   const turn = {};
   store.rebuilding.set(root, turn);
   const isOutdated = () => store.rebuilding.get(root) !== turn;
+  if (existsSync(root)) yield* writeIndex(store, root, isOutdated);
+  if (!isOutdated()) store.rebuilding.delete(root);
+}
+
+function* writeIndex(store: Rebuilt, root: string, isOutdated: () => boolean): Steps {
   const ofOrganisation = isOrgFolder(store, root);
   const all = yield* allIn(store, root);
   // The base never lists the titles of an organisation's meetings.

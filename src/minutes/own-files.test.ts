@@ -238,18 +238,28 @@ test("a meeting that gets its old title back keeps what is still open there", as
   assert.deepEqual([meeting.exportDir, readFileSync(sound, "utf8")], [old, "sound"]);
 });
 
-test("an export that fails in its last step is due again", async (t) => {
-  const { add, clock, home } = computer(t);
+test("an index that something is in the way of follows once it is gone, also in the next run", async (t) => {
+  const { store, add, clock, logged, home } = computer(t);
   const index = join(home, "Meetings", "Index.md");
-  mkdirSync(join(index, "in the way"), { recursive: true });
-  const meeting = add();
-  assert.match(meeting.error, /^Could not save to your meetings folder: /);
-  const next = testStore(t, { home });
-  assert.equal(next.store.list()[0]?.exportDue, true, "the next run would know");
+  const block = () => mkdirSync(join(index, "in the way"), { recursive: true });
+  const failures = () => logged.filter(({ ev }) => ev === "meeting-index-failed").length;
+  block();
+  add();
+  await until(() => failures() === 1, "the failure is told");
   rmSync(index, { recursive: true });
   await clock.advance(minutes(1));
-  assert.deepEqual([meeting.error, meeting.exportDue], ["", undefined]);
+  await until(() => existsSync(index), "the index follows");
   assert.match(readFileSync(index, "utf8"), /Budget/);
+
+  rmSync(index);
+  block();
+  add({ id: "2", title: "Launch" });
+  store.close();
+  rmSync(index, { recursive: true });
+  const next = testStore(t, { home });
+  next.store.exportRoot = store.exportRoot;
+  await next.store.ensureDocs();
+  assert.match(readFileSync(index, "utf8"), /Launch/);
 });
 
 /** No file whose name holds `part` finds room meanwhile. */

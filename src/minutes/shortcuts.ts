@@ -35,7 +35,7 @@ export type Shortcuts = ReadonlyMap<string, string>;
  * they are read. What people put there stays.
  */
 export function* writeShortcuts(root: string, wanted: Shortcuts, known?: Shortcuts): Steps {
-  const there = known ?? linksIn(root);
+  const there = known ?? (yield* linksIn(root));
   for (const [link, target] of there) {
     if (wanted.get(link) !== target) attempt(() => unlinkSync(join(root, link)));
     yield;
@@ -64,11 +64,15 @@ function makeLink(path: string, target: string): void {
   }
 }
 
-function linksIn(root: string): Shortcuts {
-  const links = groupsIn(root).flatMap((group) =>
-    namesIn(join(root, group), (entry) => entry.isSymbolicLink()).map((name) => join(group, name)),
-  );
-  return new Map(links.map((link) => [link, attempt(() => readlinkSync(join(root, link))) ?? ""]));
+function* linksIn(root: string): Steps<Shortcuts> {
+  const links = new Map<string, string>();
+  for (const group of groupsIn(root))
+    for (const name of namesIn(join(root, group), (entry) => entry.isSymbolicLink())) {
+      const link = join(group, name);
+      links.set(link, attempt(() => readlinkSync(join(root, link))) ?? "");
+      yield;
+    }
+  return links;
 }
 
 const groupsIn = (root: string) =>

@@ -33,11 +33,11 @@ export type MinutesStore = {
   rebuildIndex(root: string): void;
 
   /** What a disk or another program has refused. */
-  readonly due: { removeCopy(meeting: MeetingRecord, left: LeftCopy): void };
+  readonly due: { removeCopy(meeting: MeetingRecord, left: LeftCopy): void; index(root: string): void };
 
   /** The links that this run has made in the shortcut folders of each root. */
   readonly shortcuts: Map<string, Shortcuts>;
-  /** Which rebuild of each root's index began last: an earlier one that is still under way ends. */
+  /** The roots whose index is yet to be written, each with who asked for it last: an earlier rebuild under way ends. */
   readonly rebuilding: Map<string, object>;
 
   /** The export base; empty: nothing is exported. */
