@@ -231,9 +231,9 @@ export function createEnd(deps: EndDeps) {
     const { id, status, rev: known = 0 } = record.server!;
     // Minutes that were ready before an end was repeated bring no news to wait for.
     let rev = status === "done" ? 0 : known;
-    const until = clock.now() + WAIT_MS;
-    for (let polls = 0; polls < MOST_POLLS && clock.now() < until; polls++) {
-      const leftS = Math.floor((until - clock.now()) / 1000);
+    const until = clock.awake() + WAIT_MS;
+    for (let polls = 0; polls < MOST_POLLS && clock.awake() < until; polls++) {
+      const leftS = Math.floor((until - clock.awake()) / 1000);
       const waitS = Math.min(LONGEST_POLL_S, Math.max(1, leftS));
       const meeting = await ask(() => api.getMeeting(id!, { waitS, rev }));
       if (meeting.status === "done") return meeting;

@@ -132,6 +132,26 @@ test("a guest who signs in while the minutes are written gets them, with a new a
   }
 });
 
+test("who closes the lid at the end of a meeting finds its minutes, not that they take too long", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  server.control.holdMinutes();
+  const meeting = mac.store.start();
+  await mac.record(3, { last: true });
+  await until(() => meeting.server?.status === "summarizing", "the end's answer");
+  mac.clock.sleep(3_600_000);
+  const asked = () => server.requests.filter(({ route }) => route.startsWith("GET /v1/meetings/:id")).length;
+  const before = asked();
+  // The server answers now, without waiting for the minutes.
+  await mac.api.updateMeeting(meeting.server!.id!, { title: "Website" });
+  await until(() => asked() > before, "an answer without minutes");
+  server.control.releaseMinutes();
+  await mac.ended();
+  assert.equal(meeting.error, "");
+  assert.ok(meeting.summary);
+});
+
 test("a revision that is no number holds no minutes up", { timeout: 20_000 }, async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
