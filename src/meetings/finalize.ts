@@ -68,7 +68,7 @@ export async function writeOrHold(store: Meetings, meeting: MeetingRecord): Prom
 }
 
 /** A call that was recorded by itself and caught nothing: a lobby, or a wrong guess. */
-export function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elapsed" | "words">): boolean {
+function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elapsed" | "words">): boolean {
   return meeting.detect?.auto === true && meeting.elapsed < 180 && meeting.words < 3;
 }
 

@@ -47,7 +47,7 @@ export function wordsOf(meeting: MeetingRecord): number {
 }
 
 /** A recording that says nothing about its microphone can't speak against silence. */
-export function micQuietFor(meeting: MeetingRecord, seconds: number): boolean {
+function micQuietFor(meeting: MeetingRecord, seconds: number): boolean {
   return !meeting.mic || (meeting.mic.quietS ?? 0) >= seconds;
 }
 

@@ -45,7 +45,7 @@ export function orgKey(value: unknown): string | null {
 }
 
 /** An organisation's name as a folder name, in any script. */
-export function orgDirSafe(name: unknown): string {
+function orgDirSafe(name: unknown): string {
   const text = String(name ?? "")
     .normalize("NFC")
     .replace(/[\u200B-\u200F\u202A-\u202E\u2060-\u2069\uFEFF\u061C]/g, "")
@@ -60,7 +60,7 @@ export function orgDirSafe(name: unknown): string {
 }
 
 /** Two organisations may share a name: the id keeps their folders apart. */
-export function otherDirName(slug: string, name: unknown): string {
+function otherDirName(slug: string, name: unknown): string {
   return `${orgDirSafe(name)} (${slug})`.trimStart();
 }
 
@@ -69,7 +69,7 @@ export function isOrgDirName(name: string): boolean {
 }
 
 /** Whether a meeting folder's year folder lies directly in the export base, which may be called anything. */
-export function isLegacyDir(folder: string | undefined, base: string): boolean {
+function isLegacyDir(folder: string | undefined, base: string): boolean {
   if (!folder) return false;
   const root = dirname(dirname(dirname(folder)));
   return root === resolve(base) || !isOrgDirName(basename(root));
@@ -80,7 +80,7 @@ type Placed = Pick<MeetingRecord, "title" | "startedAt" | "timezone" | "exportDi
 };
 
 /** The organisation folder of a meeting, or none. */
-export function orgDirName(base: string, meeting: Placed, flat: boolean): string | null {
+function orgDirName(base: string, meeting: Placed, flat: boolean): string | null {
   const { context, exportDir } = meeting;
   if (flat) return null;
   // A meeting from before organisations stays where it was until it is filed.

@@ -73,7 +73,7 @@ function knownTopics(known: readonly string[]): string {
  * What helps a model to spell names. Only what belongs to the meeting's own organisation may reach it: no address,
  * and nothing of another organisation.
  */
-export function scopedHints({ context }: Pick<MeetingRecord, "context">, contexts: Contexts): string {
+function scopedHints({ context }: Pick<MeetingRecord, "context">, contexts: Contexts): string {
   const org = orgId(context?.org);
   if (!context || !org) return "";
   const event = context.calendarEvent;
