@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { test } from "node:test";
+import { settle } from "../base/testing/moved-clock.ts";
 import { until } from "../base/testing/until.ts";
 import { finishIndexes } from "../minutes/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
@@ -149,4 +150,20 @@ test("what changes while a deletion fails is saved all the same", async (t) => {
   await assert.rejects(deletion, /in use/);
   assert.equal(testStore(t, { home }).store.load("a").title, "Renamed meanwhile");
   assert.match(readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8"), /# Renamed meanwhile/);
+});
+
+test("deleted with two clicks, a meeting is gone once", async (t) => {
+  const { store, home, trash, add } = storeWithTrash(t);
+  const meeting = add("a");
+  store.persist(meeting);
+  const removed: string[] = [];
+  store.on("removed", (id) => removed.push(id));
+  const slowly = async (folder: string) => {
+    await settle();
+    await trash(folder);
+  };
+  await Promise.all([store.remove("a", slowly), store.remove("a", slowly)]);
+  await until(() => removed.length > 0, "the end of it");
+  store.close();
+  assert.deepEqual([removed, store.ids(), readdirSync(join(home, "export"))], [["a"], [], []]);
 });

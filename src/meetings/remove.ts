@@ -16,6 +16,8 @@ export type Trash = (folder: string) => Promise<void>;
 export async function remove(store: Meetings, id: string, trash: Trash): Promise<void> {
   const meeting = store.known(id);
   if (store.cur === meeting && store.busy()) throw new Error("this meeting is still being processed");
+  // A second click: what the first can't find any more would count as a failure, and be written again.
+  if (store.removed.has(meeting)) return;
   const exportDir = ownFolder(meeting);
   // From here on: its minutes may be finished while its folders move.
   store.removed.add(meeting);
