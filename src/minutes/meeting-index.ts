@@ -1,10 +1,11 @@
-import { existsSync, rmdirSync, rmSync } from "node:fs";
+import { existsSync, readFileSync, rmdirSync, rmSync } from "node:fs";
 import { basename, dirname, join, sep } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { breathe } from "../base/breathe.ts";
 import { faultOf } from "../base/error-message.ts";
 import { inTurn } from "../base/in-turn.ts";
+import { keepTheirs } from "../base/keep-theirs.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
@@ -135,8 +136,9 @@ function* writeIndex(store: Rebuilt, root: string, isOutdated: () => boolean): S
 
   tidyUnfinished(root);
   const index = join(root, "Index.md");
+  const theirs = theirIndex(index);
   if (all.length === 0) {
-    rmSync(index, { force: true });
+    if (!theirs) rmSync(index, { force: true });
     if (ofOrganisation) attempt(() => rmdirSync(root));
     return;
   }
@@ -149,7 +151,20 @@ function* writeIndex(store: Rebuilt, root: string, isOutdated: () => boolean): S
           ? ["Newest first. Browse by subject in the **By Topic** folder.", "", ...lines]
           : [],
       );
-  if (!isOutdated()) atomicWrite(index, text);
+  if (isOutdated()) return;
+  if (theirs) keepTheirs(index, theirs);
+  atomicWrite(index, text);
+}
+
+/** How each index begins, below its heading. */
+const OURS = /^# .+\r?\n\r?\n(?:Newest first\. |No organised meetings yet\.|\[.+\/Index\.md\))/;
+
+/** The person may have chosen a folder of notes, which has an index already. */
+function theirIndex(file: string): Buffer | undefined {
+  const there = existsSync(file) ? readFileSync(file) : Buffer.alloc(0);
+  const text = there.toString();
+  // A power cut may have left nothing but zeros.
+  return /[^\0\s]/.test(text) && !OURS.test(text) ? there : undefined;
 }
 
 function orgIndex(folder: string, lines: string[]): string {

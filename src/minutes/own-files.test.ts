@@ -17,6 +17,7 @@ import { until } from "../base/testing/until.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+import { finishIndexes } from "./meeting-index.ts";
 
 /** `MEETINGS=1000` takes half a minute. */
 const MEETINGS = Number(process.env.MEETINGS) || 20;
@@ -236,6 +237,26 @@ test("a meeting that gets its old title back keeps what is still open there", as
   await clock.advance(minutes(1));
   await settle(50);
   assert.deepEqual([meeting.exportDir, readFileSync(sound, "utf8")], [old, "sound"]);
+});
+
+test("an index that the person had in the chosen folder is kept", async (t) => {
+  const { store, add, home } = computer(t);
+  const base = join(home, "Meetings");
+  const own = "# Meetings\n\nMy notes begin here.\n";
+  mkdirSync(base);
+  writeFileSync(join(base, "Index.md"), own);
+  const notes = () => readdirSync(base).filter((name) => name.endsWith(".md"));
+  const meeting = add();
+  finishIndexes(store);
+  store.rename(meeting.id, "Launch");
+  finishIndexes(store);
+  assert.deepEqual(notes(), ["Index (edited).md", "Index.md"]);
+  assert.equal(readFileSync(join(base, "Index (edited).md"), "utf8"), own);
+  assert.match(readFileSync(join(base, "Index.md"), "utf8"), /Launch/);
+  store.file(meeting.id, "orrin");
+  await store.remove(meeting.id, async (folder) => rmSync(folder, { recursive: true }));
+  finishIndexes(store);
+  assert.deepEqual(notes(), ["Index (edited).md"]);
 });
 
 test("an index that something is in the way of follows once it is gone, also in the next run", async (t) => {
