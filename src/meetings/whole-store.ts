@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { isInside } from "../base/is-inside.ts";
-import { deferIndexes, documentsIn, reindexInTurn, rootOf } from "../minutes/index.ts";
+import { deferIndexes, documentsIn, rootOf } from "../minutes/index.ts";
 import { audioPieces, isAtWork, type MeetingListRow } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
@@ -70,8 +70,7 @@ export async function ensureDocs(store: Meetings): Promise<void> {
   if (store.due.movesTo(base)) await moveAll(store, ({ exportDir }) => !isInside(base, exportDir!));
   // The index follows the files, so it may lack the last of them.
   if (store.rows.wasCut)
-    await reindexInTurn(
-      store,
+    store.reindex(
       store
         .list()
         .map(({ exportDir }) => (exportDir && isInside(base, exportDir) ? rootOf(exportDir) : null)),

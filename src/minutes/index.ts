@@ -22,7 +22,6 @@ export {
   finishIndexes,
   rebuildIndex,
   reindex,
-  reindexInTurn,
 } from "./meeting-index.ts";
 export { isRtl } from "./minutes-content.ts";
 export { exportDoc, fileName, markdown, orgWord, titleWord } from "./minutes-export.ts";

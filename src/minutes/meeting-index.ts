@@ -37,7 +37,7 @@ function withBases(store: Bases, given: Iterable<string | null>): Set<string> {
  * recording may run. Each root asked for stands in `rebuilding` until its index is written; who asks again meanwhile has
  * it begun anew.
  */
-export async function reindexInTurn(store: Rebuilt, given: Iterable<string | null>): Promise<void> {
+async function reindexInTurn(store: Rebuilt, given: Iterable<string | null>): Promise<void> {
   const roots = withBases(store, given);
   const asked = {};
   for (const root of roots) store.rebuilding.set(root, asked);

@@ -280,6 +280,7 @@ test("an index that something is in the way of follows once it is gone, also in 
   const next = testStore(t, { home });
   next.store.exportRoot = store.exportRoot;
   await next.store.ensureDocs();
+  next.store.close();
   assert.match(readFileSync(index, "utf8"), /Launch/);
 });
 
