@@ -14,7 +14,7 @@ import { minutes } from "../base/testing/moved-clock.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
-import { deferIndexes, finishIndexes } from "./meeting-index.ts";
+import { deferIndexes, finishIndexes } from "./reindex.ts";
 
 type Context = { after(run: () => void): void };
 

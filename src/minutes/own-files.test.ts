@@ -17,7 +17,7 @@ import { until } from "../base/testing/until.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
-import { finishIndexes } from "./meeting-index.ts";
+import { finishIndexes } from "./reindex.ts";
 
 /** `MEETINGS=1000` takes half a minute. */
 const MEETINGS = Number(process.env.MEETINGS) || 20;

@@ -15,7 +15,7 @@ import { tempFolder } from "../base/testing/temp-folder.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
-import { finishIndexes } from "./meeting-index.ts";
+import { finishIndexes } from "./reindex.ts";
 
 type Context = { after(run: () => void): void };
 
