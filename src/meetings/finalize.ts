@@ -16,6 +16,8 @@ export function stopping(store: Meetings): void {
 export async function finalize(store: Meetings, meeting: MeetingRecord): Promise<void> {
   if (store.isGone(meeting) || store.holdForEngine(meeting)) return;
   meeting.status = "transcribing";
+  // From here on it says what the recording holds, not whether the others could still be heard at its end.
+  if (meeting.hadSys) Object.assign(meeting, { sys: true, sysError: "" });
   meeting.lang = langOf(transcriptText(meeting));
   meeting.words = wordCount(meeting);
   delete meeting.errorCode;

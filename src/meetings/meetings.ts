@@ -198,6 +198,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     if (!this.cur) return;
     this.cur.sys = Boolean(sys);
     this.cur.sysError = sysError ?? "";
+    if (sys) this.cur.hadSys = true;
     this.save(this.cur);
   }
   /** One recorded second more. The next save carries it. */

@@ -22,6 +22,8 @@ export type MeetingRecord = {
   /** Whether system audio is captured beside the microphone; null until the recorder has said so. */
   sys: boolean | null;
   sysError: string;
+  /** It was captured at some time, whatever `sys` says by now. */
+  hadSys?: boolean;
   /** Pieces and pauses, each at the position of its index; the list may have holes. */
   segments: (Segment | null | undefined)[];
   lang: string;

@@ -88,11 +88,19 @@ test("whoever didn't end a meeting is told why it ended, and how long it was", a
   assert.deepEqual(bodies.splice(0), ["Recorded 1 min. Ended after 5 quiet minutes."]);
   store.segment(-1, null, 0, true);
   await settle(50);
-  store.start();
-  store.setCapture({ sys: true, sysError: "" });
-  store.tick(14_400);
-  control.stopMeeting("4h-limit");
-  assert.deepEqual(bodies, ["Recorded 240 min. A call is recorded for four hours at most."]);
+  const limits: [seconds: number, reason: string, body: string][] = [
+    [14_400, "4h-limit", "Recorded 240 min. A call is recorded for four hours at most."],
+    [300, "guest_limit", "Recorded 5 min. That's your free 5 minutes."],
+  ];
+  for (const [seconds, reason, body] of limits) {
+    store.start();
+    store.setCapture({ sys: true, sysError: "" });
+    store.tick(seconds);
+    control.stopMeeting(reason);
+    assert.deepEqual(bodies.splice(0), [body]);
+    store.segment(-1, null, 0, true);
+    await settle(50);
+  }
 });
 
 test("before anything is heard, a dead page is its start's failure, and End leaves no empty meeting", async (t) => {

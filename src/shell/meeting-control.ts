@@ -156,7 +156,9 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     const wait = store.engineWaitText(meeting);
     const lang = deps.lang();
     const why =
-      reason === "silence" ? hintFor(meeting, lang) : reason === "4h-limit" && RECORDING_TEXT.fourHours[lang];
+      (reason === "silence" && hintFor(meeting, lang)) ||
+      (reason === "4h-limit" && RECORDING_TEXT.fourHours[lang]) ||
+      (reason === "guest_limit" && `${RECORDING_TEXT.limitTitle[lang]}.`);
     const elapsed = Math.min(meeting.elapsed, meeting.silenceEnd?.endSec ?? meeting.elapsed);
     const minutes = Math.max(1, Math.round(elapsed / 60));
     deps.meetingNote(

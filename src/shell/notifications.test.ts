@@ -90,9 +90,11 @@ test("the pill says nothing of a meeting that the window shows", () => {
     audioNotify("resumed", { title: `${id} goes on` }, { id });
   }
   meetingNote("Diagnostics saved", "In Downloads.");
+  meetingNote("Paused — you're on a call.", "Resume when you're back.");
   assert.deepEqual(pill, [
     "Weekly. The minutes of other are ready.",
     "other goes on",
     "Diagnostics saved. In Downloads.",
+    "Paused — you're on a call. Resume when you're back.",
   ]);
 });

@@ -71,7 +71,8 @@ export function createNotifications(deps: NotificationsDeps) {
 
   /** In the pill too, so that it is seen where the system blocks this application's notifications. */
   function meetingNote(title: string, body: string, id?: string): void {
-    flashOf(id, cutText(`${title}. ${body}`, 160), 7000);
+    const first = /[.!?؟…]$/.test(title) ? title : `${title}.`;
+    flashOf(id, cutText(`${first} ${body}`, 160), 7000);
     guarded("notice.failed", () => {
       notify({ title, body }, id === undefined ? undefined : () => deps.openMeeting(id));
     });
