@@ -6,7 +6,7 @@ import {
   type ShellNotifications,
   type ShellTray,
 } from "../shell/index.ts";
-import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
+import { BROKEN_TEXT, WAIT_TEXT, waitLines } from "../words/speech-engine.ts";
 import type { Run } from "./run.ts";
 
 type Needs = {
@@ -52,7 +52,8 @@ export function showMeetingNews(
     tray.buildMenu();
     const { savedBroken, savedWaiting } = run.words();
     const title = meeting.error === BROKEN_TEXT ? savedBroken : savedWaiting;
-    meetingNote(title, `${meeting.title}. ${run.say(meeting.error || WAIT_TEXT)}`, meeting.id);
+    const lines = waitLines(meeting.error || WAIT_TEXT, engine.status()).map(run.say);
+    meetingNote(title, `${meeting.title}. ${lines.join(" ")}`, meeting.id);
   });
   store.on("engine-problem", engine.report);
   store.on("engine-ok", engine.clear);

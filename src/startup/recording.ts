@@ -31,6 +31,7 @@ import {
   type PageFiles,
   type ShellNotifications,
 } from "../shell/index.ts";
+import { waitLines } from "../words/speech-engine.ts";
 import { watchRecording } from "./recording-watches.ts";
 import type { Run } from "./run.ts";
 
@@ -63,6 +64,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
   const { store, engine, flash, notifications } = needs;
   const rebuildTray = () => run.rebuildTray();
   const watchers: RecordingWatcher[] = [];
+  const sayWait = (wait: string) => waitLines(wait, engine.status()).map(say).join(" ");
   const captureStartMs = Number(env.QUORVEL_CAPTURE_START_MS) || 60_000;
 
   const recorder = createRecorderWindow({
@@ -174,7 +176,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     isTooShort: (meeting) => isTooShortManual(meeting, clock.now()),
     words,
     lang,
-    say,
+    say: sayWait,
     flash,
     isWindowOpen: () => isOnScreen(account.window()),
     meetingNote: notifications.meetingNote,
@@ -210,7 +212,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     const { state, pct, text } = engine.status();
     log.log("meeting.engine_not_ready", { state, pct });
     const percent = state === "downloading" ? words().modelPct(pct) : "";
-    flash(percent + say(state === "broken" ? text : wait), 6000);
+    flash(percent + (state === "broken" ? say(text) : sayWait(wait)), 6000);
   });
 
   const watches = watchRecording(run, {

@@ -99,6 +99,8 @@ export const AR: Readonly<Record<string, string>> = {
   "Checking the speech package…": "جارٍ التحقق من حزمة تحويل الكلام إلى نص…",
   "Speech package still downloading. The recording is kept and transcribed when it finishes.":
     "لا تزال حزمة تحويل الكلام إلى نص قيد التحميل. يُحفظ التسجيل ويُحوّل الكلام إلى نص عند اكتمال التحميل.",
+  "The recording is kept and transcribed once the package is there.":
+    "يُحفظ التسجيل ويُحوّل الكلام إلى نص عند توفر الحزمة.",
   "The speech engine is missing from this copy of Kavo. Reinstall the app to get it back.":
     "محرّك التعرّف على الكلام غير موجود في هذه النسخة من «كافو». أعد تثبيت التطبيق لاستعادته.",
   "The speech engine could not start on this computer. The recording is kept and transcribed as soon as it starts.":

@@ -35,6 +35,10 @@ test("while the speech package is on its way, only what waits for it is said to 
   assert.match(shown(true), /42%.*Speech package still downloading/s);
   assert.match(shown(false), /42%/);
   assert.doesNotMatch(shown(false), /still downloading/);
+  const engine = { state: "no-space", pct: 0, text: "Not enough free disk space.", problem: true } as const;
+  const full = wordsOf(liveHtml({ ...state, engine, live: { ...state.live!, waits: true } }, ui));
+  assert.match(full, /Not enough free disk space\..*The recording is kept/s);
+  assert.doesNotMatch(full, /downloading/);
 });
 
 test("earlier topics stand under the one that is discussed, which isn't repeated", () => {
