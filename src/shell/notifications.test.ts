@@ -91,10 +91,12 @@ test("the pill says nothing of a meeting that the window shows", () => {
   }
   meetingNote("Diagnostics saved", "In Downloads.");
   meetingNote("Paused — you're on a call.", "Resume when you're back.");
+  meetingNote("Long", "word ".repeat(100));
   assert.deepEqual(pill, [
     "Weekly. The minutes of other are ready.",
     "other goes on",
     "Diagnostics saved. In Downloads.",
     "Paused — you're on a call. Resume when you're back.",
+    `Long.${" word".repeat(62)}…`,
   ]);
 });

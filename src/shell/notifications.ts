@@ -1,5 +1,6 @@
 import { cutText } from "../base/cut-text.ts";
 import { faultOf } from "../base/error-message.ts";
+import { firstWords } from "../base/first-words.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, DesktopWindow, Notification, NotificationOptions } from "../desktop/index.ts";
 import { isOnScreen } from "./on-screen.ts";
@@ -34,6 +35,8 @@ export type SilenceAsk = {
   id?: string;
 };
 
+/** Six lines or so: all that the notices of a meeting have to say. */
+const PILL_MOST = 320;
 const UNTIL_CLOSED_MS = 24 * 3_600_000;
 
 /** The system's notifications. Each is held while it stands: one that nobody holds stops answering the person. */
@@ -72,7 +75,7 @@ export function createNotifications(deps: NotificationsDeps) {
   /** In the pill too, so that it is seen where the system blocks this application's notifications. */
   function meetingNote(title: string, body: string, id?: string): void {
     const first = /[.!?؟…]$/.test(title) ? title : `${title}.`;
-    flashOf(id, cutText(`${first} ${body}`, 160), 7000);
+    flashOf(id, firstWords(`${first} ${body}`, PILL_MOST), 7000);
     guarded("notice.failed", () => {
       notify({ title, body }, id === undefined ? undefined : () => deps.openMeeting(id));
     });

@@ -1,3 +1,4 @@
+import { firstWords } from "../../base/first-words.ts";
 import type { CardBlock, ServerCard } from "../../cards/card-shape.ts";
 import { pick } from "../../cards/card-text.ts";
 import { CARD } from "../../words/cards.ts";
@@ -7,7 +8,6 @@ import { icon } from "../icons.ts";
 import { type ActionPlace, actionsHtml, isIconOnly, pickerHtml, wasGiven } from "./card-actions.ts";
 import { blockHtml, ltr } from "./card-blocks.ts";
 import { glyph } from "./card-glyph.ts";
-import { firstWords } from "./first-words.ts";
 import { around, control, esc, sayText, t } from "./toolkit.ts";
 
 export type CardOptions = {

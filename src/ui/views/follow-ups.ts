@@ -1,3 +1,4 @@
+import { firstWords } from "../../base/first-words.ts";
 import { COMMON } from "../../words/common.ts";
 import { FOLLOW_UP, RELEVANCE, TALLY, VIEW_AS } from "../../words/follow-ups.ts";
 import { interestName } from "../../words/interests.ts";
@@ -7,7 +8,6 @@ import { I, icon } from "../icons.ts";
 import type { FeedItem, LiveScreenView, ViewAs } from "../state/index.ts";
 import { INTERESTS } from "../state/onboarding.ts";
 import { forWhom } from "./cards.ts";
-import { firstWords } from "./first-words.ts";
 import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import {

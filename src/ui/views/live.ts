@@ -1,3 +1,4 @@
+import { firstWords } from "../../base/first-words.ts";
 import { COMMON } from "../../words/common.ts";
 import { TALLY } from "../../words/follow-ups.ts";
 import type { Phrase } from "../../words/language.ts";
@@ -9,7 +10,6 @@ import { icon } from "../icons.ts";
 import type { Follower, FollowView, LiveScreenView } from "../state/index.ts";
 import { type CardSet, cardOpts, cardSet, cardsOf, isPanelCard } from "./card-set.ts";
 import { cardHtml as serverCardHtml } from "./cards.ts";
-import { firstWords } from "./first-words.ts";
 import { followElapsed } from "./follow-clock.ts";
 import {
   depthOf,

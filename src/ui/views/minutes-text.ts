@@ -1,4 +1,4 @@
-import { firstWords } from "./first-words.ts";
+import { firstWords } from "../../base/first-words.ts";
 
 /** How the texts of the minutes are read and cut. They were written by people and by models: they may hold anything. */
 

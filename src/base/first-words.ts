@@ -1,4 +1,4 @@
-import { cutText } from "../../base/cut-text.ts";
+import { cutText } from "./cut-text.ts";
 
 /** The beginning of a text for one line, of at most `most` characters: whole words, unless one is very long. */
 export function firstWords(text: unknown, most = 80): string {
