@@ -252,8 +252,16 @@ test("in a text of several lines Enter begins new ones, for as long as it is hel
   await page.push(allSamples.settings!("en").state);
   const field = `document.querySelector('[data-f="tone"]')`;
   await page.click('[data-a="settings:group"][data-p*="writing"]');
-  await page.run(`${field}.value = ""; ${field}.focus()`);
-  await page.wait(600);
+  // It takes the keyboard once its group has opened.
+  await page.run(`new Promise((done) => {
+    const look = () => {
+      ${field}.focus();
+      if (document.activeElement === ${field}) done();
+      else setTimeout(look, 20);
+    };
+    ${field}.value = "";
+    look();
+  })`);
   const enter = { type: "keyDown", key: "Enter", text: "\r", windowsVirtualKeyCode: 13 };
   for (const autoRepeat of [false, true, true])
     await page.input("dispatchKeyEvent", { ...enter, autoRepeat });
