@@ -5,6 +5,8 @@ import type { Clock } from "../../src/base/clock.ts";
 export type Trouble = {
   /** Waits so long before anything else. */
   delayMs?: number;
+  /** Waits for this, too: an answer that comes when a test says so. */
+  until?: Promise<void>;
   /** The answer is on its way for so long, and by then perhaps no longer true. */
   lateMs?: number;
   /** Answers this error in place of doing the work. */
@@ -51,6 +53,7 @@ export function createTroubles(clock: Clock) {
       if (!trouble) return {};
       trouble.left--;
       await wait(trouble.delayMs);
+      await trouble.until;
       return trouble;
     },
   };

@@ -19,9 +19,11 @@ test("Home comes by itself when the account is known only after the window has o
 
   // An earlier version has kept no account.
   rmSync(join(home, "server-account.json"));
-  server.control.trouble("GET /v1/me", { delayMs: 2500 });
+  let answer = () => {};
+  server.control.trouble("GET /v1/me", { until: new Promise((done) => (answer = done)) });
   const next = await aWindow(t, { home, server, offline: true });
   assert.equal(next.state().view, "opening", "nobody who is signed in is asked to sign in");
+  answer();
   await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
 });
 

@@ -90,7 +90,10 @@ test("a deleted meeting is gone everywhere, and without the server nowhere", asy
   await act("onboarding:finish", {});
   const kept = await meeting(store);
   const sid = kept.server!.id!;
-  const remote = await recordedElsewhere(client, { title: "Budget", startedAt: "2026-03-01T09:00:00.000Z" });
+  const remote = await recordedElsewhere(client, {
+    title: "Budget",
+    startedAt: new Date().toISOString(),
+  });
   const titles = () => state().meetings!.items.map(({ title }) => title);
   // Two saved lists name the meetings.
   await act("meetings:open");
