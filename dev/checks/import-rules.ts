@@ -13,10 +13,12 @@ const isEntry = ({ room, inRoom }: Place) =>
  * - nothing in src/ imports dev/ or test/, and nothing imports main.ts;
  * - another room is entered through its index.ts; a page, which cannot carry the main process along, may
  *   import single files instead (the page build fails when one of them needs Node.js);
- * - inside a room the neighbouring file is imported, not the entry.
+ * - inside a room the neighbouring file is imported, not the entry;
+ * - no circle of imports leads through two rooms: neither could be understood, or changed, without the other.
  */
 export function importFaults(root: string): string[] {
   const faults: string[] = [];
+  const imports: Imports = new Map();
   for (const file of sourceFiles(join(root, "src"))) {
     const from = place(root, file);
     if (from.isTest) continue;
@@ -24,6 +26,7 @@ export function importFaults(root: string): string[] {
       const path = resolve(dirname(file), target);
       const to = place(root, path);
       const say = (why: string) => faults.push(`${relative(root, file)}: imports ${target}: ${why}`);
+      imports.set(file, [...(imports.get(file) ?? []), path]);
       if (!existsSync(path)) say("no such file");
       else if (to.top !== "src") say("src/ stands on its own");
       else if (to.inRoom === "main.ts") say("nothing imports main.ts");
@@ -33,7 +36,30 @@ export function importFaults(root: string): string[] {
         say(`enter ${to.room} through its index.ts`);
     }
   }
+  const roomOf = (file: string) => place(root, file).room;
+  for (const [file, targets] of imports)
+    for (const target of targets) {
+      const way = roomOf(file) === roomOf(target) ? undefined : wayBetween(target, file, imports);
+      if (way)
+        faults.push(`Rooms in a circle: ${[file, ...way].map((one) => relative(root, one)).join(" > ")}`);
+    }
   return faults;
+}
+
+type Imports = Map<string, string[]>;
+
+/** The shortest way from one file to another along the imports, both included. */
+function wayBetween(from: string, to: string, imports: Imports): string[] | undefined {
+  const before = new Map<string, string | undefined>([[from, undefined]]);
+  for (const file of before.keys()) {
+    if (file === to) {
+      const way: string[] = [];
+      for (let at: string | undefined = file; at; at = before.get(at)) way.unshift(at);
+      return way;
+    }
+    for (const next of imports.get(file) ?? []) if (!before.has(next)) before.set(next, file);
+  }
+  return undefined;
 }
 
 type Place = { top: string; room: string; inRoom: string; isPage: boolean; isTest: boolean };
