@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { join, parse } from "node:path";
 import { atomicWrite } from "./atomic-write.ts";
+import { mergeLines } from "./merge-lines.ts";
 
 /**
  * Files of ours lie where people write, too: in their Documents folder and among their notes. What isn't as we wrote
@@ -12,6 +13,23 @@ import { atomicWrite } from "./atomic-write.ts";
 export function digestOf(text: string): string {
   const words = text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n");
   return createHash("sha256").update(words.trimEnd()).digest("hex").slice(0, 16);
+}
+
+/** Whether a text still reads as one that we wrote, whose digests were noted then. */
+export const isAsWritten = (text: string, written: readonly string[]): boolean =>
+  written.includes(digestOf(text));
+
+/**
+ * What to write into a file of ours that a person has changed: our new text with theirs in it. Where both have changed the
+ * same line, or nobody knows how ours read `before`, theirs goes beside the file.
+ */
+export function withTheirs(file: string, theirs: Buffer, before: string | undefined, next: string): string {
+  const text = theirs.toString();
+  // In another encoding their words would come back as something else.
+  const isReadable = Buffer.from(text).equals(theirs);
+  const merged = isReadable && before !== undefined ? mergeLines(before, next, text) : undefined;
+  if (merged === undefined) keepTheirs(file, theirs);
+  return merged ?? next;
 }
 
 /** What `keepTheirs` adds to a name, as "Minutes (edited).md" or "Minutes (edited 2).md". */

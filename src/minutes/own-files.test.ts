@@ -71,15 +71,19 @@ test("what a person writes into the files of a meeting is kept, whatever happens
     const texts = textsIn(meeting);
     assert.deepEqual(
       Object.keys(texts).sort(),
-      ["Minutes (edited).md", "Minutes.md", "Transcript (edited).md", "Transcript.md"],
+      ["Minutes.md", "Transcript (edited).md", "Transcript.md"],
       name,
     );
-    assert.match(texts["Minutes (edited).md"]!, /Ask Omar!/);
+    assert.match(texts["Minutes.md"]!, /Ask Omar!/);
     assert.match(texts["Transcript (edited).md"]!, /Sarah has the budget/);
     assert.match(texts["Transcript.md"]!, /Sahra has a new budget/);
     edit("Minutes.md", "We go on.", "And once more.");
     store.rename(name, "Later");
-    assert.match(textsIn(meeting)["Minutes (edited 2).md"]!, /And once more\./);
+    assert.match(textsIn(meeting)["Minutes.md"]!, /# Later[\s\S]*And once more\. Ask Omar!/);
+    meeting.summary = { ...summary, summary: "We stop." };
+    store.persist(meeting);
+    assert.match(textsIn(meeting)["Minutes (edited).md"]!, /And once more\./);
+    assert.match(textsIn(meeting)["Minutes.md"]!, /We stop\./);
   }
 });
 
