@@ -1,5 +1,14 @@
 import assert from "node:assert/strict";
-import fs, { chmodSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
+import fs, {
+  chmodSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
 import { test } from "node:test";
@@ -23,6 +32,17 @@ test("a target that cannot be replaced throws, keeps what was there and removes 
   chmodSync(target, 0o755);
   assert.throws(() => atomicWrite(target, "text"));
   assert.deepEqual(readdirSync(folder), ["taken"]);
+});
+
+test("a link that somebody has put in the way is not followed", (t) => {
+  const folder = tempFolder(t);
+  const own = join(folder, "own key");
+  writeFileSync(own, "secret");
+  const file = join(folder, "Minutes.md");
+  symlinkSync(own, `${file}.${process.pid}.tmp`);
+  atomicWrite(file, "text");
+  assert.deepEqual([readFileSync(own, "utf8"), readFileSync(file, "utf8")], ["secret", "text"]);
+  assert.ok(lstatSync(file).isFile());
 });
 
 test("a file that another program holds for a moment is replaced all the same", (t) => {

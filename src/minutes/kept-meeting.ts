@@ -1,4 +1,4 @@
-import { closeSync, existsSync, openSync, readdirSync, readSync } from "node:fs";
+import { closeSync, openSync, readdirSync, readSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -6,6 +6,7 @@ import { importable } from "./import-guard.ts";
 import { folderFor } from "./layout.ts";
 import { documentsIn, type OwnDocument, ownDocument } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
+import { soundIn } from "./take-words.ts";
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -28,11 +29,11 @@ export function keptMeeting(
     ownDocument(expected, meeting) ?? [...days].map((day) => documentBelow(day, meeting)).find(Boolean);
   if (!document) return undefined;
   const folder = dirname(document.file);
-  const audio = join(folder, "Audio.m4a");
+  const audio = soundIn(folder);
   return {
     ...importable(meeting.id, document.meeting),
     exportDir: folder,
-    ...(existsSync(audio) && { audio }),
+    ...(audio && { audio }),
   };
 }
 

@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
@@ -67,6 +68,22 @@ test("a document opens on another computer as the meeting it was", (t) => {
     assert.equal(dirname(opened.audio!), opened.exportDir);
     assert.ok(existsSync(join(folder, "Audio.m4a")), "what lay beside the document is the person's");
   }
+});
+
+test("a link beside a document isn't its sound", (t) => {
+  const { store, home } = computer(t);
+  const folder = join(home, "Mailed");
+  mkdirSync(folder);
+  writeFileSync(join(home, "key"), "secret");
+  symlinkSync(join(home, "key"), join(folder, "Audio.m4a"));
+  writeFileSync(join(folder, "x.meeting"), JSON.stringify(docOf({ ...english(), audio: "x" })));
+  const opened = store.importFile(join(folder, "x.meeting"));
+  store.exportMeeting(opened);
+  assert.equal(opened.audio, undefined);
+  assert.deepEqual(
+    readdirSync(opened.exportDir!).filter((name) => name.startsWith("Audio")),
+    [],
+  );
 });
 
 test("a document tells nobody of earlier meetings that its owner hasn't let onto the card", (t) => {

@@ -7,7 +7,7 @@ import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
 import { documentsIn, isDocumentOf, isTooLarge, ownDocument } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
-import { takeWords } from "./take-words.ts";
+import { soundIn, takeWords } from "./take-words.ts";
 
 /** A whole meeting as one file, to keep, to mail, and to open again on any computer. */
 export type MeetingDocument = {
@@ -97,11 +97,11 @@ export function importFile(
     return stored;
   }
 
-  const audio = join(dirname(resolve(path)), "Audio.m4a");
+  const audio = soundIn(dirname(resolve(path)));
   const meeting: MeetingRecord = {
     ...importable(id, given),
     ...(folder ? { exportDir: folder } : {}),
-    ...(existsSync(audio) ? { audio } : {}),
+    ...(audio ? { audio } : {}),
   };
   mkdirSync(store.dir(id), { recursive: true });
   const damaged = join(store.dir(id), "meeting.json");
