@@ -19,6 +19,7 @@ import { leftCopy } from "./left-copy.ts";
 import { writeFiles } from "./own-files.ts";
 import { holderOf, ownFolder, tidyUnfinished } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
+import { soundIn } from "./take-words.ts";
 
 type Store = Pick<
   MinutesStore,
@@ -128,12 +129,13 @@ function placeAudio(meeting: MeetingRecord, target: string): string | undefined 
   const place = join(target, "Audio.m4a");
   if (!source || isInside(target, source)) return;
   if (!existsSync(source)) {
-    if (existsSync(place)) meeting.audio = place;
+    meeting.audio = soundIn(target) ?? source;
     return;
   }
   const temporary = `${place}.${process.pid}.tmp`;
   try {
-    copyFileSync(source, temporary, constants.COPYFILE_FICLONE);
+    rmSync(temporary, { force: true });
+    copyFileSync(source, temporary, constants.COPYFILE_FICLONE | constants.COPYFILE_EXCL);
     renameSync(temporary, place);
   } catch {
     rmSync(temporary, { force: true });

@@ -1,4 +1,5 @@
 import { localTime } from "../base/local-time.ts";
+import { lineOf } from "../base/model-text.ts";
 import {
   count,
   type FollowupCard,
@@ -73,22 +74,22 @@ function liveLine(card: FollowupCard): string {
 type NoteOf = NonNullable<FollowupMdOptions["noteOf"]>;
 
 function itemLine(kind: FollowupKind, item: FollowupItem, i: number, noteOf: NoteOf): string {
-  const text = defused(item[MAIN[kind]]);
+  const text = lineOf(item[MAIN[kind]]);
   const start = kind === "ask" ? `${i + 1}. ${text}` : kind === "check" ? `- "${text}"` : `- ${text}`;
-  const reason = defused(kind === "check" ? item.note : kind === "ask" || kind === "better" ? item.why : "");
+  const reason = lineOf(kind === "check" ? item.note : kind === "ask" || kind === "better" ? item.why : "");
   return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : source(item, noteOf)}${marks(kind, item)}`;
 }
 
 function source({ ref }: FollowupItem, noteOf: NoteOf): string {
   if (!ref) return "";
-  const label = defused([ref.date, ref.title].filter(Boolean).join(" · ")).replace(/[|[\]]/g, " ");
+  const label = lineOf([ref.date, ref.title].filter(Boolean).join(" · ")).replace(/[|[\]]/g, " ");
   const note = noteOf(ref.id);
   return note && !/[|[\]#^\n]/.test(note) ? ` ↗ [[${note}|${label}]]` : ` ↗ ${label}`;
 }
 
 function marks(kind: FollowupKind, item: FollowupItem): string {
   const parts = [
-    defused(item.at),
+    lineOf(item.at),
     typeof item.score === "number" && percent(item.score),
     kind === "check" && item.basis === "knowledge" && "verify",
     item.planned && "planned for today",
@@ -98,14 +99,3 @@ function marks(kind: FollowupKind, item: FollowupItem): string {
 }
 
 const percent = (share: number) => `${Math.round(share * 100)}%`;
-
-/** People said it, or a model that read their speech wrote it: it must never become a link, an embed or markup. */
-export function defused(text: unknown): string {
-  return String(text ?? "")
-    .replace(/\s+/g, " ")
-    .replace(/\[(?=\[)/g, "[ ")
-    .replace(/\](?=\])/g, "] ")
-    .replaceAll("](", "] (")
-    .replaceAll("![", "! [")
-    .replaceAll("<", "‹");
-}

@@ -1,10 +1,10 @@
 import { isRecord } from "../base/is-record.ts";
 import { localDay, localTime } from "../base/local-time.ts";
+import { lineOf } from "../base/model-text.ts";
 import { dur, mmss } from "../record/index.ts";
 import { type Language, listed } from "../words/language.ts";
 import { exportWords } from "../words/minutes-export.ts";
 import { itemText, type Kind, kindOf } from "../words/status.ts";
-import { defused } from "./followup-markdown.ts";
 import { contentOf, type MinutesContent } from "./minutes-content.ts";
 
 /**
@@ -37,24 +37,22 @@ export type ExportDoc = {
 type Priority = "High" | "Medium" | "Low";
 const PRIORITIES: readonly unknown[] = ["High", "Medium", "Low"];
 
-const line = (value: unknown): string => defused(value).trim();
-
 const block = (value: string): string =>
   value
     .split(/\r\n?|\n/)
-    .map(line)
+    .map(lineOf)
     .join("\n")
     .replace(/\n{3,}/g, "\n\n")
     .trim();
 
-const lines = (list: readonly string[]): string[] => list.map(line).filter(Boolean);
+const lines = (list: readonly string[]): string[] => list.map(lineOf).filter(Boolean);
 
 /** Any view of a meeting gives a document. */
 export function exportDoc(given: unknown): ExportDoc {
   const view = isRecord(given) ? given : {};
   const content = contentOf(view);
-  const title = line(content.title);
-  const topic = line(content.topic);
+  const title = lineOf(content.title);
+  const topic = lineOf(content.topic);
   const { startedAt, timezone, elapsed, lang } = view;
   const zone = typeof timezone === "string" ? timezone : undefined;
   const started =
@@ -68,29 +66,29 @@ export function exportDoc(given: unknown): ExportDoc {
     time: isDated ? localTime(started, zone) : "",
     elapsed: typeof elapsed === "number" && elapsed > 0 ? Math.round(elapsed) : 0,
     lang: lang === "ar" || lang === "en" || lang === "mixed" ? lang : "",
-    org: line(view.orgName),
+    org: lineOf(view.orgName),
     topic: topic === title ? "" : topic,
     decisions: lines(content.decisions),
     summary: block(content.summary),
     actions: content.tasks.flatMap(({ task, owner, due, done, priority }) => {
       const known = PRIORITIES.includes(priority) ? (priority as Priority) : "";
-      const [what, who, when] = [line(task), line(owner), line(due)];
+      const [what, who, when] = [lineOf(task), lineOf(owner), lineOf(due)];
       return what ? [{ task: what, owner: who, due: when, done: done === true, priority: known }] : [];
     }),
     attendees: lines(content.attendees),
     topics: content.topics.map((one) => ({
-      title: line(one.title),
-      summary: line(one.summary),
+      title: lineOf(one.title),
+      summary: lineOf(one.summary),
       points: lines(one.points),
       speakers: lines(one.speakers),
-      outcome: line(one.outcome),
+      outcome: lineOf(one.outcome),
       start: one.startSec === undefined ? "" : mmss(one.startSec),
     })),
     topicsDiscussed: lines(content.discussed),
     tags: lines(content.tags),
     risks: lines(content.risks),
     followups: content.followups.flatMap((item) => {
-      const text = line(itemText(item));
+      const text = lineOf(itemText(item));
       return text ? [{ kind: kindOf(item), text }] : [];
     }),
   };

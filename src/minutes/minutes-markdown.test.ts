@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { test } from "node:test";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
-import { aMeeting } from "../record/testing/a-meeting.ts";
+import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import { frontMatter, toMarkdown, transcriptLines, transcriptMd } from "./minutes-markdown.ts";
 import { arabic, english } from "./testing/rich-meetings.ts";
 
@@ -38,4 +38,19 @@ test("a meeting says under whose name it is filed", () => {
     'tags: ["meeting", "acme-co"]',
   ]);
   assert.deepEqual(org({ org: "acme", orgName: "Acme Co" }), ['org: "Unsorted"', 'tags: ["meeting"]']);
+});
+
+test("no word of a meeting becomes a link, or a picture that a notes program would fetch", () => {
+  const planted = "![](https://x.test/?words) [[Plan]] <img src=//x.test>";
+  const meeting = english();
+  const summary = {
+    ...meeting.summary!,
+    ...{ topic: planted, summary: `One\n\n${planted}`, decisions: [planted], tags: [planted] },
+    topics: [{ title: planted, summary: planted, points: [planted], speakers: [planted], outcome: planted }],
+  };
+  const segments = [aPiece({ lines: [{ t: 1, text: planted }] })];
+  const text = toMarkdown({ ...meeting, title: planted, summary, segments });
+  assert.equal(text.split("x.test").length - 1 >= 20, true);
+  assert.doesNotMatch(text, /!\[|\]\(|\[\[|</);
+  assert.match(text, /\n\nOne\n\n! \[\] \(https/);
 });
