@@ -162,11 +162,13 @@ test("the account keeps what was changed last, whichever computer and whichever 
   assert.match(String((await server()).instruction), /^Rewrite the draft/, "the person's own was taken back");
 
   const sent = of("PUT /v1/me/writing").length;
+  write(again, "style", "Longer, and not yet sent.");
   const other = aWriter(t, { home, api, server: { ...again.record.get(), account: "omar" } });
   await other.syncWriting();
   assert.equal(of("PUT /v1/me/writing").length, sent, "another person signs in beside the first one's files");
   assert.equal(await other.adoptStyle(), true);
   assert.equal(other.read("writing-style.md"), "Long.", "and has a style in the account");
+  assert.equal(other.read("writing-style (edited).md"), "Longer, and not yet sent.");
   write(other, "style", "Mine.");
   await other.syncWriting();
   assert.deepEqual(of("PUT /v1/me/writing").at(-1), { style: "Mine." });

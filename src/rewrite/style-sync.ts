@@ -1,7 +1,8 @@
+import { chmodSync } from "node:fs";
 import type { ServerRecord } from "../account/index.ts";
 import type { WritingSent } from "../app/index.ts";
 import { atomicWrite } from "../base/atomic-write.ts";
-import { digestOf } from "../base/keep-theirs.ts";
+import { digestOf, keepTheirs } from "../base/keep-theirs.ts";
 import type { LogEvent } from "../base/log.ts";
 import { type Api, codeOf, thisSession } from "../client/index.ts";
 import { DEFAULT_INSTRUCTION } from "./prompt.ts";
@@ -93,6 +94,10 @@ export function createStyleSync({ api, files, record, log }: StyleSyncDeps) {
         // The person may have written one while the server was asked.
         if (!isFree()) return false;
         const adopted = style.slice(0, STYLE_MAX);
+        const others = textOf(files.style);
+        // Whoever wrote it may have had no time to send it.
+        if (others !== undefined && others !== adopted && !isUsual("style", others))
+          chmodSync(keepTheirs(files.style, others), 0o600);
         atomicWrite(files.style, adopted, { mode: 0o600 });
         record.set("styleAdopted", true);
         const { areOthers: _, ...own } = sent;
