@@ -119,7 +119,7 @@ export function createRewrite(deps: RewriteDeps) {
       note,
       show,
       fail,
-      copy: desktop.clipboard.writeText,
+      clipboard: desktop.clipboard,
       cue: platform.cue,
       enabled: () => cfg.toneFix !== false,
       log(event, fields) {
