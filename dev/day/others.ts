@@ -43,8 +43,9 @@ export async function letSpeak(page: DesktopPage, { sound, answers }: Others): P
       if (isAway()) throw new Error("The screen is dark.");
       const out = context.createMediaStreamDestination();
       voice.connect(out);
-      const span = { from: Date.now(), to: Infinity };
-      others.heard.push(span);
+      // An answer that comes late may find them heard already: it was asked for once more.
+      if (others.heard.at(-1)?.to !== Infinity) others.heard.push({ from: Date.now(), to: Infinity });
+      const span = others.heard.at(-1);
       const watch = setInterval(() => {
         if (!isAway()) return;
         clearInterval(watch);

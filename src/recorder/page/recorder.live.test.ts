@@ -178,6 +178,51 @@ test("the others in a call are heard whenever the system answers, and again afte
   );
 });
 
+test("what the system fails to give at first is asked for again, and again when a device has come", async (t) => {
+  const { run, text, sent } = await openRecorder(t);
+  const look = async (times: number) => {
+    for (let i = 0; i < times; i++) {
+      // The page's clock goes on by twenty seconds, a few at a time: more at once would be a sleep.
+      await run("for (let i = 0; i < 4; i++) { skipped += 5000; recorder.checkMicrophone(); }");
+      await run("recorder.keepSystemSound()");
+    }
+    return [await run("asked"), await text("tag")];
+  };
+  await run(`{
+    const now = performance.now.bind(performance);
+    Object.assign(globalThis, { skipped: 0, asked: 0, isBusy: true });
+    performance.now = () => now() + skipped;
+    const open = navigator.mediaDevices.getDisplayMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getDisplayMedia = async (what) => {
+      asked++;
+      if (isBusy) throw new DOMException("Could not start audio source", "NotReadableError");
+      return open(what);
+    };
+  }`);
+  assert.equal(await run("recorder.begin()"), true);
+  assert.deepEqual(await look(8), [6, "mic only"], "a fault that lasts is no passing one");
+  assert.equal(sent("m:capture").length, 2);
+  await run(`isBusy = false; navigator.mediaDevices.dispatchEvent(new Event("devicechange"))`);
+  assert.deepEqual(await look(2), [7, "mic + system audio"]);
+});
+
+test("a question for the microphone that the system never answers is asked anew", async (t) => {
+  const { run } = await openRecorder(t);
+  assert.equal(await run("recorder.begin()"), true);
+  await run(`{
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    let asked = 0;
+    navigator.mediaDevices.getUserMedia = (what) => asked++ === 0 ? new Promise(() => {}) : open(what);
+    recorder.capture.mic.getAudioTracks()[0].stop();
+    void recorder.reopenMicrophone();
+  }`);
+  const again = () => run("recorder.reopenMicrophone().then(({ ok, code }) => code ?? ok)");
+  assert.equal(await again(), "busy");
+  await forMs(8000);
+  assert.equal(await again(), true);
+  assert.equal(await run("recorder.capture.mic.getAudioTracks()[0].readyState"), "live");
+});
+
 test("a microphone that the person has muted isn't lost, one that the system takes away is", async (t) => {
   const { run } = await openRecorder(t);
   assert.equal(await run("recorder.begin()"), true);

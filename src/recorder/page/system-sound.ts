@@ -1,17 +1,15 @@
 import { systemClock } from "../../base/clock.ts";
 import { messageOf } from "../../base/error-message.ts";
-import { pauseBeforeTry } from "../retry-pauses.ts";
+import { isPassing, PATIENCE_MS, pauseBeforeTry } from "../retry-pauses.ts";
 import type { Capture } from "./capture.ts";
 import type { DeviceChanges } from "./device-changes.ts";
 import { release } from "./microphone-watch.ts";
 
-/** A system that says nothing for so long is asked again. */
-const PATIENCE_MS = 8000;
-
 /**
  * The computer's own sound, in a call the voices of the others: asked for once the microphone records, connected
- * whenever it comes → ended, or played by another device → opened again, with growing pauses. Who refused it isn't
- * asked again. `onChange` hears why there is none, or "".
+ * whenever it comes → ended, or played by another device → opened again, with growing pauses. A system that fails to
+ * give it at first is asked a few times more, and again when a device has come or gone; one that refuses it isn't.
+ * `onChange` hears why there is none, or "".
  */
 export function createSystemSound(
   capture: Capture,
@@ -20,8 +18,8 @@ export function createSystemSound(
 ) {
   let source: AudioNode | undefined;
   let isAsking = false;
-  /** It was heard in this recording. */
-  let isWanted = false;
+  let wasHeard = false;
+  let isRefused = false;
   /** The loudspeakers and headsets since the stream was opened, and the device changes that were looked into. */
   let known = "";
   let examined = 0;
@@ -42,8 +40,7 @@ export function createSystemSound(
       .getDisplayMedia({ video: true, audio: true })
       .then((stream) => connect(stream))
       .catch((refusal) => {
-        // Too long after the press that began the recording: the person was still asked for the microphone.
-        if (refusal instanceof DOMException && refusal.name === "InvalidStateError") isWanted = true;
+        if (refusal instanceof DOMException && refusal.name === "NotAllowedError") isRefused = true;
         return messageOf(refusal) || "refused";
       })
       .then((whyMissing) => {
@@ -70,7 +67,7 @@ export function createSystemSound(
     source = opened;
     capture.sys = stream;
     tries = 0;
-    isWanted = true;
+    wasHeard = true;
     tell("");
     // Not earlier: some systems make a device of their own for such a stream.
     known = await outputs();
@@ -86,6 +83,12 @@ export function createSystemSound(
     return moved;
   }
 
+  function isNewDevice(): boolean {
+    const before = examined;
+    examined = devices.count();
+    return examined !== before;
+  }
+
   function drop(): void {
     source?.disconnect();
     release(capture.sys);
@@ -96,13 +99,13 @@ export function createSystemSound(
     openSystemSound: ask,
     /** Called every second, as if by a person: the system may want to see one behind each request. */
     async keepSystemSound(): Promise<void> {
-      if (!capture.live || capture.paused || !isWanted) return;
+      if (!capture.live || capture.paused || (isRefused && !wasHeard)) return;
       if (capture.sys && !isLive(capture.sys)) {
         drop();
         tell("the system's sound has ended");
       }
       if (isAsking || systemClock.awake() < nextTryAt) return;
-      if (!capture.sys || (await isElsewhere())) await ask();
+      if (capture.sys ? await isElsewhere() : wasHeard || isPassing(tries) || isNewDevice()) await ask();
     },
   };
 }
