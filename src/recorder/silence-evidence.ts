@@ -4,7 +4,7 @@ import type { SilenceCheck } from "./silence-check.ts";
 
 /** What the watch has already taken into account of one meeting. */
 export type Heard = {
-  check: Pick<SilenceCheck, "speech" | "sound">;
+  check: Pick<SilenceCheck, "speech" | "sound" | "lastSpeechAt">;
   /** How far the time of day, which the pieces hold, is ahead of the check's. */
   ahead: number;
   /** The pieces already judged. */
@@ -18,7 +18,12 @@ export type Heard = {
    * a muted listener looks at another tab.
    */
   callLeftAt?: number | undefined;
+  /** When the microphone was first lost since somebody was heard, or the meeting was paused. */
+  lostAt?: number | undefined;
 };
+
+/** A headset is charged by then. Who has gone home leaves a lost microphone behind, too. */
+const CHARGED_MS = 30 * 60_000;
 
 /**
  * Passes new speech among the pieces on to the check; true while one still waits for its words. A piece that
@@ -53,4 +58,12 @@ export function hearRoom(heard: Heard, meeting: MeetingRecord, now: number): voi
   heard.micSeen = activeS;
   heard.check[heard.callLeftAt === undefined ? "speech" : "sound"](now);
   heard.lastSpeechSec = Math.max(heard.lastSpeechSec, meeting.elapsed - quietS, 0);
+}
+
+/** Without its microphone a meeting that goes on sounds like one that is over. */
+export function hearsNothing(heard: Heard, { audioStopped, paused }: MeetingRecord, now: number): boolean {
+  if (paused || heard.check.lastSpeechAt > (heard.lostAt ?? now)) heard.lostAt = undefined;
+  if (!audioStopped) return false;
+  heard.lostAt ??= now;
+  return now - heard.lostAt < CHARGED_MS;
 }

@@ -235,6 +235,35 @@ test("a pause closes the question, and paused time is no silence", async (t) => 
   assert.deepEqual(events, [`05:00 ${ASKED}`, "05:30 close", `40:30 ${ASKED}`]);
 });
 
+test("a meeting whose microphone is away isn't over: a headset is charged meanwhile", async (t) => {
+  type Minutes = [from: number, to: number][];
+  const cases: [what: string, away: Minutes, asked: string[]][] = [
+    ["six minutes", [[3, 9]], ["14:00"]],
+    ["since the end of a meeting that nobody stopped", [[3, 60]], ["38:00"]],
+    [
+      "for a moment each four minutes",
+      Array.from({ length: 12 }, (_, i) => [4 * i + 3, 4 * i + 3.5]),
+      ["36:30"],
+    ],
+  ];
+  for (const [what, away, asked] of cases) {
+    const { clock, meeting, watch, events, pass } = watching(t);
+    for (let minute = 0; minute < 60 && events.length === 0; minute += 0.5) {
+      if (away.some(([from, to]) => minute >= from && minute < to))
+        meeting.audioStopped ??= { reason: "route_change", since: clock.now(), at: 180, red: true };
+      else delete meeting.audioStopped;
+      await pass(minutes(0.5));
+    }
+    assert.deepEqual(
+      events,
+      asked.map((at) => `${at} ${ASKED}`),
+      what,
+    );
+    assert.equal(watch.kept(meeting.id), true, "few words say nothing");
+    watch.stop();
+  }
+});
+
 test("a break with the lid closed is no silence, and a question that was up is asked anew", async (t) => {
   const { clock, events, pass } = watching(t);
   await pass(minutes(2));

@@ -8,7 +8,7 @@ import { endingIn } from "../words/safeguards.ts";
 import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
 import { LIMITS } from "./recording-rules.ts";
 import { COUNTDOWN_MS, createSilenceCheck, type SilenceCheck, type SilenceState } from "./silence-check.ts";
-import { type Heard, hearPieces, hearRoom } from "./silence-evidence.ts";
+import { type Heard, hearPieces, hearRoom, hearsNothing } from "./silence-evidence.ts";
 import { coverageReport, groundsReport, keptReport } from "./silence-reports.ts";
 import { clampTrim, wholeSecond } from "./silence-trim.ts";
 import { wordsFor, wordsIn } from "./silence-words.ts";
@@ -60,7 +60,7 @@ type Watched = Heard & {
   server?: Record<string, unknown> | undefined;
   check: SilenceCheck;
   wasPaused: boolean;
-  /** "Still going" was pressed. */
+  /** "Still going" was pressed, or the microphone was away: few words say nothing then. */
   kept: boolean;
   /** The state that was last acted on. */
   last: SilenceState["kind"];
@@ -101,7 +101,9 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     watched.callLeftAt = deps.callLeftAt();
     const undecided = hearPieces(watched, meeting, now);
     hearRoom(watched, meeting, now);
-    const isPaused = Boolean(meeting.paused);
+    const isDeaf = hearsNothing(watched, meeting, now);
+    watched.kept ||= isDeaf;
+    const isPaused = Boolean(meeting.paused) || isDeaf;
     // Whoever opens the lid again gets the whole time for an answer.
     if (watched.ahead - before > COUNTDOWN_MS && !isPaused) {
       watched.check.pause();
