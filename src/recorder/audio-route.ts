@@ -91,7 +91,10 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     if (meeting.paused) return holdRetry();
     void page.keepSystemSound();
     if (loss) {
-      if (await haveDevicesChanged()) {
+      const haveChanged = await haveDevicesChanged();
+      // It may be back by now.
+      if (!loss) return;
+      if (haveChanged) {
         loss.tries = 0;
         holdRetry();
       }
