@@ -37,8 +37,12 @@ export function createPauser(deps: PauserDeps) {
   /** The personal calls going on now; they outlive meetings. */
   const calls = new Map<string, { app: string; since: number }>();
   let longCall: Timer | undefined;
-  /** The person said last that the meeting goes on, whoever calls. */
-  let resumedAt = 0;
+  /**
+   * When the person said last that the meeting goes on, whoever calls, and when it began: on the awake clock, since
+   * somebody may set the other one meanwhile.
+   */
+  let resumedAt = Number.NEGATIVE_INFINITY;
+  let begun = { startedAt: 0, at: Number.NEGATIVE_INFINITY };
 
   const current = () => recordingNow(meetings);
   const save = (meeting: MeetingRecord) => attempt(() => meetings.save(meeting));
@@ -79,6 +83,7 @@ export function createPauser(deps: PauserDeps) {
   /** A pause that was pressed before the recorder page captured takes hold of it now. */
   async function captureStarted(): Promise<void> {
     const meeting = current();
+    if (meeting) begunAt(meeting);
     // The page has already been told to go on, and would not hear of it a second time.
     if (meeting?.paused && !meeting.resuming) await suspend(meeting);
   }
@@ -91,7 +96,7 @@ export function createPauser(deps: PauserDeps) {
     await recorder.resume();
     delete meeting.resuming;
     if (!meeting.paused || current() !== meeting) return false;
-    if (by === "manual") resumedAt = clock.now();
+    if (by === "manual") resumedAt = clock.awake();
     close(meeting, by);
     attempt(() => deps.onChange(meeting, false));
     attempt(() => deps.notify("resumed", { title: copyFor(deps.lang()).resumed, body: "" }));
@@ -122,13 +127,17 @@ export function createPauser(deps: PauserDeps) {
     return true;
   }
 
+  function begunAt({ startedAt }: MeetingRecord): number {
+    if (begun.startedAt !== startedAt) begun = { startedAt, at: clock.awake() - (clock.now() - startedAt) };
+    return begun.at;
+  }
+
   /** A call from before the meeting, or from before Resume, is recorded on purpose. */
-  const pauses = (meeting: MeetingRecord, since: number) =>
-    since >= Math.max(meeting.startedAt || 0, resumedAt);
+  const pauses = (meeting: MeetingRecord, since: number) => since >= Math.max(begunAt(meeting), resumedAt);
 
   function callStarted(call: PersonalCall): boolean {
     const key = keyOf(call);
-    calls.set(key, { app: call.app ?? key, since: call.since ?? clock.now() });
+    calls.set(key, { app: call.app ?? key, since: call.since ?? clock.awake() });
     const meeting = current();
     if (!meeting) return false;
     if (call.since !== undefined && !pauses(meeting, call.since)) {

@@ -3,6 +3,7 @@ import type { Clock, Timer } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
 import { type CallPolicy, type CallRules, fitsAny } from "../calls/index.ts";
 
+/** `since` is on the awake clock. */
 export type PersonalCall = { id?: string; app?: string; since?: number };
 
 /** A microphone that drops for less than this is a change of headset, not the end of a call. */
@@ -80,7 +81,7 @@ export function createPersonalCalls({ rules, config, clock, onStart, onEnd }: Pe
 
   /** A muted call, or one that changes its headset, is the same when its microphone comes back. */
   function followCall(family: Family): void {
-    const now = clock.now();
+    const now = clock.awake();
     if (family.leftAt !== undefined && now - family.leftAt > SAME_CALL_MS) family.since = undefined;
     const isInUse = [...family.pids.values()].some(({ microphone, speaker }) => microphone || speaker);
     family.leftAt = isInUse ? undefined : (family.leftAt ?? now);
