@@ -60,6 +60,7 @@ test("a release obeys no switch and runs only its own engine", () => {
     HOME: "/Users/sara",
     PATH: "/opt/homebrew/bin",
     MY_QUORVEL_NOTE: "stays",
+    OMP_WAIT_POLICY: "passive",
     QUORVEL_WHISPER_SERVER: `${appFolder}.unpacked/engine/whisper-server`,
     QUORVEL_WHISPER_MODEL: `/Users/sara/.quorvel/engine/${MODEL}`,
     QUORVEL_WHISPER_VAD: `/Users/sara/.quorvel/engine/${VAD}`,
@@ -70,6 +71,7 @@ test("a release obeys no switch and runs only its own engine", () => {
   create("win32", computer(onWindows, { release: true })).init();
   assert.deepEqual(Object.keys(onWindows).sort(), [
     "HOME",
+    "OMP_WAIT_POLICY",
     "Path",
     "QUORVEL_WHISPER_MODEL",
     "QUORVEL_WHISPER_SERVER",

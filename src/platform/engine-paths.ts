@@ -56,4 +56,7 @@ export function settleEnvironment(
   const paths = platform.whisper();
   for (const field of ["bin", "model", "vad"] as const)
     if (release || !env[ENGINE_VARIABLES[field]]) env[ENGINE_VARIABLES[field]] = paths[field];
+  // The speech server's threads would spin while they wait for each other: on a busy computer they take ten times as
+  // long, and the call has less of the processor.
+  env.OMP_WAIT_POLICY ??= "passive";
 }
