@@ -1,4 +1,5 @@
 import type { Segment } from "./meeting-record.ts";
+import type { WorkContext } from "./work-context.ts";
 
 /** The server's copy of a meeting, and what the server was last told of it. */
 export type ServerLink = {
@@ -20,7 +21,13 @@ export type ServerLink = {
   override?: true;
   /** It was filed or renamed, and the server may not know. */
   untold?: true;
-  sent?: { orgId: string | null; orgState: string; resolvedBy: string; context: string; title: string };
+  sent?: {
+    orgId: string | null;
+    orgState: WorkContext["state"];
+    resolvedBy: WorkContext["resolvedBy"];
+    context: string;
+    title: string;
+  };
   /** It went up after it was finished here. */
   imported?: boolean;
   /** The language that the server's transcription has settled on. */

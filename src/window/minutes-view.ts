@@ -98,7 +98,9 @@ function outcomeOf(
   const { gate, overridable } = recordGate(meeting, me());
   // The question has been answered since, here or on another device.
   const isAnswered = pending === "cloud" && gate === "local";
-  const held = !isOwn && pending === "context" ? "unsorted" : isAnswered ? "local" : (pending ?? null);
+  // Nobody can say yes for an organisation before it is known which.
+  const isUnsorted = pending && (isOwn ? gate === "unsorted" : pending === "context");
+  const held = isUnsorted ? "unsorted" : isAnswered ? "local" : (pending ?? null);
   return {
     pending: remote?.shared ? null : held,
     overridable,

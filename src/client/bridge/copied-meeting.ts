@@ -36,7 +36,7 @@ export function linkTo(me: Me, record: MeetingRecord): MeetingRecord {
 
 /** Where the account has filed a meeting. */
 export function placeOf(
-  { orgId, orgState, resolvedBy }: Meeting,
+  { orgId, orgState, resolvedBy }: Pick<Meeting, "orgId" | "orgState"> & Partial<Pick<Meeting, "resolvedBy">>,
   me: Me,
 ): Pick<WorkContext, "org" | "orgName" | "orgConfidence" | "state" | "resolvedBy"> {
   const org = slugOf(me, orgId);
