@@ -30,7 +30,7 @@ type CountdownDeps = Omit<CallRecorderDeps, "ended"> & {
 export function createCountdown({ config, ...deps }: CountdownDeps) {
   const { T, clock, log, ask } = deps;
   let open: Countdown | null = null;
-  const { record, discard, stopTimers, ...recorder } = createCallRecorder({
+  const { record, discard, ...recorder } = createCallRecorder({
     ...deps,
     // Going on to count would tell the person that the call is being recorded.
     ended: (recording, why) => open?.began === recording && close(why),
@@ -147,7 +147,6 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
     stopTimers(): void {
       clock.clearInterval(open?.tick);
       clock.clearTimeout(open?.end);
-      stopTimers();
     },
   };
 }
