@@ -159,8 +159,11 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
       if (calls.recorded()) calls.endedElsewhere();
       else candidates.settleCandidates(recordedSince);
     },
-    /** Since when microphone and window of the recorded call are gone: what is heard by now may be anything. */
-    callLeftAt: () => calls.recorded()?.ep?.leftAt,
+    /** Since when, by the time of day, microphone and window of the recorded call are gone: what is heard may be anything. */
+    callLeftAt(): number | undefined {
+      const leftAt = calls.recorded()?.ep?.leftAt;
+      return leftAt === undefined ? undefined : leftAt + clock.now() - clock.awake();
+    },
     status,
     detail() {
       const unrecognised = [...families.values()].find(isUnrecognised);
