@@ -33,9 +33,13 @@ export const lineOf = (value: unknown): string =>
     .trim();
 
 /** What models write where they should have left a field empty. */
-const NOTHING = new Set(["null", "none", "n/a", "-", "لا يوجد", "لا شيء"]);
+const NOTHING = new Set([
+  ...["null", "none", "n/a", "-", "no decisions", "no decisions were made", "no risks", "no action items"],
+  ...["لا يوجد", "لا شيء", "لا توجد قرارات", "لم تتخذ قرارات", "لا توجد مخاطر", "لا توجد مهام"],
+]);
 
-export const saysNothing = (text: string): boolean => NOTHING.has(text.trim().toLowerCase());
+export const saysNothing = (text: string): boolean =>
+  NOTHING.has(text.trim().toLowerCase().replace(/\.$/, ""));
 
 /** The text of a field that may say nothing, trimmed. */
 export function fieldOf(value: unknown): string {
@@ -43,7 +47,13 @@ export function fieldOf(value: unknown): string {
   return saysNothing(text) ? "" : text;
 }
 
-/** The texts of a list, without those that say nothing; anything but a list is an empty one. */
-export function textsOf(list: unknown): string[] {
-  return (Array.isArray(list) ? list : []).map(fieldOf).filter(Boolean);
-}
+/** The entries of a list, which some models write as one text, each on a line of its own. */
+export const entriesOf = (list: unknown): unknown[] =>
+  typeof list === "string"
+    ? `\n${list}`.split(/\n\s*(?:[-*•]\s|\d+[.)]\s)?/)
+    : Array.isArray(list)
+      ? list
+      : [];
+
+/** The texts of a list, without those that say nothing. */
+export const textsOf = (list: unknown): string[] => entriesOf(list).map(fieldOf).filter(Boolean);

@@ -3,6 +3,7 @@ import { isRecord } from "../base/is-record.ts";
 import { objectIn } from "../base/json-answer.ts";
 import { oneOf } from "../base/one-of.ts";
 import type { CardCandidate } from "../record/index.ts";
+import { bare } from "./followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
 import { type MemoryRecord, memoryBlock } from "./live-memory.ts";
 import { SYSTEM } from "./live-prompt-text.ts";
@@ -99,9 +100,6 @@ export type DetectResult = { opportunities: Opportunity[]; pending: PendingVerdi
 
 const records = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter(isRecord) : [];
-/** A mark or an id, which some models copy with its brackets. */
-const markOf = (value: unknown): string =>
-  typeof value === "string" || typeof value === "number" ? String(value).replace(/^\s*\[|\]\s*$/g, "") : "";
 
 /** Null: the answer holds no JSON object. */
 export function parseDetect(answer: string): DetectResult | null {
@@ -117,9 +115,9 @@ export function parseDetect(answer: string): DetectResult | null {
         kind,
         type,
         text: cutText(text.trim(), 240),
-        at: markOf(at),
-        ev: Array.isArray(ev) ? ev.slice(0, 6).map(markOf) : [],
-        rec: typeof rec === "string" ? markOf(rec) || null : null,
+        at: bare(at),
+        ev: Array.isArray(ev) ? ev.slice(0, 6).map(bare) : [],
+        rec: typeof rec === "string" ? bare(rec) || null : null,
         impact: impact === "high" ? "high" : "normal",
         owner: oneOf(OWNERS, entry.owner) ?? "na",
       },
@@ -127,7 +125,7 @@ export function parseDetect(answer: string): DetectResult | null {
   });
   const pending = records(given.pending).flatMap(({ id, status: word, at }): PendingVerdict[] => {
     const status = oneOf(PENDING, word);
-    return typeof id === "string" && status ? [{ id: markOf(id), status, at: markOf(at) }] : [];
+    return typeof id === "string" && status ? [{ id: bare(id), status, at: bare(at) }] : [];
   });
   return { opportunities: opportunities.slice(0, 8), pending };
 }

@@ -1,6 +1,6 @@
 import { isRecord } from "../base/is-record.ts";
 import { parseJson } from "../base/json-answer.ts";
-import { fieldOf, textsOf } from "../base/model-text.ts";
+import { entriesOf, fieldOf, textsOf } from "../base/model-text.ts";
 import type { Contexts } from "../context/index.ts";
 import { type ActionItem, langOf, type MeetingRecord, type MeetingSummary } from "../record/index.ts";
 import { condensed } from "./condense.ts";
@@ -46,7 +46,7 @@ export function summaryOf(answer: Record<string, unknown>, elapsed: number): Mee
     topicsDiscussed: discussedOf(topics, answer.topicsDiscussed),
     tags: tagsOf(answer.tags),
     decisions: textsOf(answer.decisions),
-    actionItems: Array.isArray(answer.actionItems) ? answer.actionItems.flatMap(taskOf) : [],
+    actionItems: entriesOf(answer.actionItems).flatMap(taskOf),
     risks: textsOf(answer.risks),
   };
 }
