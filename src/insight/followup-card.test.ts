@@ -40,6 +40,7 @@ test("a candidate must point at a real moment or at an earlier meeting that was 
       ask: [
         { q: "Who owns m2?", why: "Nobody took the 50 m2 of m2", at: " 5:30 ", ref: "m2" },
         { q: "who owns M2", at: "5:30" },
+        { q: "Copied with its brackets", at: "[12:04]", ref: " [m1] " },
         { q: "Made up?", at: "07:00" },
         { q: "Unknown code", ref: "m7" },
         { q: { question: "wrong type" }, at: "05:30" },
@@ -68,7 +69,14 @@ test("a candidate must point at a real moment or at an earlier meeting that was 
         at: "5:30",
         ref: { id: "b", title: "Budget", date: "2026-09-01" },
       },
-      { id: "a2", q: "wrong type", why: "", at: "05:30" },
+      {
+        id: "a2",
+        q: "Copied with its brackets",
+        why: "",
+        at: "12:04",
+        ref: { id: "a", title: "Plan", date: "2026-10-01" },
+      },
+      { id: "a3", q: "wrong type", why: "", at: "05:30" },
     ],
     check: [{ id: "c1", claim: "It ships in June", note: "June was dropped", basis: "record", at: "12:04" }],
     link: [
@@ -107,7 +115,7 @@ test("scores decide, and an item on the live card doesn't blink", () => {
     ask: [{ q: "shown!", score: 0.65 }],
     held: [{ kind: "ask", item: { q: "Sunk", score: 0.4, held: true } }],
   };
-  const answer = JSON.stringify({ scores: { a1: 0.55, a2: 0.55, a3: 0.45, a5: "0.8 or so", a6: 1.7 } });
+  const answer = JSON.stringify({ scores: { a1: 0.55, a2: 0.55, a3: 0.45, a5: "80%", a6: 1.7 } });
   const live = applyJudge(candidates, answer, { bar: 0.6, prev })!;
   assert.deepEqual(
     live.card.ask.map((item) => [item.q, item.score, item.held, item.id]),

@@ -8,6 +8,7 @@ import type { Opportunity } from "./live-prompts.ts";
 import { contradiction, strong, strongTyped } from "./numbers.ts";
 import { typed } from "./read-numbers.ts";
 import { contentTokens, sim } from "./text-tools.ts";
+import { onTopic } from "./topic-words.ts";
 
 /**
  * What the model noticed may be wrong. Before another request is spent on it, it must rest on a line that was said
@@ -85,7 +86,7 @@ export function classify(
 ): CandidateClass {
   const said = together(texts);
   const both = together([...texts, text]);
-  const isOnTopic = (record: MemoryRecord) => sim(record.text, both) >= topicBar;
+  const isOnTopic = (record: MemoryRecord) => onTopic(record.text, both) >= topicBar;
   const named = records.find(({ id }) => id === rec);
   const pool = [...new Set([...(named ? [named] : []), ...retrieve(records, [said, text])])];
   const task = pool.find((record) => record.kind === "task");

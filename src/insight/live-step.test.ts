@@ -250,18 +250,19 @@ test("a card names a record by its date", async () => {
 });
 
 test("two contradictions of two records are two cards, however alike in wording", async () => {
-  const { say, pass } = meeting([anEarlierMeeting({ decisions: ["Open 40 branches", "Hire 30 drivers"] })]);
-  say("We open 50 branches and hire 20 drivers", "Fine");
+  const decisions = ["Open 40 branches in spring", "Open 30 garden branches in spring"];
+  const { say, pass } = meeting([anEarlierMeeting({ decisions })]);
+  say("We open 50 branches and 20 garden branches", "Fine");
   const against = (text: string, rec: string) => ({ ...fifty, text, rec, at: "00:00" });
   const script = {
     detect: [
       against("Branches: the record says otherwise, 40", "m1.d0"),
-      against("Drivers: the record says otherwise, 30", "m1.d1"),
+      against("Garden branches: the record says otherwise, 30", "m1.d1"),
       against("The record says 40 branches, otherwise said", "m1.d0"),
     ],
     verify: {
       p1: { ...differs, rec: "Open 40 branches" },
-      p2: { ...differs, said: "hire 20 drivers", rec: "Hire 30 drivers" },
+      p2: { ...differs, said: "20 garden branches", rec: "Open 30 garden branches" },
     },
   };
   await pass(script);

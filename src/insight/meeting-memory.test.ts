@@ -266,3 +266,20 @@ test("an item of the closing card waits for the owner when its words are an earl
     [["Who pays for the branches?"], ["plan"]],
   );
 });
+
+test("the closing card takes the marks of its notes and those of the meeting's own lines", async (t) => {
+  const asked = [
+    ["In the notes", "[00:15]"],
+    ["In a line", "01:30"],
+    ["In neither", "01:31"],
+  ];
+  const { store, earlier } = rememberingStore(t, (system) =>
+    system.includes('"scores"')
+      ? { scores: { a1: 0.9, a2: 0.9, a3: 0.9 } }
+      : { ask: asked.map(([q, at]) => ({ q, at })) },
+  );
+  const lines = [0, 15, 90].map((second) => ({ t: second + 0.4, text: "So who pays for the branches?" }));
+  const meeting = earlier("now", 0, { segments: [aPiece({ lines })] });
+  await store.followupPass(meeting, { final: true, text: "[00:15] Rent\n- [01:30] Who pays" });
+  assert.equal(shown(meeting), "In the notes In a line");
+});

@@ -1,6 +1,8 @@
+import { strongTyped } from "./numbers.ts";
 import { typed } from "./read-numbers.ts";
 import { remembered } from "./remembered.ts";
 import { contentTokens, foldedSet, isArabic, overlap, skeleton } from "./text-tools.ts";
+import { topicWords } from "./topic-words.ts";
 
 /** A number, and the thing that it counts. */
 export type NumberUse = { v: number; pct: boolean; noun: string | null };
@@ -28,6 +30,29 @@ export function sameNoun(a: string, b: string): boolean {
   if (overlap([a], [b]) > 0) return true;
   const bones = skeleton(a);
   return isArabic(a) && isArabic(b) && bones.length >= 2 && bones === skeleton(b);
+}
+
+/**
+ * Whether the telling numbers of two texts, or those of certain values, count the same thing: fifty teachers for the new
+ * branches contradict no forty branches. Undefined: one of them doesn't say what it counts.
+ */
+export function sameThing(a: string, b: string, values?: readonly number[]): boolean | undefined {
+  const [things, others] = [a, b].map((text) =>
+    strongTyped(text)
+      .filter(({ v }) => values?.includes(v) ?? true)
+      .flatMap(({ rest }) => thingIn(rest)),
+  );
+  if (things!.length === 0 || others!.length === 0) return undefined;
+  return things!.some((word) => others!.some((other) => sameNoun(word, other)));
+}
+
+/** Up to the first small word, also one written together with the next: "fifty small branches in Riyadh", «50 موظفًا للفروع». */
+function thingIn(rest: string): string[] {
+  const words = /^[\s\p{L}]*/u.exec(rest)![0].trim().split(/\s+/);
+  const end = words.findIndex(
+    (word, i) => topicWords(word).length === 0 || (i > 0 && /^(?:لل|[وفبك]?ال)/.test(word)),
+  );
+  return words.slice(0, end < 0 ? 3 : end).flatMap((word) => topicWords(word));
 }
 
 /** Whether every number of a quote stands in a text and counts the same thing there. */

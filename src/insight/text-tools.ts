@@ -69,8 +69,10 @@ export const overlap = (words: readonly string[], others: readonly string[]): nu
   words.filter((word) => others.some((other) => isAlike(word, other))).length;
 
 /** How alike two texts are, by the words that both hold: 0 to 1. */
-export function sim(a: string, b: string): number {
-  const [words, others] = [contentTokens(a), contentTokens(b)];
+export const sim = (a: string, b: string): number => shareOf(contentTokens(a), contentTokens(b));
+
+/** How much of the shorter list the other one holds. */
+export function shareOf(words: readonly string[], others: readonly string[]): number {
   if (words.length === 0 || others.length === 0) return 0;
   return words.filter((word) => others.includes(word)).length / Math.min(words.length, others.length);
 }

@@ -108,5 +108,13 @@ test("an answer in the wrong types still gives readable minutes", () => {
     ],
     risks: [],
   });
+  const { decisions, actionItems, risks } = summaryOf(
+    { decisions: "- Open in May\n- Hire 30", actionItems: "Call Omar", risks: "None." },
+    0,
+  );
+  assert.deepEqual(
+    [decisions, actionItems, risks],
+    [["Open in May", "Hire 30"], [{ task: "Call Omar" }], []],
+  );
   assert.match(toMarkdown(aMeeting({ summary })), /\n- \[ \] Pay — Sara, Lina \(due 5\)\n- \[ \] Send\n/);
 });
