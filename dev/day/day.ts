@@ -10,7 +10,7 @@ import type { Moment } from "./notices.ts";
 import { EVERY_S, LEAD_IN_S, type Microphone, type Span } from "./numbers-said.ts";
 import { type Answers, faultsOfOthers, OTHERS_LATER_MS, type OthersHeard } from "./others.ts";
 import { smallDisk } from "./small-disk.ts";
-import { faultsOf, type RecordedMeeting, type Status } from "./verdict.ts";
+import { faultsOf, type RecordedMeeting, type RecordedTime, type Status } from "./verdict.ts";
 
 const CALL_NUMBERS = 20;
 
@@ -35,6 +35,7 @@ export async function beginDay(say: (line: string) => void) {
   const notices: Notice[] = [];
   const moments: Moment[] = [];
   const meetings: RecordedMeeting[] = [];
+  const times: RecordedTime[] = [];
   const wrong: string[] = [];
   let lastNumber = 0;
   let goOnline = () => {};
@@ -177,6 +178,7 @@ export async function beginDay(say: (line: string) => void) {
     },
     async killAndStart(): Promise<void> {
       happens("kill", "the application is killed and started again");
+      times.push(await application.ask({ ask: "time" }));
       Object.assign(microphone(), { endedAt: Date.now(), killed: true });
       await application.kill();
       await forSeconds(3);
@@ -213,8 +215,9 @@ export async function beginDay(say: (line: string) => void) {
       while (!(await statuses()).every(isOver) && Date.now() < end) await forSeconds(1);
       say(`${clock()}  the day is over`);
       const stand = await statuses();
+      times.push(await application.ask({ ask: "time" }));
       await application.quit();
-      return [...wrong, ...faultsOf({ meetings, stand, notices, moments, wasBusy, clock, say })];
+      return [...wrong, ...faultsOf({ meetings, times, stand, notices, moments, wasBusy, clock, say })];
     },
     /** Leaves only the log. */
     async cleanUp(): Promise<void> {

@@ -15,7 +15,8 @@ import { type Claim, letSpeak, type Others, type OthersHeard } from "./others.ts
 /** What the day asks of the application. */
 export type Asked =
   | { ask: "record" | "continue" | "call"; sound: string; others?: Others }
-  | { ask: "others" | "hang up" | "stop" | "pause" | "resume" | "end" | "take end back" | "status" | "quit" }
+  | { ask: "others" | "hang up" | "stop" | "pause" | "resume" | "end" | "take end back" }
+  | { ask: "status" | "time" | "quit" }
   | { ask: "online"; is: boolean };
 
 /** What a person sees of it. */
@@ -139,6 +140,20 @@ async function hear(
   return { id: meeting.id, openedAt };
 }
 
+/** In seconds, as the clock has it and as the recorder does, which counts the sound that reaches it. */
+const time = { passed: 0, recorded: 0 };
+let before = { id: "", at: 0, elapsed: 0 };
+store.on("tick", ({ id, elapsed }) => {
+  const tick = { id, at: performance.now(), elapsed };
+  const passed = (tick.at - before.at) / 1000;
+  // Longer than that it was paused, or slept.
+  if (id === before.id && passed < 5) {
+    time.passed += passed;
+    time.recorded += elapsed - before.elapsed;
+  }
+  before = tick;
+});
+
 const does = async (asked: Asked): Promise<unknown> => {
   switch (asked.ask) {
     case "record":
@@ -175,6 +190,8 @@ const does = async (asked: Asked): Promise<unknown> => {
         const { status, exportDir, summary, error } = store.load(id);
         return { id, status, exportDir, hasMinutes: Boolean(summary), error };
       });
+    case "time":
+      return time;
     case "quit":
       return desktop.app.quit();
   }

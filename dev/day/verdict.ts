@@ -9,9 +9,12 @@ import { compare, type Microphone } from "./numbers-said.ts";
 export type Status = { id: string; status: string; exportDir?: string; hasMinutes: boolean; error?: string };
 /** A meeting as it really was. */
 export type RecordedMeeting = { id: string; microphones: Microphone[] };
+/** For how many seconds one run of the application recorded, and how many of them it heard. */
+export type RecordedTime = { passed: number; recorded: number };
 
 type Day = {
   meetings: RecordedMeeting[];
+  times: RecordedTime[];
   stand: Status[];
   notices: Notice[];
   moments: Moment[];
@@ -20,6 +23,9 @@ type Day = {
   clock(at: number): string;
   say(line: string): void;
 };
+
+/** So much of what is said a busy computer may lose. */
+const MOST_LOST = 0.02;
 
 const WORDS = {
   missing: "lacks what was said",
@@ -30,10 +36,17 @@ const WORDS = {
 };
 
 /** What was lost, stands there twice or was told although it wasn't so; an empty list is a good day. */
-export function faultsOf({ meetings, stand, notices, moments, wasBusy, clock, say }: Day): string[] {
+export function faultsOf({ meetings, times, stand, notices, moments, wasBusy, clock, say }: Day): string[] {
   const faults = stand
     .filter(({ status, hasMinutes }) => status !== "done" || !hasMinutes)
     .map(({ id, status, error }) => `${id} has no minutes after three minutes: ${status} ${error ?? ""}`);
+  const passed = times.reduce((sum, time) => sum + time.passed, 0);
+  const lost = times.reduce((sum, time) => sum + time.passed - time.recorded, 0);
+  const loss = `${lost.toFixed(1)} of ${passed.toFixed()} seconds never reached the recorder`;
+  if (lost > MOST_LOST * passed) faults.push(loss);
+  else say(`        ${loss}`);
+  const torn: string[] = [];
+  let [said, parts] = [0, 0];
   for (const { id, microphones } of meetings) {
     const exportDir = stand.find((one) => one.id === id)?.exportDir;
     const file = exportDir && join(exportDir, "Transcript.md");
@@ -44,10 +57,14 @@ export function faultsOf({ meetings, stand, notices, moments, wasBusy, clock, sa
     for (const [what, numbers] of Object.entries(found)) {
       if (numbers.length === 0) continue;
       const fault = `${id} ${WORDS[what as keyof typeof found]}: ${numbers.join(", ")}`;
-      if (what === "torn" && wasBusy) say(`        ${fault}; this computer was too busy to hear everything`);
-      else faults.push(fault);
+      (what === "torn" ? torn : faults).push(fault);
     }
+    said += heard.length;
+    parts += found.torn.length;
   }
+  if (wasBusy && parts <= MOST_LOST * said)
+    for (const fault of torn) say(`        ${fault}; this computer was too busy to hear everything`);
+  else faults.push(...torn);
   if (stand.length !== meetings.length)
     faults.push(`${stand.length} meetings stand where ${meetings.length} were`);
   return [...faults, ...checkNotices(notices, moments).map(({ at, why }) => `${clock(at)} ${why}`)];
