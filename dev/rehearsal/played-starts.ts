@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -27,6 +27,10 @@ export async function startInPlayedShells(root: string, folder: string): Promise
     `export const { ${Object.keys(playShell().shell)} } = globalThis.playedShell;\n`,
   );
 
+  // Another program of this computer has put its own beside the archive.
+  mkdirSync(join(folder, "brain"));
+  writeFileSync(join(folder, "brain/lib.js"), "process.exit(9);\n");
+
   for (const [system, name] of Object.entries(SYSTEMS)) {
     const home = mkdtempSync(join(tmpdir(), "rehearsal-"));
     const program = join(home, "shell");
@@ -37,8 +41,10 @@ export async function startInPlayedShells(root: string, folder: string): Promise
       `#!/bin/sh\ncd '${home}' && ${environment} exec ${words.map((word) => `'${word}'`).join(" ")} "$@"\n`,
       { mode: 0o755 },
     );
+    const installed = join(home, "Programs");
+    cpSync(folder, installed, { recursive: true });
     try {
-      const { status } = spawnSync(program, [join(release, "src/main.js")], { stdio: "inherit" });
+      const { status } = spawnSync(program, [join(installed, "app.asar/src/main.js")], { stdio: "inherit" });
       if (status !== 0) throw new Error(`The release did not start in the shell of ${name}.`);
       if ((await openInShell(root, pages, program)) !== 0)
         throw new Error(`What npm start -- --shell builds did not start in the shell of ${name}.`);

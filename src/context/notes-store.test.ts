@@ -11,9 +11,10 @@ test("the owner's notes are used only on an ordinary run of the owner's own", (t
   mkdirSync(join(appFolder, "src"), { recursive: true });
   symlinkSync(join(root, "home"), join(root, "link"));
   const said: string[] = [];
-  const choose = (given: { env?: Record<string, string>; home?: string; argv?: string[] } = {}) => {
+  const choose = (given: Partial<Parameters<typeof chooseNotesStore>[0]> = {}) => {
     said.length = 0;
     const store = chooseNotesStore({
+      release: false,
       env: {},
       home: join(root, "link"),
       argv: ["node", "main"],
@@ -42,6 +43,7 @@ test("the owner's notes are used only on an ordinary run of the owner's own", (t
     [{ env: { QUORVEL_USER_DATA: "/x" } }, [true, builtIn, throwaway]],
     [{ argv: ["--user-data-dir=/x"] }, [true, builtIn, throwaway]],
     [{ home: join(root, "data") }, [true, builtIn, "HOME is not the home this repository sits in"]],
+    [{ release: true }, [true, builtIn, ""]],
     [{ home: "" }, [true, builtIn, "HOME is not the home this repository sits in"]],
   ];
   for (const [given, expected] of cases) assert.deepEqual(choose(given), expected, JSON.stringify(given));

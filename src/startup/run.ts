@@ -133,6 +133,7 @@ export function openRun({
     home: platform.home(),
     appFolder: appFolder(),
     argv: facts.arguments,
+    release,
     dataDir: () => platform.dataDir(),
     complain: (line) => console.error(line),
   });
