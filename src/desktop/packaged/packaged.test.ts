@@ -91,7 +91,7 @@ test("display capture gets the computer's sound, whether there is a screen, and 
   }
 });
 
-test("nobody drives the pages of the installed application from outside", (t) => {
+test("nobody drives the pages of the installed application from outside, or reads what it sends", (t) => {
   assert.deepEqual([...standIn(t).switches], ["lang"]);
 });
 
