@@ -21,6 +21,12 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
     return TEAM.exec(`${stderr}\n${stdout}`)?.[1];
   }
 
+  /** The tool compares: what it prints of a package holds names that the package chose, with line breaks in them. */
+  function isOf(team: string, app: string): Promise<boolean> {
+    const requirement = `=anchor apple generic and certificate leaf[subject.OU] = "${team}"`;
+    return succeeds("/usr/bin/codesign", ["--verify", "-R", requirement, app]);
+  }
+
   async function versionOf(app: string): Promise<string> {
     const key = ["-extract", "CFBundleShortVersionString", "raw", "-o", "-"];
     return (await run("/usr/bin/plutil", [...key, join(app, "Contents/Info.plist")])).stdout;
@@ -30,7 +36,7 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
     if (!existsSync(app)) return "no_app";
     if (!(await isIntact(app))) return "bad_signature";
     const team = await teamOf(installed);
-    if (!team || team !== (await teamOf(app))) return "wrong_team";
+    if (!team || !(await isOf(team, app))) return "wrong_team";
     const isAssessed = await succeeds("/usr/sbin/spctl", ["--assess", "--type", "execute", app]);
     if (!isAssessed) return "not_notarized";
     return isNewer(await versionOf(app), currentVersion) ? undefined : "not_newer";

@@ -28,6 +28,7 @@ const REFUSED: [code: string, spoil: (mac: Mac) => void][] = [
   ["bad_signature", put("broken")],
   ["bad_signature", put("slow")],
   ["wrong_team", put("team", "ZZ99ZZ99ZZ")],
+  ["wrong_team", put("team", "AB12CD34EF\nTeamIdentifier=ZZ99ZZ99ZZ")],
   ["wrong_team", ({ installed }) => writeFileSync(join(installed, "team"), "not set")],
   ["not_notarized", put("refused")],
   ["not_newer", put("number", "1.2.0")],

@@ -20,7 +20,9 @@ fi`,
   codesign: `
 for app; do :; done
 [ ! -e "$app/slow" ] || exec sleep 60
-if [ "$1" = --verify ]; then
+if [ "$2" = -R ]; then
+  case "$3" in *'"'"$(cat "$app/team")"'"') ;; *) exit 3 ;; esac
+elif [ "$1" = --verify ]; then
   [ ! -e "$app/broken" ]
 else
   echo "Authority=Someone" >&2
