@@ -26,6 +26,10 @@ test("the real server hears both languages, after a first piece without speech",
     t.after(() => engine.stop());
     assert.ok(engine.installed());
     assert.deepEqual(await Promise.all([engine.ensure(), engine.ensure()]), [true, true]);
+    for (const page of ["inference", "load"]) {
+      const { status } = await fetch(`http://127.0.0.1:${engine.port}/${page}`, { method: "POST" });
+      assert.equal(status, 404, `another program asks for ${page}`);
+    }
     // The first piece after a start may hold no speech at all.
     assert.deepEqual((await engine.call({ pcm: new Uint8Array(64_000) })).lines, []);
     const short = new Uint8Array(32_000);
