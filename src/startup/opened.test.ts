@@ -32,6 +32,7 @@ test("what is opened while the application still starts waits until it is ready"
   assert.deepEqual(shown.splice(0), ["/one.meeting", "/two.meeting"]);
   opened.openLink(link);
   happen("second launch", ["three.meeting"], "/");
+  happen("second launch", ["Quorvane:x/../../home/four.meeting"], "/");
   happen("second launch", [], "/");
-  assert.deepEqual(shown, ["home", "/three.meeting", "window"]);
+  assert.deepEqual(shown, ["home", "/three.meeting", "home", "window"]);
 });
