@@ -3,6 +3,7 @@ import { readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type { ChromiumDesktop } from "../../src/desktop/chromium/index.ts";
 import type { startApplication } from "../../src/startup/index.ts";
+import { BROKEN_TEXT } from "../../src/words/speech-engine.ts";
 import { labels } from "../../src/words/tray.ts";
 
 type Application = NonNullable<ReturnType<typeof startApplication>>;
@@ -23,6 +24,12 @@ export async function recordFile(
       if (id !== recorded) return;
       if (summary && exportDir) resolve(exportDir);
       else reject(new Error(error || `The minutes are held back (${pending ?? "no reason given"}).`));
+    });
+    store.on("waiting", ({ id, error }) => {
+      if (id !== recorded) return;
+      const none =
+        "There is no speech engine here. The recording is kept, and the README says how to get one.";
+      reject(new Error(error === BROKEN_TEXT ? error : none));
     });
     store.on(
       "discarded",
@@ -69,7 +76,7 @@ export function asHeard(file: string, into: string): string {
     "-y",
   ];
   const made = spawnSync("ffmpeg", ["-v", "error", "-i", file, ...form, into], { encoding: "utf8" });
-  if (made.status !== 0)
-    throw new Error(`${file} can't be read as sound: ${made.stderr || made.error?.message}`);
+  if (made.error) throw new Error("ffmpeg was not found. Install it.");
+  if (made.status !== 0) throw new Error(`${file} can't be read as sound: ${made.stderr}`);
   return into;
 }
