@@ -34,8 +34,8 @@ export function ensureSystemTools(needs) {
     spawnSync("apt-get", args, { stdio: ["ignore", "ignore", "inherit"], env }).status === 0;
   run(["update", "-qq"]);
   if (!run(["install", "-y", "-qq", "--no-install-recommends", ...packages])) {
+    // Much goes without them; whatever doesn't says so.
     console.error(`apt-get could not install ${packages.join(" ")}.`);
-    process.exit(1);
   }
 }
 

@@ -28,6 +28,15 @@ test("root on Debian gets the missing tools, once", {
   const install = "install -y -qq --no-install-recommends ffmpeg cmake g++ make";
   assert.deepEqual(readFileSync(asked, "utf8").trim().split("\n"), ["update -qq", install]);
 
+  program("apt-get", "exit 100");
+  const { status, stderr } = prepare(programs);
+  assert.deepEqual(
+    [status, stderr.trim()],
+    [0, "apt-get could not install ffmpeg cmake g++ make."],
+    "offline",
+  );
+
+  program("apt-get", `echo "$@" >> "${asked}"`);
   for (const name of ["ffmpeg", "cmake", "g++"]) program(name, "");
   assert.equal(prepare(programs).status, 0);
   assert.equal(readFileSync(asked, "utf8").trim().split("\n").length, 2);
