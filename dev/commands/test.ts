@@ -3,6 +3,7 @@ import { spawnSync } from "node:child_process";
 import { readdirSync, statSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
+import { build } from "esbuild";
 import { buildPages } from "../build/pages.ts";
 import { runChecks } from "../checks/run-checks.ts";
 import { voiceModel } from "../speech/voice-model.ts";
@@ -17,9 +18,10 @@ if (files.length === 0) {
   console.error(`No tests under ${roots.join(", ")}.`);
   process.exit(1);
 }
-await buildPages(process.cwd(), "dist/pages");
+const used = await modulesOf(files);
+if (used.has("src/desktop/testing/test-desktop.ts")) await buildPages(process.cwd(), "dist/pages");
 // Made here, so that no test's time limit has to hold the minutes it takes.
-await Promise.all([whisperPrograms(), voiceModel()]);
+if (used.has("dev/speech/whisper-programs.ts")) await Promise.all([whisperPrograms(), voiceModel()]);
 
 const cores = availableParallelism();
 const passed = [
@@ -30,6 +32,23 @@ const passed = [
   run(files.filter(hearsSound), Math.max(1, Math.round(cores / 3))),
 ];
 process.exit(passed.every(Boolean) ? 0 : 1);
+
+/** The files of the project that these tests bring along. */
+async function modulesOf(tests: string[]): Promise<Set<string>> {
+  const { metafile } = await build({
+    entryPoints: tests,
+    outdir: "dist",
+    bundle: true,
+    splitting: true,
+    write: false,
+    metafile: true,
+    platform: "node",
+    format: "esm",
+    packages: "external",
+    logLevel: "error",
+  });
+  return new Set(Object.keys(metafile.inputs));
+}
 
 /** Sound goes on at its own speed, whatever else the computer does: such tests run last, in fewer lanes. */
 function hearsSound(file: string): boolean {
