@@ -9,13 +9,14 @@ type CompanionDeps = {
   clock: Clock;
   log: WriteDetectLog;
   ask: AskHook;
-  isEnabled(): boolean;
-  /** Paused, and no recording waits for the end of a call. */
-  rests(): boolean;
+  /** Detection looks for calls, or something waits for the end of one. */
+  isNeeded(): boolean;
   hear(line: unknown): void;
   /** It fell silent or is gone, and another one will follow. */
   onSilent(): void;
   onExit(): void;
+  /** It failed too often, and none will follow. */
+  onGivenUp(): void;
   /** It runs now, or no more. */
   changed(): void;
 };
@@ -37,7 +38,7 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
   const say = (msg: string) => log({ ev: "helper", msg });
 
   function start(): void {
-    if (handle || stopped || !deps.isEnabled() || deps.rests()) return;
+    if (handle || stopped || !deps.isNeeded()) return;
     const mine = ++seq;
     lastEventAt = clock.awake();
     const made = ask("spawnHelper", {
@@ -76,17 +77,18 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
     say(`helper exited (${code})`);
     forget();
     deps.onExit();
-    if (!deps.rests()) restart();
+    restart();
   }
 
   function restart(): void {
     clock.clearTimeout(pending);
-    if (!deps.isEnabled() || stopped) return;
+    if (!deps.isNeeded() || stopped) return;
     const now = clock.awake();
     restarts = restarts.filter((at) => now - at < T.restartWindowMs);
     if (restarts.length >= T.maxRestarts) {
       stopped = true;
       say("call detection stopped: helper keeps failing (toggle auto-detect to retry)");
+      deps.onGivenUp();
       ask("statusChanged");
       return;
     }

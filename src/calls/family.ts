@@ -63,8 +63,13 @@ export type CallEpisode = {
   leftAt?: number | undefined;
   /** Since when it has let go of both devices in sight of its page, and wasn't back. */
   hungUpAt?: number | undefined;
-  /** Somebody ended its recording at this moment. */
+  /** Somebody ended its recording at this moment; or nobody answered whether it went on. */
   endedAt?: number;
+  lapsedAt?: number;
+  /** A call that was answered has taken its place. */
+  brokenOffAt?: number;
+  /** After this time of day a "No" to it is forgotten. */
+  until?: number;
 };
 
 export const newEpisode = (): CallEpisode => ({

@@ -10,7 +10,6 @@ type TitlePollDeps = {
   rules: CompiledRules;
   clock: Clock;
   families: ReadonlyMap<string, CallFamily>;
-  isEnabled(): boolean;
   isNever(rule: CompiledApp): boolean;
   /** The companion can't say by whom the microphone is used, and it is. */
   isDeviceOnly(): boolean;
@@ -48,10 +47,7 @@ export function createTitlePoll({ T, rules, clock, families, calls, helper, ...d
     nextRequest: () => ++req,
     /** Begins or ends the questions, as what is known of the calls asks for. */
     watchTitles(): void {
-      const isNeeded =
-        helper.isRunning() &&
-        deps.isEnabled() &&
-        (deps.isDeviceOnly() || [...families.values()].some(isPolled));
+      const isNeeded = helper.isRunning() && (deps.isDeviceOnly() || [...families.values()].some(isPolled));
       if (!isNeeded) stop();
       else if (!poll) {
         poll = clock.setInterval(askTitles, T.titlePollMs);
