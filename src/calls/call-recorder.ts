@@ -138,10 +138,10 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
   }
 
   /** Somebody else ended the recording. */
-  function endedElsewhere(): void {
+  function endedElsewhere(isAnswered = true): void {
     const old = recording;
     if (!old) return;
-    old.ep.endedAt = clock.awake();
+    old.ep[isAnswered ? "endedAt" : "lapsedAt"] = clock.awake();
     forget();
     deps.ended(old, "recording ended");
   }

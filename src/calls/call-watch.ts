@@ -9,7 +9,7 @@ import { type CompiledApp, compileRules } from "./compile-rules.ts";
 import { createCountdown } from "./countdown.ts";
 import type { DetectLogEntry, WriteDetectLog } from "./detect-log.ts";
 import { createEvidence } from "./evidence.ts";
-import { type CallFamily, pageOf, shortOf } from "./family.ts";
+import { type CallFamily, isInUse, pageOf, shortOf } from "./family.ts";
 import { type CallWatchHooks, type CancelledBy, hookCaller } from "./hooks.ts";
 import { createTitlePoll } from "./title-poll.ts";
 
@@ -18,6 +18,13 @@ export type CallWatchConfig = {
   callPolicy?: Record<string, CallPolicy>;
   consentAck?: { ts: number } | null;
   denyTitleKeywords?: unknown;
+};
+
+/** `isHeld`: it holds microphone or speaker. */
+export type CallNow = {
+  isHeld: boolean;
+  /** Since when, by the time of day, microphone and window are gone: what is heard by now may be anything. */
+  leftAt?: number | undefined;
 };
 
 export type CallWatchOptions = {
@@ -165,16 +172,24 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
     cancelCountdown: (via?: CancelledBy) => calls.cancel(via),
     acknowledgeConsent: calls.acknowledge,
     countdownOpen: () => calls.offered() !== undefined,
-    /** Somebody else ends the recording that began then: the call that it holds is not offered again. */
-    notifyManualStop(recordedSince: number): void {
-      if (calls.recorded()) calls.endedElsewhere();
-      else candidates.settleCandidates(recordedSince);
+    /**
+     * Somebody else ends the recording that began then: the call that it holds is not offered again. Where nobody answered
+     * whether it goes on, that holds until somebody comes back to it.
+     */
+    notifyManualStop(recordedSince: number, isAnswered = true): void {
+      if (calls.recorded()) calls.endedElsewhere(isAnswered);
+      else candidates.settleCandidates(recordedSince, isAnswered);
       candidates.look();
     },
-    /** Since when, by the time of day, microphone and window of the recorded call are gone: what is heard may be anything. */
-    callLeftAt(): number | undefined {
-      const leftAt = calls.recorded()?.ep?.leftAt;
-      return leftAt === undefined ? undefined : leftAt + clock.now() - clock.awake();
+    /** The recorded call, as far as it can be seen. */
+    call(): CallNow | undefined {
+      const family = calls.recorded();
+      const leftAt = family?.ep?.leftAt;
+      if (!family) return undefined;
+      return {
+        isHeld: isInUse(family),
+        leftAt: leftAt === undefined ? undefined : leftAt + clock.now() - clock.awake(),
+      };
     },
     status,
     detail() {

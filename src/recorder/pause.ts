@@ -12,6 +12,8 @@ import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
 const REASONS: readonly string[] = ["call", "interruption", "manual"];
 /** A call this long was no interruption of the meeting: it ended it. */
 const MAX_CALL_PAUSE_MS = 30 * 60 * 1000;
+/** Who joins a meeting while still on the phone says goodbye by then; who stays in both for longer wants the meeting. */
+const GOODBYE_MS = 5 * 60 * 1000;
 
 export type PauserDeps = {
   meetings: CurrentMeeting;
@@ -23,6 +25,8 @@ export type PauserDeps = {
   lang(): Language;
   log: LogEvent;
   clock: Clock;
+  /** A call that was detected is being recorded, and goes on. */
+  isCallOn(): boolean;
 };
 
 type ResumedBy = "manual" | "call-ended";
@@ -35,8 +39,9 @@ type ResumedBy = "manual" | "call-ended";
 export function createPauser(deps: PauserDeps) {
   const { meetings, recorder, log, clock } = deps;
   /** The personal calls going on now; they outlive meetings. */
-  const calls = new Map<string, { app: string; since: number }>();
+  const calls = new Map<string, PersonalCall & { since: number }>();
   let longCall: Timer | undefined;
+  let goodbye: Timer | undefined;
   /**
    * When the person said last that the meeting goes on, whoever calls, and when it began: on the awake clock, since
    * somebody may set the other one meanwhile.
@@ -83,7 +88,7 @@ export function createPauser(deps: PauserDeps) {
   /** A pause that was pressed before the recorder page captured takes hold of it now. */
   async function captureStarted(): Promise<void> {
     const meeting = current();
-    if (meeting) begunAt(meeting);
+    if (meeting && begun.startedAt !== meeting.startedAt && joinedOnThePhone(meeting)) return;
     // The page has already been told to go on, and would not hear of it a second time.
     if (meeting?.paused && !meeting.resuming) await suspend(meeting);
   }
@@ -132,15 +137,36 @@ export function createPauser(deps: PauserDeps) {
     return begun.at;
   }
 
-  /** A call from before the meeting, or from before Resume, is recorded on purpose. */
-  const pauses = (meeting: MeetingRecord, since: number) => since >= Math.max(begunAt(meeting), resumedAt);
+  /**
+   * A call from before the meeting, or from before Resume, is recorded on purpose; one whose application had let go of
+   * everything just then is called anew. Where nobody pressed Record, the call may only be coming to its end.
+   */
+  function pauses(meeting: MeetingRecord, { since, gaps = [] }: PersonalCall & { since: number }): boolean {
+    const begunNow = begunAt(meeting);
+    const pressedAt = Math.max(begunNow, resumedAt);
+    if (since >= pressedAt || gaps.some(({ from, to }) => from < pressedAt && pressedAt <= to)) return true;
+    const isNew = pressedAt === begunNow && clock.awake() - begunNow < GOODBYE_MS;
+    return meeting.detect?.auto === true && isNew && begunNow - since < MAX_CALL_PAUSE_MS;
+  }
+
+  /** The recording has just begun; answers whether a call pauses it from its first moment on. */
+  function joinedOnThePhone(meeting: MeetingRecord): boolean {
+    begunAt(meeting);
+    clock.clearTimeout(goodbye);
+    goodbye = clock.setTimeout(goOn, GOODBYE_MS);
+    const call = [...calls.values()].find((each) => pauses(meeting, each));
+    if (!call || meeting.paused) return false;
+    void pause("call", call);
+    return true;
+  }
 
   function callStarted(call: PersonalCall): boolean {
     const key = keyOf(call);
-    calls.set(key, { app: call.app ?? key, since: call.since ?? clock.awake() });
+    const begins = { ...call, app: call.app ?? key, since: call.since ?? clock.awake() };
+    calls.set(key, begins);
     const meeting = current();
     if (!meeting) return false;
-    if (call.since !== undefined && !pauses(meeting, call.since)) {
+    if (call.since !== undefined && !pauses(meeting, begins)) {
       attempt(() => log("meeting.call_before_start", { id: meeting.id, app: call.app }));
       return false;
     }
@@ -150,10 +176,14 @@ export function createPauser(deps: PauserDeps) {
 
   function callEnded(call: PersonalCall): boolean {
     calls.delete(keyOf(call));
+    return goOn();
+  }
+
+  /** Unless another call still pauses the meeting. */
+  function goOn(): boolean {
     const meeting = current();
     if (meeting?.paused?.reason !== "call" || meeting.paused.keep) return false;
-    const isHeld = [...calls.values()].some(({ since }) => pauses(meeting, since));
-    if (isHeld) return false;
+    if ([...calls.values()].some((each) => pauses(meeting, each))) return false;
     void resume("call-ended");
     return true;
   }
@@ -165,6 +195,11 @@ export function createPauser(deps: PauserDeps) {
     longCall = clock.setTimeout(
       () => {
         if (current() !== meeting || !meeting.paused || meeting.paused.reason === "manual") return;
+        if (deps.isCallOn()) {
+          // Its end decides; whoever comes back to it finds it recorded.
+          longCall = clock.setTimeout(() => armLongCall(meeting), 60_000);
+          return;
+        }
         attempt(() => log("meeting.pause_too_long", { id: meeting.id, minutes: MAX_CALL_PAUSE_MS / 60_000 }));
         attempt(() => deps.notify("endedLongCall", { title: copyFor(deps.lang()).endedLongCall, body: "" }));
         attempt(() => deps.endMeeting("call-too-long"));
@@ -185,7 +220,9 @@ export function createPauser(deps: PauserDeps) {
       const paused = current()?.paused;
       return paused && { ...paused };
     },
-    stop: () => clock.clearTimeout(longCall),
+    stop(): void {
+      for (const timer of [longCall, goodbye]) clock.clearTimeout(timer);
+    },
   };
 }
 

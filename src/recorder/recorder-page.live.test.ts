@@ -212,7 +212,7 @@ test("a room that falls silent is asked, answers with a voice, and is ended at i
     },
     notify: (kind) => events.push(kind),
     onChange() {},
-    callLeftAt: () => undefined,
+    call: () => undefined,
     isGuest: () => false,
     log() {},
     report() {},

@@ -5,6 +5,8 @@ export const COUNTDOWN_MS = 60_000;
 const WELCOME_BACK_MS = 2000;
 /** A countdown at zero waits this long for sound whose words are still to come. */
 const UNDECIDED_GRACE_MS = 30_000;
+/** So long the question waits for people who are away from a call that goes on: a break, or a whole workshop's exercise. */
+const CALL_GRACE_MS = 90 * 60_000;
 
 export type SilenceState =
   | { kind: "watching" }
@@ -47,16 +49,16 @@ export function createSilenceCheck(startedAt: number) {
     events.push("silence.voice_returned");
   }
 
-  /** Something is heard that need not be the meeting: it puts off no question, and none ends by itself meanwhile. */
-  function sound(at: number, now = at): void {
-    if (isOver()) return;
-    lastSpeechAt = Math.max(lastSpeechAt, at);
-    if (state.kind === "asking") state = { ...state, deadline: now + COUNTDOWN_MS };
+  /** Something is heard that need not be the meeting: it puts off no question, but the end. */
+  function sound(at: number): void {
+    if (!isOver()) lastSpeechAt = Math.max(lastSpeechAt, at);
   }
 
-  /** `undecided`: some sound still waits for its words. */
-  function tick(now: number, undecided = false): void {
+  /** `undecided`: some sound still waits for its words. `isCallOn`: the recorded call holds its devices and its window. */
+  function tick(now: number, { undecided = false, isCallOn = false } = {}): void {
     if (state.kind === "asking") {
+      const minute = isCallOn && now - state.askedAt <= CALL_GRACE_MS ? now + COUNTDOWN_MS : 0;
+      state = { ...state, deadline: Math.max(state.deadline, lastSpeechAt + ASK_AFTER_MS, minute) };
       if (now >= state.deadline + (undecided ? UNDECIDED_GRACE_MS : 0)) end(true);
       return;
     }
@@ -119,7 +121,9 @@ export function createSilenceCheck(startedAt: number) {
       return happened;
     },
     secondsLeft: (now: number): number | undefined =>
-      state.kind === "asking" ? Math.max(0, Math.ceil((state.deadline - now) / 1000)) : undefined,
+      state.kind === "asking"
+        ? Math.min(COUNTDOWN_MS / 1000, Math.max(0, Math.ceil((state.deadline - now) / 1000)))
+        : undefined,
     fractionLeft: (now: number): number | undefined =>
       state.kind === "asking" ? Math.min(1, Math.max(0, (state.deadline - now) / COUNTDOWN_MS)) : undefined,
   };

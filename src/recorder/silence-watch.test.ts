@@ -18,7 +18,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
   const say = (text: string) => events.push(`${mmss((clock.now() - start) / 1000)} ${text}`);
   const reports: Record<string, Record<string, unknown>> = {};
   const shell = { lang: "en" as Language, guest: false, words: undefined as unknown, changes: 0, ends: true };
-  const call: { leftAt?: number | undefined } = {};
+  const call = { isHeld: false, leftAt: undefined as number | undefined };
   const watch = createSilenceWatch({
     meetings: store,
     clock,
@@ -33,7 +33,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
     notify: (kind, ask) => say(ask ? `asked "${ask.title}"` : kind),
     onChange: () => shell.changes++,
     isGuest: () => shell.guest,
-    callLeftAt: () => call.leftAt,
+    call: () => call,
     log() {},
     report(event, given = {}) {
       reports[event] = given;
@@ -166,8 +166,28 @@ test("a film after the call puts off no question, which stays up for as long as 
   call.leftAt = clock.now();
   await hear(10);
   for (const piece of meeting.segments) if (piece) piece.status = "done";
-  await pass(minutes(2));
-  assert.deepEqual(events, [`72:00 ${ASKED}`, "78:00 close", "78:00 ended by itself"]);
+  await pass(minutes(6));
+  assert.deepEqual(events, [`72:00 ${ASKED}`, "82:00 close", "82:00 ended by itself"]);
+});
+
+test("in a break of a call the question waits for whoever comes back, but not for ever", async (t) => {
+  for (const isSpokenTo of [true, false]) {
+    const { meeting, call, watch, events, pass } = watching(t);
+    call.isHeld = true;
+    await pass(minutes(60));
+    const shown = watch.view();
+    assert.equal(shown?.phase === "asking" && shown.secondsLeft, 60);
+    if (isSpokenTo) meeting.mic = { activeS: 4, quietS: 0 };
+    await pass(minutes(3));
+    if (!isSpokenTo) await pass(minutes(40));
+    assert.deepEqual(
+      events,
+      isSpokenTo
+        ? [`05:00 ${ASKED}`, "60:00 close"]
+        : [`05:00 ${ASKED}`, "96:00 close", "96:00 ended by itself"],
+    );
+    watch.stop();
+  }
 });
 
 test("speech during the countdown keeps the meeting, also when its words come late", async (t) => {

@@ -2,6 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
+import type { CallNow } from "../calls/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
 import { endingIn } from "../words/safeguards.ts";
@@ -47,8 +48,8 @@ export type SilenceWatchDeps = {
   /** What the window shows has changed. */
   onChange(): void;
   isGuest(): boolean;
-  /** Since when the recorded call's microphone and page are gone; undefined while they are there. */
-  callLeftAt(): number | undefined;
+  /** The recorded call, as far as it can be seen. */
+  call(): CallNow | undefined;
   log: LogEvent;
   report: LogEvent;
 };
@@ -98,7 +99,8 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     }
     const before = watched.ahead;
     watched.ahead = ahead();
-    watched.callLeftAt = deps.callLeftAt();
+    const call = deps.call();
+    watched.callLeftAt = call?.leftAt;
     const undecided = hearPieces(watched, meeting, now);
     hearRoom(watched, meeting, now);
     const isDeaf = hearsNothing(watched, meeting, now);
@@ -113,7 +115,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     if (!isPaused && watched.wasPaused) watched.check.resume(now);
     watched.wasPaused = isPaused;
     if (watched.check.state.kind === "watching" && isGuestAtTheEnd(meeting)) return;
-    watched.check.tick(now, undecided);
+    watched.check.tick(now, { undecided, isCallOn: call?.isHeld === true && call.leftAt === undefined });
     carryOut(watched);
   }
 

@@ -116,10 +116,10 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       await declinedIsGone();
     },
     beforeStop(meeting, reason) {
-      if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt);
+      if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt, !meeting.silenceEnd?.auto);
       return callEnd.beforeStop(meeting, reason) ?? undefined;
     },
-    callLeftAt: watch.callLeftAt,
+    call: watch.call,
   });
   // The text of a piece may come long after the call.
   store.on("update", (meeting) => {

@@ -1,3 +1,4 @@
+import type { CallNow } from "../calls/index.ts";
 import { kindOf, type Meetings } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { createAudioRoute, createSilenceWatch, createStayAwake } from "../recorder/index.ts";
@@ -17,13 +18,13 @@ type Needs = {
   notifications: ShellNotifications;
   stopMeeting: MeetingControl["stopMeeting"];
   flash(text: string, ms?: number): void;
-  callLeftAt(): number | undefined;
+  call(): CallNow | undefined;
 };
 
 /** What looks after a running recording: a silent room, a lost microphone, and the time that a guest has. */
 export function watchRecording(
   { desktop, clock, log, diag, lang, words, account }: Run,
-  { store, recorder, notifications, stopMeeting, flash, callLeftAt }: Needs,
+  { store, recorder, notifications, stopMeeting, flash, call }: Needs,
 ) {
   /** The app window shows these by itself. */
   const tell = (text: string) => {
@@ -36,7 +37,7 @@ export function watchRecording(
     log: log.log,
     report: diag.emit,
     isGuest: () => account.isGuest(),
-    callLeftAt,
+    call,
     fetchWords: (language) => account.silenceWords(language),
     endMeeting: () => stopMeeting("silence"),
     notify: notifications.silenceNotify,

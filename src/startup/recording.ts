@@ -1,5 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 import { singleFlight } from "../base/single-flight.ts";
+import type { CallNow } from "../calls/index.ts";
 import type { Contexts } from "../context/index.ts";
 import {
   captureAgain,
@@ -54,8 +55,8 @@ type RecordingWatcher = {
   beforeStart?(): unknown;
   /** Answers how many pieces it marked on the meeting, which is then saved. */
   beforeStop?(meeting: MeetingRecord, reason: string): { marked?: number } | undefined;
-  /** Since when the recorded call's microphone and page are gone. */
-  callLeftAt?(): number | undefined;
+  /** The call that is being recorded. */
+  call?(): CallNow | undefined;
 };
 
 /** Everything around one recording: the page that hears, who starts and stops it, and what keeps it honest. */
@@ -64,6 +65,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
   const { store, engine, flash, notifications } = needs;
   const rebuildTray = () => run.rebuildTray();
   const watchers: RecordingWatcher[] = [];
+  const call = () => watchers.map((each) => each.call?.()).find((each) => each !== undefined);
   const sayWait = (wait: string) => waitLines(wait, engine.status()).map(say).join(" ");
   const captureStartMs = Number(env.QUORVEL_CAPTURE_START_MS) || 60_000;
 
@@ -113,6 +115,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     lang,
     log: log.log,
     clock,
+    isCallOn: () => call()?.isHeld === true,
     endMeeting: (reason) => control.stopMeeting(reason),
     onChange: (meeting, isPaused) => store.remote?.onPaused?.(store, meeting, isPaused),
     notify(kind, { title, body }) {
@@ -221,7 +224,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     notifications,
     stopMeeting: control.stopMeeting,
     flash,
-    callLeftAt: () => watchers.map((each) => each.callLeftAt?.()).find((at) => at !== undefined),
+    call,
   });
   const { silence, route } = watches;
   watchRoomLevel(store, recorder.page);
