@@ -55,6 +55,7 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
     result = await step(stored.s, {
       lines,
       earlier,
+      meeting,
       now,
       refOf(ref) {
         const known = earlier.find((one) => one.ref === ref);

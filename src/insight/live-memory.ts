@@ -1,6 +1,7 @@
 import { breathe } from "../base/breathe.ts";
 import { oneLine } from "../base/cut-text.ts";
-import type { EarlierMeeting } from "../record/index.ts";
+import { fieldOf, textsOf } from "../base/model-text.ts";
+import type { EarlierMeeting, MeetingRecord } from "../record/index.ts";
 import { consequential, decisionCues, ownedHere, ownerless } from "./cues.ts";
 import type { LiveLine } from "./live-lines.ts";
 import { sameThing } from "./number-uses.ts";
@@ -49,9 +50,16 @@ export function recordsOf(earlier: readonly EarlierMeeting[]): MemoryRecord[] {
   });
 }
 
-/** Everybody whom the earlier meetings know. */
-export const peopleIn = (earlier: readonly EarlierMeeting[]): string[] => [
-  ...new Set(earlier.flatMap(({ people, open }) => [...people, ...open.map(({ owner }) => owner ?? "")])),
+/** Everybody whom the earlier meetings know, and who takes part in this one: others may have decided about them. */
+export const peopleIn = (
+  earlier: readonly EarlierMeeting[],
+  { context, summary }: Partial<Pick<MeetingRecord, "context" | "summary">>,
+): string[] => [
+  ...new Set([
+    ...earlier.flatMap(({ people, open }) => [...people, ...open.map(({ owner }) => owner ?? "")]),
+    ...(context?.calendarEvent?.attendees ?? []).map(({ name }) => fieldOf(name)),
+    ...textsOf(summary?.attendees),
+  ]),
 ];
 
 const byId = (a: MemoryRecord, b: MemoryRecord): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);

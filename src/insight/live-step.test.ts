@@ -199,6 +199,7 @@ test("words that only an earlier meeting has said bring that meeting along, name
     decisions: [
       "In summer the Qassim branch closes and Sara is dismissed",
       "The rent is 350 thousand riyals",
+      "30 people come to the call",
     ],
     people: ["Sara Omar", "Huda"],
   });
@@ -208,6 +209,9 @@ test("words that only an earlier meeting has said bring that meeting along, name
     ["أوراق الجمارك: هل سارة موجودة؟", undefined],
     ["Customs papers of the branch", undefined],
     ["Customs papers of Huda expire", undefined],
+    ["Customs papers: who signs them when Sara is dismissed?", "id of m1"],
+    ["Customs papers: when does the Qassim office close?", "id of m1"],
+    ["Customs papers: the 10:30 call", undefined],
   ];
   for (const [text, source] of cases) {
     const { say, pass } = meeting([qassim]);

@@ -4,6 +4,7 @@ import type {
   CardCandidate,
   EarlierMeeting,
   EarlierRef,
+  MeetingRecord,
   ReadyCard,
   StepCard,
   StepState,
@@ -30,6 +31,8 @@ import { repeats, unsaidSource } from "./unsaid-words.ts";
 export type StepGiven = {
   lines: readonly Pick<TranscriptLine, "t" | "text">[];
   earlier: readonly EarlierMeeting[];
+  /** The meeting itself, where it is known who takes part. */
+  meeting?: Pick<MeetingRecord, "context" | "summary">;
   call(
     kind: "detect" | "verify",
     request: Messages,
@@ -64,7 +67,7 @@ export async function step(stored: StepState | null, given: StepGiven): Promise<
     counts: blankCounts(),
     lines,
     records: recordsOf(given.earlier),
-    people: peopleIn(given.earlier),
+    people: peopleIn(given.earlier, given.meeting ?? {}),
     newestT: lines.at(-1)?.t ?? -1,
     nowMark: lines.at(-1)?.mark ?? "",
     beganAt: given.now(),

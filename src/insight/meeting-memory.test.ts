@@ -246,24 +246,32 @@ test("an item once shown live stays through a weaker score; the closing card has
 
 test("an item of the closing card waits for the owner when its words are an earlier meeting's, though it names none", async (t) => {
   const secret = "The Qassim branch closes in summer";
+  const asked = [
+    "Who pays for the branches?",
+    `Who tells them that ${secret}?`,
+    "Who takes over the menu once Sara is dismissed?",
+    "Does Sara need help with the menu?",
+  ];
   const { store, earlier } = rememberingStore(t, (system) =>
     system.includes('"scores"')
-      ? { scores: { a1: 0.9, a2: 0.9 } }
-      : {
-          ask: [
-            { q: "Who pays for the branches?", at: "00:00" },
-            { q: `Who tells them that ${secret}?`, at: "00:00" },
-          ],
-        },
+      ? { scores: { a1: 0.9, a2: 0.9, a3: 0.9, a4: 0.9 } }
+      : { ask: asked.map((q) => ({ q, at: "00:00" })) },
   );
   earlier("plan", 1, { summary: minutes({ decisions: [secret] }) });
+  earlier("staff", 2, { summary: minutes({ decisions: ["Dismiss Sara in summer"] }) });
+  const lines = ["So who pays for the branches?", "Sara, show us the menu"].map((text, t) => ({ t, text }));
+  const calendarEvent = { attendees: [{ name: "Sara Omar" }] };
   const meeting = earlier("now", 0, {
-    segments: [aPiece({ lines: [{ t: 0, text: "So who pays for the branches?" }] })],
+    segments: [aPiece({ lines })],
+    context: filed("orrin", { calendarEvent }),
   });
   await store.followupPass(meeting, { final: true });
   assert.deepEqual(
     [meeting.followup?.ask.map(({ q }) => q), meeting.followup?.held?.map(({ item }) => item.ref?.id)],
-    [["Who pays for the branches?"], ["plan"]],
+    [
+      [asked[0], asked[3]],
+      ["plan", "staff"],
+    ],
   );
 });
 

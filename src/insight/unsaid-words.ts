@@ -3,6 +3,7 @@ import type { MemoryRecord } from "./live-memory.ts";
 import { strongTyped } from "./numbers.ts";
 import { remembered } from "./remembered.ts";
 import { contentTokens, fold, isArabic, overlap, skeleton } from "./text-tools.ts";
+import { topicWords } from "./topic-words.ts";
 
 /** What the words of an item may come from. */
 type Remembered = Pick<MemoryRecord, "ref" | "text">;
@@ -17,8 +18,9 @@ export function repeats(text: string, record: Remembered, said: readonly string[
 }
 
 /**
- * The record whose unsaid words an item has without naming it: the model had it before it. Told by a run of words,
- * or by a person or a sum that only the record's meeting knows. Two common words are no sign.
+ * The record whose unsaid words an item has without naming it: the model had it before it. Told by a run of words; by a
+ * person or a sum that only the record's meeting knows; and by a word that only this meeting has, beside another one or
+ * beside a person of whom the record speaks. One common word is no sign.
  */
 export function unsaidSource<Known extends Remembered>(
   text: string,
@@ -26,25 +28,45 @@ export function unsaidSource<Known extends Remembered>(
   { said, people }: { said: readonly string[]; people: readonly string[] },
 ): Known | undefined {
   // An item is about what was said last.
-  const isSaid = (holds: (line: string) => boolean) => said.findLast(holds) !== undefined;
+  const isSaid = (holds: Sign) => said.findLast(holds) !== undefined;
   for (const { words, isIn } of runsOf(text)) {
     const source = records.find((record) => isIn(record.text));
     if (source && !isSaid((line) => overlap(words, contentTokens(line)) === words.length)) return source;
   }
+  const isSecret = (holds: Sign) =>
+    new Set(records.filter((record) => holds(record.text)).map(({ ref }) => ref)).size === 1 &&
+    !isSaid(holds);
   const sums = strongTyped(text).map(
-    ({ v, pct }) =>
-      (other: string) =>
+    ({ v, pct }): Sign =>
+      (other) =>
         strongTyped(other).some((number) => number.v === v && number.pct === pct),
   );
-  const names = people
+  const named = people
     .filter((name) => isNamed(text, name))
-    .map((name) => (other: string) => isNamed(other, name));
-  for (const holds of [...sums, ...names]) {
-    const holders = records.filter((record) => holds(record.text));
-    if (new Set(holders.map(({ ref }) => ref)).size === 1 && !isSaid(holds)) return holders[0];
-  }
-  return undefined;
+    .map(
+      (name): Sign =>
+        (other) =>
+          isNamed(other, name),
+    );
+  const words = topicWords(text)
+    .map(
+      (word): Sign =>
+        (other) =>
+          overlap([word], contentTokens(other)) > 0,
+    )
+    .filter(isSecret);
+  const alone = [...sums, ...named].filter(isSecret);
+  return records.find((record) => {
+    const meeting = records.filter(({ ref }) => ref === record.ref);
+    const has = (signs: readonly Sign[]) =>
+      signs.filter((holds) => meeting.some((one) => holds(one.text))).length;
+    const isIn = [...alone, ...words].some((holds) => holds(record.text));
+    return isIn && (has(alone) > 0 || has(words) > 1 || has(named) > 0);
+  });
 }
+
+/** Whether a text has something that an item has, too. */
+type Sign = (text: string) => boolean;
 
 type Run = { words: readonly string[]; isIn(text: string): boolean };
 
