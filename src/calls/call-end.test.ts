@@ -4,6 +4,9 @@ import { movedClock, seconds } from "../base/testing/moved-clock.ts";
 import type { MeetingRecord, Segment } from "../record/index.ts";
 import { applyAfterCall } from "./after-call.ts";
 import { createCallEnd, quickMsFromEnv } from "./call-end.ts";
+import { compileRules } from "./compile-rules.ts";
+import { createEvidence } from "./evidence.ts";
+import { followCall } from "./family.ts";
 
 const TEAMS = "com.microsoft.teams2";
 const RULES = {
@@ -46,8 +49,11 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
   const clock = movedClock();
   const began = clock.now();
   const events: string[] = [];
-  const { onLine, beforeStop } = createCallEnd({
+  const rules = compileRules(RULES);
+  const evidence = createEvidence({ T: rules.T, rules, clock, log() {}, isNever: () => false });
+  const { look, beforeStop } = createCallEnd({
     rules: RULES,
+    families: evidence.families,
     clock,
     ...(quickMs !== undefined && { quickMs }),
     meeting: () => meeting,
@@ -58,9 +64,14 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
       events.push(`${(clock.now() - began) / 1000} ${reason} (${answer?.signal})`);
     },
   });
+  const onLine = (line: object) => {
+    for (const family of evidence.hear({ ...line })) followCall(family, clock.awake());
+    look();
+  };
   const bundle = String(meeting.detect.bundle ?? TEAMS);
   return {
     clock,
+    meeting,
     beforeStop,
     hello: () => onLine({ t: "hello" }),
     audio: (input: boolean, output = input) => onLine({ t: "audio", bundle, pid: 1, input, output }),
@@ -69,7 +80,7 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
     /** The companion tells every three seconds which windows there are. */
     async wait(s: number, ...titles: string[]) {
       for (let left = s; left > 0; left -= 3) {
-        onLine(JSON.stringify({ t: "win", bundle, ...(titles.length > 0 ? { titles } : { title: null }) }));
+        onLine({ t: "win", bundle, ...(titles.length > 0 ? { titles } : { title: null }) });
         await clock.advance(seconds(Math.min(3, left)));
         if (meeting.status === "recording") meeting.elapsed += Math.min(3, left);
       }
@@ -154,6 +165,20 @@ test("whoever still speaks holds the end, also without a pause in which a piece 
   assert.equal(ends().length, 1);
 });
 
+test("a muted listener reads what is shared, and the others are quiet for a while", async () => {
+  for (const readS of [24, 90]) {
+    const meeting = meetingOf(TEAMS);
+    const { audio, wait, ends } = observe(meeting);
+    audio(true);
+    await wait(6, "Call");
+    audio(false, true);
+    await wait(120, "Call");
+    meeting.segments.push({ ...piece(1, meeting.elapsed - 5), dur: 5 });
+    await wait(readS, "Sharing");
+    assert.equal(ends().length, readS > 60 ? 1 : 0);
+  }
+});
+
 test("what is said in the next call leaves the minutes of the one before, but nothing that a muted listener heard", async () => {
   type Case = [
     what: string,
@@ -203,8 +228,48 @@ test("what is said in the next call leaves the minutes of the one before, but no
         besides(true);
         await wait(9);
       },
-      357,
+      306,
       "call-ended 60s no audio",
+    ],
+    [
+      "End is pressed while colleagues talk about the client who has left",
+      async ({ audio, wait }) => {
+        audio(false);
+        await wait(21);
+      },
+      306,
+      "manual",
+    ],
+    [
+      "a film in the window of the call that was left",
+      async ({ audio, wait }) => {
+        audio(false);
+        await wait(21);
+        audio(false, true);
+        await wait(300);
+      },
+      306,
+      "silence",
+    ],
+    [
+      "End in the midst of the call",
+      async ({ wait }) => {
+        await wait(60, "Zoom");
+      },
+      undefined,
+      "manual",
+    ],
+    [
+      "Resume was pressed after the call: the room goes on without its guest",
+      async ({ audio, wait, clock, meeting }) => {
+        audio(false);
+        await wait(15);
+        const pause = { seconds: 5, reason: "manual" as const };
+        meeting.segments.push({ ...piece(1, 320), dur: 0, at: clock.now(), pause });
+        await wait(15);
+      },
+      undefined,
+      "manual",
     ],
     [
       "muted, and then another code",

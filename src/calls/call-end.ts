@@ -1,36 +1,39 @@
 import { attempt } from "../base/attempt.ts";
-import type { Clock } from "../base/clock.ts";
-import { isRecord } from "../base/is-record.ts";
+import type { Clock, Timer } from "../base/clock.ts";
 import { token } from "../base/token.ts";
 import { LONGEST_PIECE_S, type MeetingRecord } from "../record/index.ts";
 import { AFTER_MARGIN_S, markAfterCall } from "./after-call.ts";
+import { callOverAt, secondAt, secondOf, tenths } from "./call-over.ts";
 import type { CallRules } from "./call-rules.ts";
-import { type CompiledApp, compileRules, ruleFor } from "./compile-rules.ts";
+import { compileRules } from "./compile-rules.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
-import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
-import { lastSecondOf } from "./last-second.ts";
-import { isWindowGone, type Moment, type Observed, secondIn, unknown } from "./observed-call.ts";
-import { readWindows } from "./windows.ts";
+import { endSignalOf, lastSpeechEnd, reasonToken } from "./end-signal.ts";
+import { type CallFamily, endingsOf, QUICK_REASON } from "./family.ts";
 
 export type CallEndOptions = {
   /** As the file has them: the patience of a recording doesn't count here. */
   rules: CallRules;
+  /** What the call watch knows of each application. */
+  families: ReadonlyMap<string, CallFamily>;
   clock: Clock;
   emit: EmitEvent;
   meeting(): MeetingRecord | null;
   stop(reason: string): unknown;
+  /** Somebody said that the meeting goes on, whatever became of its call. */
+  isKept?(meeting: MeetingRecord): boolean;
   /** How long microphone and window must both be gone; 0: this observer ends no meeting. */
   quickMs?: number;
-  /** The applications whose calls end this way. */
-  families?: readonly string[];
   maxEvents?: number;
 };
 
 const QUICK_MS_DEFAULT = 10_000;
+/** The applications whose calls end this way. */
 const QUICK_FAMILIES = ["com.microsoft.teams2"];
-/** Titles are asked every three seconds: one that comes this little early has waited long enough. */
-const POLL_SLACK_MS = 500;
 const REVERT_WINDOW_MS = 120_000;
+/** Whoever leaves a call lets go of its microphone and its window this closely after each other. */
+const AT_ONCE_MS = 5_000;
+/** People who read what is shared to them are quiet for a while. */
+const READING_S = 60;
 
 type QuickEnd = {
   family: string;
@@ -49,219 +52,158 @@ export function quickMsFromEnv({ QUORVEL_CALL_FAST_END_MS: given }: NodeJS.Proce
 
 /**
  * Ends a call's recording seconds after the call: the application has let go of the microphone and its call window is
- * gone, and nobody speaks. Each of these alone also happens during a call. It reads the companion's lines beside the
- * call watch, and tells for every meeting by which signal it ended.
+ * gone, and nobody speaks. Each of these alone also happens during a call. It tells for every meeting by which signal
+ * it ended, and takes what was recorded after its call out of the minutes.
  */
 export function createCallEnd({
   rules,
+  families,
   clock,
   emit: report,
   meeting: current,
   stop: stopMeeting,
+  isKept = () => false,
   quickMs = QUICK_MS_DEFAULT,
-  families: quickFamilies = QUICK_FAMILIES,
   maxEvents,
 }: CallEndOptions) {
-  const compiled = compileRules(rules);
-  const families = new Map<string, Observed>();
+  const { T } = compileRules(rules);
   const emit: EmitEvent = (...event) => void attempt(() => report(...event));
   const tell = createEndEvents(emit, maxEvents);
+  /** What was last seen of each application's devices and windows. */
+  const seen = new Map<CallFamily, { audio: string; windows: string }>();
   let last: QuickEnd | null = null;
+  let timer: Timer | undefined;
+  /** The release of the microphone for which a voice has held the end. */
+  let heldFor = Number.NaN;
 
   const recording = () => {
     const meeting = current();
     return meeting?.status === "recording" ? meeting : null;
   };
-  const secondOf = (meeting: MeetingRecord) => tenths(Math.max(0, meeting.elapsed || 0));
-  const isQuick = ({ id }: Observed) => quickMs > 0 && quickFamilies.includes(id);
-
-  function ruleOf(bundle: unknown): CompiledApp | undefined {
-    const rule = typeof bundle === "string" ? ruleFor(compiled, bundle) : undefined;
-    return rule?.policy === "never" ? undefined : rule;
-  }
-  function familyOf({ id }: CompiledApp): Observed {
-    const known = families.get(id);
-    if (known) return known;
-    const family = unknown(id);
-    families.set(id, family);
-    return family;
-  }
   /** The application for whose call the meeting records; none when somebody started it by hand. */
-  const detectedFor = ({ detect }: MeetingRecord): Observed | undefined =>
+  const detectedFor = ({ detect }: MeetingRecord): CallFamily | undefined =>
     detect?.auto ? families.get(String(detect.bundle ?? detect.source?.bundle)) : undefined;
-  const factsOf = (family: Observed, meeting: MeetingRecord) => ({
+  const factsOf = (family: CallFamily, meeting: MeetingRecord) => ({
     app: token(family.id),
     atS: secondOf(meeting),
   });
 
-  function heardAudio(family: Observed): void {
-    const now = clock.now();
+  function note(family: CallFamily): void {
+    const { input, output, procs, titleState } = family;
+    const before = seen.get(family);
+    const { code, wins, calls } = windowsOf(family);
+    const audio = before || procs.size > 0 ? `${input.held} ${output.held}` : "";
+    const windows = titleState ? `${code} ${wins} ${calls}` : "";
+    seen.set(family, { audio, windows });
     const meeting = recording();
-    const processes = [...family.procs.values()];
-    const mic = processes.some(({ input }) => input);
-    const spk = processes.some(({ output }) => output);
-    const isBack = mic && family.mic === false;
-    const changed = mic !== family.mic || spk !== family.spk;
-    const moment: Moment = {
-      at: now,
-      ...(meeting && { meeting: { id: meeting.id, second: secondOf(meeting) } }),
-    };
-    if ((mic && !family.mic) || (spk && !family.mic && !family.spk)) family.began = moment;
-    if (mic || spk) family.back ??= moment;
-    else if (changed) {
-      family.letGo = moment;
-      family.back = null;
+    if (!meeting) {
+      if (before?.audio.startsWith("false") && input.held && last?.family === family.id) tellReverted(last);
+      return;
     }
-    if (mic !== family.mic) {
-      family.mic = mic;
-      family.micOff = mic ? null : moment;
-      family.voiceHeld = false;
-      clock.clearTimeout(family.quickTimer);
-      if (!mic && isQuick(family)) family.quickTimer = clock.setTimeout(() => tryEnd(family), quickMs);
-    }
-    if (spk !== family.spk) {
-      family.spk = spk;
-      family.spkOffAt = spk ? null : now;
-    }
-    if (changed && meeting)
+    const rec = detectedFor(meeting) === family;
+    if (audio !== (before?.audio ?? ""))
       tell("meeting.call_audio", meeting, {
         ...factsOf(family, meeting),
-        callMic: mic ? "held" : "released",
-        callSpk: spk ? "held" : "released",
-        rec: detectedFor(meeting) === family,
+        callMic: use(input),
+        callSpk: use(output),
+        rec,
       });
-    if (isBack && !meeting && last?.family === family.id) tellReverted(last);
+    if (windows && windows !== before?.windows)
+      tell("meeting.call_title", meeting, { ...factsOf(family, meeting), titleCode: code, wins, rec });
   }
 
   /** The end was false, or the next call was joined from the application's own last screen. */
   function tellReverted(ended: QuickEnd): void {
     const { family, serverId } = ended;
-    const sinceMs = clock.now() - ended.at;
+    const sinceMs = clock.awake() - ended.at;
     if (sinceMs > REVERT_WINDOW_MS || ended.reverted) return;
     ended.reverted = true;
     const facts = { app: token(family), afterS: tenths(sinceMs / 1000), ...(serverId && { serverId }) };
     emit("meeting.end_reverted", facts, "warn");
   }
 
-  function heardWindows(line: Record<string, unknown>, { titleRes }: CompiledApp, family: Observed): void {
-    const { state, titles } = readWindows(line) ?? { state: "unreadable", titles: [] };
-    const wins = state === "ok" ? titles.length : 0;
-    const calls =
-      state === "ok" ? titles.filter((title) => titleRes.some(({ re }) => title.search(re) >= 0)).length : 0;
-    const code = state !== "ok" ? state : calls > 0 ? "call" : "not";
-    const now = clock.now();
-    const { windows: before } = family;
-    if (code !== before?.code || wins !== before.wins || calls !== before.calls) {
-      family.windows = { code, wins, calls };
-      if (code === "call") family.hadCall = true;
-      if (!isWindowGone(family)) {
-        family.winGoneAt = null;
-        family.winSure = false;
-      } else family.winGoneAt ??= now;
-      const meeting = recording();
-      if (meeting)
-        tell("meeting.call_title", meeting, {
-          ...factsOf(family, meeting),
-          titleCode: code,
-          wins,
-          rec: detectedFor(meeting) === family,
-        });
-    }
-    if (family.winGoneAt !== null && now - family.winGoneAt >= quickMs - POLL_SLACK_MS) family.winSure = true;
-    tryEnd(family);
+  /** Whoever mutes and shares isn't gone: in their call it may be quiet for longer. */
+  function isHeard(meeting: MeetingRecord, { input, ep }: CallFamily): boolean {
+    const second = secondOf(meeting);
+    const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
+    const pieceSince = (from: number) =>
+      meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from);
+    if (Math.abs((ep?.goneAt ?? 0) - input.until) > AT_ONCE_MS)
+      return quietS < READING_S || pieceSince(second - READING_S);
+    const afterS = (clock.awake() - input.until) / 1000;
+    // The first piece since the release may still be growing.
+    const isGrowing = afterS < LONGEST_PIECE_S * 1.1 && quietS < afterS - AFTER_MARGIN_S;
+    const from = Math.max(second - afterS + AFTER_MARGIN_S, second - quickMs / 1000 - LONGEST_PIECE_S);
+    return isGrowing || pieceSince(from);
   }
 
   /** Whichever comes last, the released microphone or the missing window, ends the meeting. */
-  function tryEnd(family: Observed): void {
-    const now = clock.now();
-    const { micOff, winGoneAt, winSure, windows } = family;
-    if (!isQuick(family) || !micOff || !winSure || winGoneAt === null) return;
-    const afterMs = now - micOff.at;
-    if (afterMs < quickMs - POLL_SLACK_MS) return;
+  function tryEnd(): void {
+    clock.clearTimeout(timer);
     const meeting = recording();
-    if (!meeting || meeting.paused || detectedFor(meeting) !== family) return;
-    const from = Math.max(
-      (secondIn(meeting, micOff) ?? 0) + AFTER_MARGIN_S,
-      secondOf(meeting) - quickMs / 1000 - LONGEST_PIECE_S,
+    const family = meeting && detectedFor(meeting);
+    if (!family || meeting.paused || !QUICK_FAMILIES.includes(family.id)) return;
+    const now = clock.awake();
+    const ending = endingsOf(family, { T, isRecorded: true, quickMs }).find(
+      ({ reason }) => reason === QUICK_REASON,
     );
-    // The first piece since the release may still be growing.
-    const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
-    const isGrowing = afterMs < LONGEST_PIECE_S * 1100 && quietS < afterMs / 1000 - AFTER_MARGIN_S;
-    if (
-      isGrowing ||
-      meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from)
-    ) {
-      // The others talk on, whatever a shared screen has made of the window's title.
-      if (!family.voiceHeld)
+    if (!ending) return;
+    if (ending.at > now) {
+      timer = clock.setTimeout(tryEnd, ending.at - now);
+      return;
+    }
+    const { input, output, ep } = family;
+    const afterMs = now - Math.max(input.until, meeting.startedAt - clock.now() + now);
+    if (isHeard(meeting, family)) {
+      if (heldFor !== input.until)
         tell("meeting.end_held", meeting, {
           ...factsOf(family, meeting),
           why: "voice",
           afterS: tenths(afterMs / 1000),
         });
-      family.voiceHeld = true;
+      heldFor = input.until;
       return;
     }
-    clock.clearTimeout(family.quickTimer);
     const { id, server } = meeting;
     last = { family: family.id, at: now, id, serverId: server?.id, reverted: false };
     const seconds = Math.round(afterMs / 1000);
     tell("meeting.end_quick", meeting, {
       ...factsOf(family, meeting),
       afterS: seconds,
-      winS: tenths((now - winGoneAt) / 1000),
-      callSpk: family.spk ? "held" : "released",
-      titleCode: windows?.code,
+      winS: tenths((now - (ep?.goneAt ?? now)) / 1000),
+      callSpk: use(output),
+      titleCode: windowsOf(family).code,
     });
     attempt(() => stopMeeting(`${QUICK_REASON} ${seconds}s`));
-  }
-
-  function hear(line: Record<string, unknown>): void {
-    const { t, pid, bundle } = line;
-    const isProcess = typeof pid === "number" && Number.isFinite(pid);
-    const rule = ruleOf(bundle);
-    if (t === "hello") {
-      for (const family of families.values()) {
-        clock.clearTimeout(family.quickTimer);
-        const { id, windows, hadCall, winGoneAt, winSure } = family;
-        Object.assign(family, unknown(id), { windows, hadCall, winGoneAt, winSure });
-      }
-    } else if (t === "audio" && isProcess && rule) {
-      const family = familyOf(rule);
-      family.procs.set(pid, { input: line.input === true, output: line.output === true });
-      heardAudio(family);
-    } else if (isProcess && (t === "exit" || (t === "proc" && line.state === "exit"))) {
-      const family = [...families.values()].find(({ procs }) => procs.has(pid));
-      if (!family) return;
-      family.procs.delete(pid);
-      heardAudio(family);
-    } else if (t === "win" && rule) heardWindows(line, rule, familyOf(rule));
   }
 
   function endSignal(meeting: MeetingRecord, reason: string) {
     const code = reasonToken(reason);
     const family = detectedFor(meeting);
     const second = secondOf(meeting);
-    const isOwn = reason.startsWith(QUICK_REASON) || (last?.id === meeting.id && last.at === clock.now());
+    const isOwn = reason.startsWith(QUICK_REASON) || (last?.id === meeting.id && last.at === clock.awake());
     const signal = isOwn ? "mic_window" : endSignalOf(reason);
-    const offS = ["call_ended", "app_quit"].includes(code) ? secondIn(meeting, family?.micOff) : null;
+    const isLetGo = family && !family.input.held && ["call_ended", "app_quit"].includes(code);
+    const offS = isLetGo ? secondAt(meeting, family.input.until, clock) : null;
     const spoke = lastSpeechEnd(meeting, offS ?? undefined);
-    const end = isOwn ? "quick" : code === "new_call" ? "next" : code === "call_ended" ? "late" : undefined;
-    const facts = { now: clock.now(), second, family, families: families.values() };
-    const overS = end ? lastSecondOf(meeting, end, facts) : null;
+    const isNext = isOwn || code === "new_call";
+    const overAt = family && callOverAt(family, isNext ? families.values() : [], clock.awake());
+    const overS =
+      overAt !== undefined && !isTakenUp(meeting, overAt) ? secondAt(meeting, overAt, clock) : null;
     const { marked, withText } =
-      overS === null ? { marked: 0, withText: 0 } : markAfterCall(meeting, overS, signal);
-    const since = (at: number | null | undefined) =>
-      typeof at === "number" ? tenths((clock.now() - at) / 1000) : -1;
+      overS !== null || isOwn ? markAfterCall(meeting, overS ?? second, signal) : { marked: 0, withText: 0 };
+    const since = ({ held, until }: CallFamily["input"]) =>
+      held || !Number.isFinite(until) ? -1 : tenths((clock.awake() - until) / 1000);
     tell("meeting.end_signal", meeting, {
       app: family ? token(family.id) : "none",
       reason: code,
       signal,
       elapsed: Math.round(second),
       speechGapS: spoke === null ? -1 : tenths(Math.max(0, second - spoke)),
-      micOffS: since(family?.micOff?.at),
-      spkOffS: since(family?.spkOffAt),
+      micOffS: family ? since(family.input) : -1,
+      spkOffS: family ? since(family.output) : -1,
       ...(offS !== null && { offS }),
-      ...(family?.windows && { titleCode: family.windows.code }),
+      ...(family?.titleState && { titleCode: windowsOf(family).code }),
       trailing: marked,
       trailingText: withText,
       quickMs,
@@ -269,21 +211,35 @@ export function createCallEnd({
     return { signal, offS, marked, withText };
   }
 
+  /** The room often goes on without its guests: whoever says so after the call keeps every word. */
+  function isTakenUp(meeting: MeetingRecord, overAt: number): boolean {
+    const overTime = overAt + clock.now() - clock.awake();
+    const isResumed = meeting.segments.some(
+      (piece) => piece?.pause?.reason === "manual" && piece.at >= overTime,
+    );
+    return isResumed || meeting.recovery !== undefined || isKept(meeting);
+  }
+
   return {
-    /** One line of the companion, as text or already parsed. Never throws. */
-    onLine(line: unknown): void {
+    /** Something was heard of the calls. Never throws. */
+    look(): void {
       attempt(() => {
-        const said: unknown = typeof line === "string" ? JSON.parse(line) : line;
-        if (isRecord(said)) hear(said);
+        for (const family of families.values()) if (family.rule.policy !== "never") note(family);
+        tryEnd();
       });
     },
     /** Every stop of a recording passes here first. */
     beforeStop: (meeting: MeetingRecord | null, reason: string) =>
       (meeting && attempt(() => endSignal(meeting, reason))) ?? null,
-    stop(): void {
-      for (const { quickTimer } of families.values()) clock.clearTimeout(quickTimer);
-    },
+    stop: (): void => clock.clearTimeout(timer),
   };
 }
 
-const tenths = (value: number): number => Math.round(value * 10) / 10;
+const use = ({ held }: CallFamily["input"]) => (held ? "held" : "released");
+
+/** The shape of an application's windows: their titles are only counted. */
+function windowsOf({ titles, titleState, rule }: CallFamily) {
+  if (titleState !== "ok") return { code: titleState || "unreadable", wins: 0, calls: 0 };
+  const calls = titles.filter((title) => rule.titleRes.some(({ re }) => title.search(re) >= 0)).length;
+  return { code: calls > 0 ? "call" : "not", wins: titles.length, calls };
+}

@@ -21,10 +21,8 @@ test("a companion that was ended is gone, and nobody hears what it still says", 
   t.after(() => child?.kill("SIGKILL"));
   const heard: unknown[] = [];
   const guard = createCompanionGuard({ log: { log() {}, error() {} } });
-  const { spawn } = callCompanion({ platform, cfg: {} as Run["cfg"], guard, rebuildTray() {} }, [
-    (line) => heard.push(line),
-  ]);
-  const companion = spawn({ onLine() {}, onExit() {} });
+  const { spawn } = callCompanion({ platform, cfg: {} as Run["cfg"], guard, rebuildTray() {} });
+  const companion = spawn({ onLine: (line) => heard.push(line), onExit() {} });
   await until(() => heard.length > 0, "its first line");
   // It has written more by now than anybody has read.
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);

@@ -5,11 +5,13 @@ import type { Run } from "./run.ts";
 
 type Spawn = NonNullable<CallWatchHooks["spawnHelper"]>;
 
-/** Starts the call-detection companion. Each reader gets every line before the call watch does. */
-export function callCompanion(
-  { platform, cfg, guard, rebuildTray }: Pick<Run, "platform" | "cfg" | "guard" | "rebuildTray">,
-  readers: ((line: unknown) => void)[],
-) {
+/** Starts the call-detection companion. */
+export function callCompanion({
+  platform,
+  cfg,
+  guard,
+  rebuildTray,
+}: Pick<Run, "platform" | "cfg" | "guard" | "rebuildTray">) {
   let isMissing = false;
 
   const spawn: Spawn = ({ onLine, onExit }) => {
@@ -23,9 +25,7 @@ export function callCompanion(
     if (stdout)
       onJsonLines(stdout, (line) => {
         // What an ended one had still to say would pass for its successor's.
-        if (child.killed) return;
-        for (const read of readers) attempt(() => read(line));
-        onLine(line);
+        if (!child.killed) onLine(line);
       });
     // One that ends while it is written to says so by its exit.
     stdin?.on("error", () => {});
