@@ -1,4 +1,4 @@
-import { orgKey } from "../minutes/index.ts";
+import { isRecordedHere, orgKey } from "../minutes/index.ts";
 import {
   type GateVerdict,
   isOpen,
@@ -9,7 +9,6 @@ import {
 import { queueEndWork } from "./end-queue.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
-import { isRecordedHere } from "./sound-on-disk.ts";
 import { canFinish } from "./unfinished.ts";
 
 export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | null {

@@ -15,7 +15,6 @@ export { createOwnerTranscribe } from "./owner-transcribe.ts";
 export { withRecords } from "./records.ts";
 export { createRecovery, type Recovery } from "./recovery.ts";
 export type { Remote } from "./remote.ts";
-export { isRecordedHere } from "./sound-on-disk.ts";
 export { storageGuards } from "./storage-guards.ts";
 export { canFinish, finishAll } from "./unfinished.ts";
 export { ENOUGH_WORDS, silentStopDue, unheardPieces, unreadNote } from "./unheard.ts";

@@ -1,3 +1,4 @@
+import type { Recorder } from "../minutes/index.ts";
 import type { GateVerdict, LinkRelation, MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -30,6 +31,8 @@ export type Remote = {
   onTodo?(store: Meetings, meeting: MeetingRecord, index: number, done: boolean): unknown;
   /** After filing and renaming. */
   onMeta?(store: Meetings, meeting: MeetingRecord): unknown;
+  /** What recorded a meeting that came from the account. */
+  recorder?(meeting: MeetingRecord): Recorder;
   onRemove?(store: Meetings, meeting: MeetingRecord): unknown;
   onPaused?(store: Meetings, meeting: MeetingRecord, paused: boolean): unknown;
 };

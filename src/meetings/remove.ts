@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
-import { ownFolder } from "../minutes/index.ts";
+import { isOpened, ourFiles, ownFolder, writes } from "../minutes/index.ts";
 import { foldersOf, forget } from "./discarded.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
@@ -18,12 +18,14 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   if (store.cur === meeting && store.busy()) throw new Error("this meeting is still being processed");
   // A second click: what the first can't find any more would count as a failure, and be written again.
   if (store.removed.has(meeting)) return;
-  const exportDir = ownFolder(meeting);
+  // The folder of an opened document is whoever's put it there.
+  const isTheirs = isOpened(store, meeting) && !writes(store, meeting);
+  const exportDir = isTheirs ? undefined : ownFolder(meeting);
   // From here on: its minutes may be finished while its folders move.
   store.removed.add(meeting);
   try {
-    for (const folder of [exportDir, ...foldersOf(store, id)])
-      if (folder && existsSync(folder)) await trash(folder);
+    if (exportDir) await ourFiles(exportDir, meeting).takeAway(trash);
+    for (const folder of foldersOf(store, id)) if (existsSync(folder)) await trash(folder);
   } catch (error) {
     store.removed.delete(meeting);
     // Whatever was to be saved meanwhile was refused.
@@ -34,7 +36,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   await store.due.removeNote(meeting);
   forget(store, meeting);
   if (exportDir) tidyExport(store, exportDir);
-  else store.due.missFolder(meeting);
+  else if (!isTheirs) store.due.missFolder(meeting);
   forgetInDiary(join(store.options.notes.DIR, "memory"), id);
   tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
   store.emit("removed", id);

@@ -2,7 +2,13 @@ import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import { forgetFailedExport, type SaveOptions, sayFailedExport, toMarkdown } from "../minutes/index.ts";
+import {
+  becomeWriter,
+  forgetFailedExport,
+  type SaveOptions,
+  sayFailedExport,
+  toMarkdown,
+} from "../minutes/index.ts";
 import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -17,6 +23,8 @@ export function saveWithFiles(
   { orNothing, ...options }: SaveOptions,
 ): boolean {
   if (store.isGone(meeting)) return false;
+  // What comes from the account is only written where there are files of this computer's.
+  if (!meeting.quiet) becomeWriter(store, meeting);
   // Said in the record before the files are touched: a run that ends between the two leaves them to the next start.
   if (store.exportRoot()) meeting.exportDue = true;
   const isSaved = store.save(meeting, false);

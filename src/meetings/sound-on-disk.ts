@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { wavSeconds } from "../base/wav.ts";
+import { isRecordedHere } from "../minutes/index.ts";
 import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
 import { filesOf, LIMITS, streamSeconds } from "../recorder/index.ts";
 import type { Meetings } from "./meetings.ts";
@@ -31,10 +32,6 @@ export function takeUpSound(store: Meetings, meeting: MeetingRecord): void {
     end += dur;
   }
 }
-
-/** An opened document has no folder of pieces, and neither has the account's copy. */
-export const isRecordedHere = (store: Pick<Meetings, "dir">, id: string): boolean =>
-  existsSync(join(store.dir(id), "segments"));
 
 /** Files beside the pieces that hold a finished recording. */
 const WHOLE = ["recording.m4a", "audio.m4a"];

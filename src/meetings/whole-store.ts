@@ -2,13 +2,13 @@ import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { inTurn } from "../base/in-turn.ts";
 import { isInside } from "../base/is-inside.ts";
-import { deferIndexes, documentsIn, rootOf } from "../minutes/index.ts";
-import { audioPieces, isAtWork, type MeetingListRow } from "../record/index.ts";
+import { deferIndexes, documentsIn, isRecordedHere, rootOf, writes } from "../minutes/index.ts";
+import { audioPieces, isAtWork, type MeetingListRow, piecesOf } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 import { bringFiles, isAtRest } from "./save-with-files.ts";
-import { isRecordedHere, takeUpSound } from "./sound-on-disk.ts";
+import { takeUpSound } from "./sound-on-disk.ts";
 
 type Row = Readonly<MeetingListRow>;
 
@@ -78,7 +78,10 @@ export async function ensureDocs(store: Meetings): Promise<void> {
   await inTurn(store.list(), ({ id, status, exportDir }) => {
     if (status !== "done" || !exportDir || !existsSync(exportDir) || documentsIn(exportDir).length > 0)
       return;
-    store.writeDoc(store.load(id));
+    const meeting = store.load(id);
+    // Where another computer writes, its own may still be on its way.
+    if (!writes(store, meeting) || (meeting.fromServer && piecesOf(meeting).length === 0)) return;
+    store.writeDoc(meeting);
     store.options.log({ ev: "meeting-doc-added", id });
   });
 }

@@ -1,7 +1,6 @@
 import {
   constants,
   copyFileSync,
-  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -15,11 +14,12 @@ import { faultOf } from "../base/error-message.ts";
 import { isInside } from "../base/is-inside.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { folderFor, orgFolder, rootOf } from "./layout.ts";
-import { leftCopy } from "./left-copy.ts";
-import { writeFiles } from "./own-files.ts";
+import { writeFiles } from "./meeting-files.ts";
+import { markOfSound, ourFiles } from "./our-files.ts";
 import { holderOf, ownFolder, tidyUnfinished } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 import { soundIn } from "./take-words.ts";
+import { awaitsFolder, isOpened, joinFolder, writes } from "./writer.ts";
 
 type Store = Pick<
   MinutesStore,
@@ -33,6 +33,7 @@ type Store = Pick<
   | "due"
   | "writeDoc"
   | "reindex"
+  | "recorder"
   | "options"
 >;
 
@@ -44,9 +45,19 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   const base = store.exportRoot();
   if (!base) return;
   store.exportBases.use(base);
+  joinFolder(store, meeting);
   const old = ownFolder(meeting);
+  const isOthers = !writes(store, meeting);
+  const isElsewhere = old !== undefined && !isInside(base, old);
+  if (isOthers && (old ? isOpened(store, meeting) || !isElsewhere : awaitsFolder(store, meeting))) {
+    onlyRead(store, meeting, old);
+    return;
+  }
+
   const target = freeFolderFor(store, base, meeting, old);
-  if (old && old !== target) moveFolder(store, meeting, old, target);
+  // The computer that recorded it may go on writing there, and somebody may look for it there.
+  const stays = isElsewhere && meeting.fromServer === true && store.recorder(meeting) === "computer";
+  if (old && old !== target) moveFolder(store, meeting, old, target, stays);
   mkdirSync(target, { recursive: true });
   const org = orgFolder(base, meeting, store.isFlat());
   if (org !== base) store.vault.ensureOrgVault?.(org);
@@ -65,6 +76,14 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   store.reindex([rootOf(target), ourRootOf(store, old)]);
 }
 
+/** Its folder is another computer's to write, or may be on its way here. */
+function onlyRead(store: Store, meeting: MeetingRecord, folder: string | undefined): void {
+  if (folder) meeting.exportDir = folder;
+  if (syncVault(store, meeting)) delete meeting.exportDue;
+  store.save(meeting, false);
+  store.reindex([ourRootOf(store, folder)]);
+}
+
 /** Where somebody opened a document, the surroundings are the person's: only our own bases are indexed and tidied. */
 function ourRootOf({ exportBases }: Pick<Store, "exportBases">, folder: string | undefined): string | null {
   const root = rootOf(folder);
@@ -76,11 +95,14 @@ function ourRootOf({ exportBases }: Pick<Store, "exportBases">, folder: string |
  * who share the base: the second takes a name of its own, or they would overwrite each other.
  */
 function freeFolderFor(
-  store: Pick<MinutesStore, "isFlat" | "list">,
+  store: Pick<MinutesStore, "isFlat" | "list" | "dir">,
   base: string,
   meeting: MeetingRecord,
   present = ownFolder(meeting),
-  isFree = (folder: string) => holderOf(folder, meeting) !== "other",
+  // Beside a colleague's folder of the same meeting an opened document gets one of its own.
+  isFree = (folder: string) =>
+    holderOf(folder, meeting) === "free" ||
+    (!isOpened(store, meeting) && holderOf(folder, meeting) === "own"),
 ): string {
   const wanted = folderFor(base, meeting, store.isFlat());
   // A name once taken stays, also when the plain one becomes free.
@@ -99,27 +121,24 @@ function freeFolderFor(
 
 /** The folder of a meeting that begins: whatever lies in another one is somebody else's. */
 export const newFolderFor = (
-  store: Pick<MinutesStore, "isFlat" | "list">,
+  store: Pick<MinutesStore, "isFlat" | "list" | "dir">,
   base: string,
   meeting: MeetingRecord,
 ): string =>
   freeFolderFor(store, base, meeting, undefined, (folder) => !attempt(() => readdirSync(folder))?.length);
 
-function moveFolder(store: Store, meeting: MeetingRecord, old: string, target: string): void {
-  mkdirSync(dirname(target), { recursive: true });
-  const isMoved = attempt(() => renameSync(old, target) ?? true);
-  const left = isMoved ? undefined : leftCopy(old);
-  // The time of a file tells whether a person has changed it.
-  if (left) cpSync(old, target, { recursive: true, preserveTimestamps: true });
-  const before = meeting.exportDir;
-  meeting.exportDir = target;
-  // The record may still name the folder as it was called before somebody renamed it.
-  if (meeting.audio && [old, before].includes(dirname(meeting.audio)))
-    meeting.audio = join(target, basename(meeting.audio));
-  store.save(meeting, false);
-  if (left) store.due.removeCopy(meeting, left);
+function moveFolder(store: Store, meeting: MeetingRecord, old: string, target: string, stays: boolean): void {
+  const isThere = () => {
+    const before = meeting.exportDir;
+    meeting.exportDir = target;
+    // The record may still name the folder as it was called before somebody renamed it.
+    if (meeting.audio && [old, before].includes(dirname(meeting.audio)))
+      meeting.audio = join(target, basename(meeting.audio));
+    store.save(meeting, false);
+  };
+  store.due.removeHeld(meeting, ourFiles(old, meeting).carryTo(target, isThere, { stays }));
   // The month and the year that it leaves go when they are empty now.
-  if (ourRootOf(store, old))
+  if (!stays && ourRootOf(store, old))
     for (const folder of [dirname(old), dirname(dirname(old))]) attempt(() => rmdirSync(folder));
 }
 
@@ -142,6 +161,7 @@ function placeAudio(meeting: MeetingRecord, target: string): string | undefined 
     return;
   }
   meeting.audio = place;
+  meeting.written = { ...meeting.written, "Audio.m4a": [markOfSound(place)] };
   return source;
 }
 

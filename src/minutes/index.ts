@@ -14,19 +14,20 @@ export {
   rootOf,
   sanitize,
 } from "./layout.ts";
-export { type LeftCopy, leftCopy, removeCopy } from "./left-copy.ts";
 export { localMinutes, saysAnything } from "./local-minutes.ts";
 export { docOf, documentedMeeting, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
+export { isEdited, writeLiveMinutes } from "./meeting-files.ts";
 export { rebuildIndex } from "./meeting-index.ts";
 export { isRtl } from "./minutes-content.ts";
 export { exportDoc, fileName, markdown, orgWord, titleWord } from "./minutes-export.ts";
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
-export { isEdited, writeLiveMinutes } from "./own-files.ts";
+export { type Held, ourFiles, removeHeld } from "./our-files.ts";
 export { documentsIn, holderOf, ownFolder } from "./own-folder.ts";
 export { deferIndexes, finishIndexes, reindex } from "./reindex.ts";
 export type { Shortcuts } from "./shortcuts.ts";
 export { serverLines } from "./speaker-names.ts";
-export type { SaveOptions, VaultHooks } from "./store.ts";
+export type { Recorder, SaveOptions, VaultHooks } from "./store.ts";
 export { createPi, type Summarizer } from "./summarizer.ts";
 export { carriedTicks, setTodo } from "./tasks.ts";
+export { awaitsFolder, becomeWriter, isOpened, isRecordedHere, joinFolder, writes } from "./writer.ts";

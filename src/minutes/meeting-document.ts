@@ -22,7 +22,16 @@ export type MeetingDocument = {
  * What only this computer knows of its own files, and of earlier meetings: their titles, and quotes that nobody has let
  * onto the card.
  */
-const OWN_FIELDS = ["exportDir", "liveDir", "exportDue", "written", "vaultNote", "live5", "linkAsk"];
+const OWN_FIELDS = [
+  "exportDir",
+  "liveDir",
+  "exportDue",
+  "written",
+  "arrivedAt",
+  "vaultNote",
+  "live5",
+  "linkAsk",
+];
 
 export function docOf(record: MeetingRecord): MeetingDocument {
   const meeting = { ...record };

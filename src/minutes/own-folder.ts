@@ -10,7 +10,7 @@ import type { MeetingRecord } from "../record/index.ts";
  * holds is told by the document in it, never by its name. An id is only the minute in which a meeting began: together
  * with the exact start it names one meeting.
  */
-type Named = Pick<MeetingRecord, "id"> & Partial<Pick<MeetingRecord, "startedAt" | "exportDir">>;
+export type Named = Pick<MeetingRecord, "id"> & Partial<Pick<MeetingRecord, "startedAt" | "exportDir">>;
 
 export function documentsIn(folder: string): string[] {
   const names = attempt(() => readdirSync(folder)) ?? [];
@@ -43,12 +43,17 @@ export function isDocumentOf(file: string, meeting: Named): boolean | undefined 
 
 /** The meeting's own documents in a folder: one, unless a synced folder holds what two computers wrote at once. */
 export const ownDocuments = (folder: string, meeting: Named): OwnDocument[] =>
-  documentsIn(folder)
-    .flatMap((name) => documentAt(join(folder, name)) ?? [])
-    .filter((document) => isOf(document, meeting));
+  documentsBeside(folder, meeting).own;
 
 export const ownDocument = (folder: string, meeting: Named): OwnDocument | undefined =>
   ownDocuments(folder, meeting)[0];
+
+/** The documents in a folder: the meeting's own, and those that are of another one. */
+export function documentsBeside(folder: string, meeting: Named): { own: OwnDocument[]; others: string[] } {
+  const found = documentsIn(folder).flatMap((name) => documentAt(join(folder, name)) ?? []);
+  const own = found.filter((document) => isOf(document, meeting));
+  return { own, others: found.filter((document) => !own.includes(document)).map(({ file }) => file) };
+}
 
 /** "free": no meeting's files lie there, as far as anybody can tell. */
 export function holderOf(folder: string, meeting: Named): "own" | "other" | "free" {

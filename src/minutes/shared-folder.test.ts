@@ -52,7 +52,7 @@ test("two colleagues who share a folder and record the same call keep their file
     ],
   );
 
-  // Kept beside the own minutes, a colleague's document stays, also under the same title.
+  // Kept beside the own minutes, a colleague's document stays where it is.
   const document = readFileSync(join(second.exportDir!, "Call.meeting"));
   const kept = join(first.exportDir!, "From Sara.meeting");
   writeFileSync(kept, document);
@@ -60,10 +60,10 @@ test("two colleagues who share a folder and record the same call keep their file
   first.title = "From Sara";
   mine.store.exportMeeting(first);
   assert.deepEqual(
-    readdirSync(first.exportDir!).filter((name) => name.endsWith(".meeting")),
-    ["From Sara (2).meeting", "From Sara.meeting"],
+    [first.exportDir!, dirname(kept)].map((folder) => readdirSync(folder).sort()),
+    [["Audio.m4a", "From Sara.meeting", "Minutes.md", "Transcript.md"], ["From Sara.meeting"]],
   );
-  assert.deepEqual(readFileSync(join(first.exportDir!, "From Sara.meeting")), document);
+  assert.deepEqual(readFileSync(kept), document);
 });
 
 test("minutes that a colleague has finished are never written over by the same call still being recorded here", async (t) => {

@@ -1,13 +1,16 @@
 import { existsSync } from "node:fs";
 import { lineOf } from "../base/model-text.ts";
 import type { ActionItem, MeetingRecord } from "../record/index.ts";
-import { writeFiles } from "./own-files.ts";
+import { writeFiles } from "./meeting-files.ts";
 import { ownFolder } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 
 /** Ticks a task of the minutes, or unticks it. The files change where they lie. */
 export function setTodo(
-  store: Pick<MinutesStore, "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "exportRoot">,
+  store: Pick<
+    MinutesStore,
+    "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "exportRoot" | "recorder"
+  >,
   id: string,
   index: number,
   on: boolean,
@@ -17,7 +20,8 @@ export function setTodo(
   meeting.todo = { ...meeting.todo, [index]: Boolean(on) };
   store.saveWithFiles(meeting, {
     write() {
-      if (wasDue) return store.exportMeeting(meeting);
+      // An opened document gets a folder here with its first change.
+      if (wasDue || !meeting.exportDir) return store.exportMeeting(meeting);
       const folder = ownFolder(meeting);
       if (folder) {
         meeting.exportDir = folder;

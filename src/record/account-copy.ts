@@ -32,6 +32,8 @@ export type ServerLink = {
   imported?: boolean;
   /** The language that the server's transcription has settled on. */
   sttLang?: string;
+  /** The device that recorded it. */
+  device?: string;
 };
 
 /** What the server makes of a meeting while it records. */

@@ -39,7 +39,10 @@ export type MeetingRecord = {
   exportDir?: string;
   /** The files in `exportDir` are older than this record: the meeting runs, an export is under way, or a disk refused it. */
   exportDue?: true;
-  /** Digests of Minutes.md and Transcript.md as they were written last, and of what they replaced then. */
+  /**
+   * The list of what this computer has written in `exportDir`: each file's digests, as it was written last and as what it
+   * replaced then. Without a list it only reads that folder, unless it recorded the meeting.
+   */
   written?: Record<string, string[]>;
   vaultNote?: VaultNote;
   audio?: string;
@@ -93,6 +96,8 @@ export type MeetingRecord = {
   remote?: boolean;
   /** It was recorded elsewhere and copied from the account. */
   fromServer?: true;
+  /** When that copy came. */
+  arrivedAt?: number;
   /** Set when an interrupted meeting went on recording. */
   recovery?: { continuedAt: number };
 };

@@ -10,7 +10,15 @@ import type { MeetingRecord, MeetingStatus, MeetingSummary } from "./meeting-rec
 export type MeetingListRow = Partial<
   Pick<
     MeetingRecord,
-    "startedAt" | "timezone" | "elapsed" | "date" | "exportDir" | "exportDue" | "pending" | "finishRetry"
+    | "startedAt"
+    | "timezone"
+    | "elapsed"
+    | "date"
+    | "exportDir"
+    | "exportDue"
+    | "pending"
+    | "finishRetry"
+    | "arrivedAt"
   >
 > & {
   id: string;
@@ -29,7 +37,7 @@ export type MeetingListRow = Partial<
 
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
   const { id, title, status, startedAt, timezone, elapsed, date, context, pending, finishRetry } = meeting;
-  const { exportDir, exportDue, summary, server } = meeting;
+  const { exportDir, exportDue, summary, server, arrivedAt } = meeting;
   const earlier = attempt(() => restsOn(meeting)) ?? [];
   return {
     id,
@@ -43,6 +51,7 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
     project: context?.project,
     exportDir,
     exportDue,
+    ...(arrivedAt !== undefined && { arrivedAt }),
     pending,
     finishRetry,
     ...(earlier.length > 0 ? { restsOn: earlier } : {}),

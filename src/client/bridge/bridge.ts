@@ -23,6 +23,7 @@ import { createKeepLive } from "./keep-live.ts";
 import { createLeftRecordings } from "./left-recordings.ts";
 import { createPull } from "./pull.ts";
 import { createRecap, type RecapOptions } from "./recap.ts";
+import { createRecorders } from "./recorders.ts";
 import { createRules, ownerOf } from "./rules.ts";
 import { createPieceRoad } from "./send-pieces.ts";
 import { forgetSent, markAcked } from "./sent-pieces.ts";
@@ -78,8 +79,10 @@ export function createBridge(given: BridgeOptions) {
   const graph = createTopicGraph({ ...options, rules });
   const consent = createConsent(options);
   const recap = createRecap({ api });
+  const recorders = createRecorders(api);
   const { pull, forgetPosition } = createPull({
     ...options,
+    recorders,
     file: options.syncFile,
     changes,
     labelLines: speakers.labelLines,
@@ -206,6 +209,7 @@ export function createBridge(given: BridgeOptions) {
     onTodo: (store, { id }, index, done) => change(store, id, "todo", { index, done }),
     onMeta: (store, record) => track(onMeta(store, record)),
     onRemove: (_store, record) => track(remove(record)),
+    recorder: recorders.recorder,
     /** The answer counts here at once; the server only hears of it. */
     answerLink(store: Meetings, id: string, source: string, relation: LinkRelation): undefined {
       const earlier = source === "none" ? undefined : known(store, source);

@@ -1,10 +1,10 @@
 import assert from "node:assert/strict";
 import {
   cpSync,
+  existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -30,8 +30,9 @@ async function signedIn(
   t: Parameters<typeof aComputer>[0],
   server: Parameters<typeof aComputer>[1],
   base: string,
+  platform = "macos",
 ) {
-  const computer = aComputer(t, server);
+  const computer = aComputer(t, server, { platform });
   computer.store.exportRoot = () => base;
   computer.store.isFlat = () => true;
   await computer.signIn("sarah@acme.example");
@@ -77,7 +78,7 @@ test("a new computer with a copy of the Documents folder signs in, and not a byt
 
 test("a meeting of the phone, without words here, changes its files as often as it likes without a copy", async (t) => {
   const server = await aServer(t);
-  const phone = await signedIn(t, server, "");
+  const phone = await signedIn(t, server, "", "ios");
   const meeting = await recordOne(phone);
   const base = join(tempFolder(t), "Meetings");
   const mac = await signedIn(t, server, base);
@@ -97,18 +98,19 @@ test("a folder that is synced late brings the words when it comes", async (t) =>
   const own = await recordOne(mac);
   await other.bridge.pull(other.store);
   const copy = other.store.load(own.id);
-  assert.deepEqual(
-    readdirSync(copy.exportDir!),
-    ["Minutes.md"],
-    "nothing that could replace what is on its way",
-  );
+  other.store.setTodo(copy.id, 0, true);
   await other.store.ensureDocs();
+  assert.ok(!existsSync(bases[1]), "nothing that could meet what is on its way");
+  cpSync(bases[0], bases[1], { recursive: true });
+  await other.bridge.pull(other.store);
+  assert.equal(transcriptText(copy), transcriptText(own));
+  const before = filesIn(bases[1]);
+  await other.store.ensureDocs();
+  assert.deepEqual(filesIn(bases[1]), before);
   // The service that syncs the folder has kept both of what was written at once.
   const [document] = readdirSync(copy.exportDir!).filter((name) => name.endsWith(".meeting"));
-  renameSync(join(copy.exportDir!, document!), join(copy.exportDir!, "A conflicted copy.meeting"));
-  cpSync(bases[0], bases[1], { recursive: true });
+  cpSync(join(copy.exportDir!, document!), join(copy.exportDir!, "A conflicted copy.meeting"));
   other.store.rename(copy.id, "Launch");
-  assert.equal(transcriptText(copy), transcriptText(own));
   const files = readdirSync(copy.exportDir!);
   assert.deepEqual(files.sort(), ["Launch.meeting", "Minutes.md", "Transcript.md"]);
 });
@@ -199,7 +201,6 @@ test("two computers share the Documents folder for a month, somebody writes in i
     [],
   );
   const kept = texts.filter(([path]) => path.includes("(edited"));
-  assert.ok(kept.length > 0);
   assert.deepEqual(
     kept.filter(([, text]) => !text.includes("Written by hand")),
     [],

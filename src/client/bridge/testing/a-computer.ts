@@ -54,6 +54,7 @@ type Options = {
   outboxFile?: string;
   /** No speech engine runs here, and none ever will. */
   isDeaf?: boolean;
+  platform?: string;
 };
 
 /**
@@ -81,7 +82,11 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
   const events: string[] = [];
   const { api, tokens, signIn } = computer(server, {
     ...(options.tokens && { tokens: options.tokens }),
-    device: { id: `device of ${home}`, name: "Kavo on Mac", platform: "macos" },
+    device: {
+      id: `device of ${home}`,
+      name: "Kavo on Mac",
+      platform: (options.platform ?? "macos") as "macos",
+    },
     mayLeave: (meetingId) => bridge.mayLeave(store, meetingId),
     onWithheld: () => record.read().catch(() => undefined),
     onSignedOut: () => record.set(null),

@@ -35,7 +35,7 @@ function computer(t: TestContext) {
   store.isFlat = () => true;
   const add = (fields: Partial<MeetingRecord> = {}) => {
     const meeting = aMeeting({ segments: said("Sahra has the budget"), summary, ...fields });
-    mkdirSync(store.dir(meeting.id), { recursive: true });
+    mkdirSync(join(store.dir(meeting.id), "segments"), { recursive: true });
     store.saveWithFiles(meeting);
     return meeting;
   };

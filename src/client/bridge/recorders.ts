@@ -1,0 +1,32 @@
+import type { Recorder } from "../../minutes/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import type { Device } from "../api/account-shapes.ts";
+import type { Api } from "../api/api.ts";
+
+const FRESH_MS = 60 * 60_000;
+const MINUTE_MS = 60_000;
+const COMPUTERS = ["macos", "windows"];
+
+/** What has recorded the account's meetings: only a computer has a folder for people, which may follow. */
+export function createRecorders(api: Pick<Api, "listDevices">) {
+  let devices: Device[] | undefined;
+  let readAt = Number.NEGATIVE_INFINITY;
+  return {
+    /** Reads them again now and then, and for a device that is new. */
+    async read(now: number, wanted?: string | null): Promise<void> {
+      const isNew = wanted && !devices?.some(({ id }) => id === wanted);
+      if (now - readAt < (isNew ? MINUTE_MS : FRESH_MS)) return;
+      devices = await api.listDevices().catch(() => devices);
+      if (devices) readAt = now;
+    },
+    recorder({ server }: MeetingRecord): Recorder {
+      if (!devices || !server?.device) return "computer";
+      const device = devices.find(({ id }) => id === server.device);
+      if (!device) return "gone";
+      if (device.current) return "here";
+      return COMPUTERS.includes(device.platform) ? "computer" : "phone";
+    },
+  };
+}
+
+export type Recorders = ReturnType<typeof createRecorders>;

@@ -1,0 +1,72 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
+import { type MeetingRecord, wordCount } from "../record/index.ts";
+import { importable } from "./import-guard.ts";
+import { docOf } from "./meeting-document.ts";
+import { frontMatter, toMarkdown } from "./minutes-markdown.ts";
+import { ourFiles } from "./our-files.ts";
+import { type OwnDocument, ownDocuments } from "./own-folder.ts";
+import { transcriptFile } from "./speaker-names.ts";
+import type { MinutesStore } from "./store.ts";
+import { takeWords } from "./take-words.ts";
+import { mayCome } from "./writer.ts";
+
+const minutesFile = (meeting: MeetingRecord) =>
+  frontMatter(meeting) + toMarkdown(meeting, { transcript: false });
+
+/** Brings the files of a meeting at rest up to date. What says nothing new stays as it is. */
+export function writeFiles(
+  store: Pick<MinutesStore, "writeDoc" | "recorder">,
+  folder: string,
+  meeting: MeetingRecord,
+): void {
+  const documents = ownDocuments(folder, meeting);
+  for (const document of documents) takeWords(meeting, document.meeting, folder);
+  // As the document was written last, so were they: what the person has added to that can stay in its place.
+  const past = documents[0] && importable(meeting.id, documents[0].meeting);
+  const textOf = (name: string, text: (meeting: MeetingRecord) => string) => ({
+    name,
+    text: text(meeting),
+    before: past && (() => text(past)),
+  });
+  // The account's copies come without words: those may be on their way here from the computer that heard them.
+  const hasWords = wordCount(meeting) > 0;
+  const isAwaited = !hasWords && (meeting.fromServer || existsSync(join(folder, "Transcript.md")));
+  const files = ourFiles(folder, meeting);
+  const due = files.due([
+    textOf("Minutes.md", minutesFile),
+    ...(isAwaited ? [] : [textOf("Transcript.md", transcriptFile)]),
+  ]);
+  // Beside what people read, the account's copy knows less than the document.
+  const isSame = (document: OwnDocument) => meeting.fromServer || saysTheSame(document.meeting, meeting);
+  if (due.length === 0 && documents.length === 1 && documents.every(isSame)) return;
+  files.put(due, () => {
+    if (hasWords || !mayCome(store, meeting) || documents.length > 0) store.writeDoc(meeting);
+  });
+}
+
+/** Writes the minutes of a running meeting as far as they go. A person who writes in them is left alone until its end. */
+export function writeLiveMinutes(
+  store: Pick<MinutesStore, "save">,
+  folder: string,
+  meeting: MeetingRecord,
+): void {
+  const files = ourFiles(folder, meeting);
+  const [change] = files.due([{ name: "Minutes.md", text: minutesFile(meeting) }]);
+  if (change && !change.theirs) files.put([change], () => store.save(meeting, false));
+}
+
+/**
+ * Whether a person has written in the minutes of a meeting that has no document yet. Without digests an older version
+ * has begun them.
+ */
+export const isEdited = (folder: string, meeting: MeetingRecord): boolean =>
+  meeting.written !== undefined &&
+  existsSync(join(folder, "Minutes.md")) &&
+  !ourFiles(folder, meeting).isOurs("Minutes.md");
+
+function saysTheSame(given: Record<string, unknown>, meeting: MeetingRecord): boolean {
+  const own = JSON.parse(JSON.stringify(docOf(meeting).meeting)) as Record<string, unknown>;
+  return isDeepStrictEqual(importable(meeting.id, own), importable(meeting.id, given));
+}
