@@ -38,7 +38,7 @@ function common(one: string[], other: string[]): [number, number][] | undefined 
   }
 }
 
-function changesOf(before: string[], after: string[]): Change[] {
+export function changesOf(before: string[], after: string[]): Change[] {
   const shorter = Math.min(before.length, after.length);
   let head = 0;
   while (head < shorter && before[head] === after[head]) head++;

@@ -1,21 +1,150 @@
 import { digestOf } from "../base/keep-theirs.ts";
-import { linkedNames, propertiesIn, textProperty } from "./read-note.ts";
+import {
+  bringInto,
+  type Lines,
+  linesOf,
+  type MadeFor,
+  markOf,
+  sign,
+  signIn,
+  theirsIn,
+  theirsOf,
+  unsigned,
+} from "./own-lines.ts";
+import { linkedNames, listProperty, propertiesIn, textProperty } from "./read-note.ts";
 import { findRegion, setRegion, withoutRegions } from "./regions.ts";
 
-/**
- * People write in a meeting's note, too. Each carries the digest of its own body: one that reads otherwise is its
- * owner's.
- */
+/** How a meeting's note goes on from the one before, in which its owner may have written anywhere. */
 
-const BLOCK = /^(\uFEFF?---\r?\n)([\s\S]*?)(\r?\n---)/;
+const BLOCK = /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---[^\S\n]*(?:\n|$)/;
+const DIGEST = /^digest: .*$/m;
+
+export type Known = {
+  madeFor: MadeFor;
+  /** The note as its meeting was when it was exported last: by it the lines of an earlier version are known. */
+  past?(): string | undefined;
+};
+
+type NoteLines = {
+  /** Each property as it stands there, with its elements where it is a list, and the mark of what it says. */
+  properties: Map<string, { raw: string; list: string[]; mark: string }>;
+  body: Lines;
+};
+
+/** The list of related meetings has marks of its own. */
+const withoutRelated = (text: string) =>
+  findRegion(text, "related") ? setRegion(text, "related", "") : text;
+
+function linesIn(text: string, madeFor: MadeFor): NoteLines {
+  const properties: NoteLines["properties"] = new Map();
+  const values = propertiesIn(text);
+  let last: { raw: string } | undefined;
+  for (const raw of BLOCK.exec(text)?.[1]?.split(/\r?\n/) ?? []) {
+    const key = /^([^\s:-][^:]*):/.exec(raw)?.[1];
+    if (key === undefined) {
+      if (last) last.raw += `\n${raw}`;
+      continue;
+    }
+    // Obsidian writes them in a form of its own.
+    const list = listProperty(values.get(key));
+    const said = list.join(" | ") || textProperty(values.get(key));
+    const property = { raw, list, mark: markOf(`${key}: ${said}`, madeFor) };
+    last = property;
+    if (key !== "digest") properties.set(key, property);
+  }
+  return { properties, body: linesOf(withoutRelated(text).replace(BLOCK, ""), madeFor) };
+}
+
+const marksOf = ({ properties, body }: NoteLines): string[] => [
+  ...[...properties.values()].map(({ mark }) => mark),
+  ...body.marks,
+];
+
+/** The marks of what the application wrote in a note. Earlier versions left nothing but a digest of the whole. */
+function writtenIn(text: string, lines: NoteLines, { madeFor, past }: Known, next?: NoteLines): string[] {
+  const signed = signIn(withoutRelated(text));
+  if (signed) return signed;
+  const before = past?.();
+  const known = [before === undefined ? [] : linesIn(before, madeFor), next ?? []].flat();
+  const properties = propertiesIn(text);
+  const isWhole =
+    textProperty(properties.get("digest")) === digestOfBody(text.replace(BLOCK, ""), linkedNames(properties));
+  const ours = new Set(known.flatMap(({ body }) => body.marks));
+  // What somebody adds comes below them.
+  const count = [...properties.keys()].indexOf("digest");
+  const above = [...lines.properties].slice(0, count < 0 ? undefined : count);
+  return marksOf({
+    properties: before === undefined ? new Map(above) : known[0]!.properties,
+    body: { texts: [], marks: lines.body.marks.filter((mark) => isWhole || ours.has(mark)) },
+  });
+}
+
+/** Whether its owner has written in a note. */
+export function isEdited(text: string, known: Known): boolean {
+  const lines = linesIn(text, known.madeFor);
+  const written = writtenIn(text, lines, known);
+  return (
+    [...lines.properties.values()].some(({ mark }) => !written.includes(mark)) ||
+    theirsOf(lines.body, written) !== "" ||
+    theirsIn(findRegion(text, "related")?.body ?? "", known.madeFor) !== ""
+  );
+}
+
+/** What a meeting's note says now, brought into one that it has. */
+export function noteAfter(there: string, note: string, known: Known): string {
+  const [theirs, next] = [linesIn(there, known.madeFor), linesIn(note, known.madeFor)];
+  const written = writtenIn(there, theirs, known, next);
+  const body = bringInto(theirs.body, next.body, written);
+  const [related = "", news] = [there, note].map((text) => findRegion(text, "related")?.body);
+  const whole = findRegion(body, "related") ? setRegion(body, "related", news || related) : body;
+  return [
+    "---",
+    ...propertiesAfter(theirs, next, written),
+    "---",
+    news ? `${whole}\n${theirsIn(related, known.madeFor)}` : whole,
+  ].join("\n");
+}
+
+/** What its owner has corrected stays until the application has news of it; what they have added stands below. */
+function propertiesAfter(theirs: NoteLines, next: NoteLines, written: string[]): string[] {
+  const ours = [...next.properties].map(([key, { raw, mark, list }]) => {
+    const there = theirs.properties.get(key);
+    if (!there || there.mark === mark || written.includes(there.mark)) return raw;
+    if (written.includes(mark)) return there.raw;
+    const all = [...new Set([...list, ...there.list])].map((element) => JSON.stringify(element));
+    return there.list.length > 0 ? `${key}: [${all.join(", ")}]` : raw;
+  });
+  const added = [...theirs.properties].filter(([key]) => !next.properties.has(key));
+  return [...ours, 'digest: ""', ...added.map(([, { raw }]) => raw)];
+}
+
+/** A note with the marks of its own lines and of its name, by which the next run of any computer knows them. */
+export function signed(text: string, note: string, name: string, madeFor: MadeFor): string {
+  const own = linesIn(note, madeFor);
+  const whole = `${text.trimEnd()}\n${sign([markOf(name), ...marksOf(own)])}\n`;
+  // Another computer may still have an earlier version.
+  const digest = digestOfBody(whole.replace(BLOCK, ""), linkedNames(propertiesIn(whole)));
+  return whole.replace(DIGEST, `digest: "${digest}"`);
+}
+
+/** Whether its owner has given a note a name of their own. Two notes of one name have numbers, or what a service adds. */
+export function isNamedByOwner(name: string, text: string): boolean {
+  const signed = signIn(withoutRelated(text));
+  if (!signed) return !/^\d{4}-\d\d-\d\d \d{4} /.test(name);
+  return ![name, name.replace(/ \([^()]*\)$/, "")].some((given) => signed.includes(markOf(given)));
+}
+
+/** As a document of its owner's own, which no meeting is known by any more. */
+export const released = (text: string): string =>
+  unsigned(text).replace(BLOCK, (block) => block.replace(/^(?:type|id|digest): .*\n/gm, ""));
 
 /**
- * The digest of what a note says below its properties. Tasks are ticked in Obsidian, and a page renamed there gets another
- * name in every link to it: a link to one of the note's own topics or people, here the names, counts as its place among
- * them. Where the meeting's folder lies, and how much waits for an answer, isn't in its document, by which an old note is
- * known.
+ * By this digest of what a note says below its properties an earlier version knows it. Tasks are ticked in Obsidian, and a
+ * page renamed there gets another name in every link to it: a link to one of the note's own topics or people, here the
+ * names, counts as its place among them. Where the meeting's folder lies, and how much waits for an answer, isn't in its
+ * document, by which an old note is known.
  */
-export function digestOfBody(body: string, names: readonly string[]): string {
+function digestOfBody(body: string, names: readonly string[]): string {
   const placeOf = (target: string) => {
     const name = target.slice(target.lastIndexOf("/") + 1);
     const place = names.indexOf(name);
@@ -32,66 +161,4 @@ export function digestOfBody(body: string, names: readonly string[]): string {
       .replace(/\n\s*/g, "\n")
       .trimStart(),
   );
-}
-
-/**
- * Whether somebody else has written in a note since. One from before there were digests is compared with the notes that
- * it may have been.
- */
-export function isEdited(text: string, past: () => readonly string[] = () => []): boolean {
-  const properties = propertiesIn(text);
-  const digest = textProperty(properties.get("digest"));
-  const digests = digest ? [digest] : past().map(digestIn);
-  return !digests.includes(digestOfBody(text.replace(BLOCK, ""), linkedNames(properties)));
-}
-
-/** As a note of its owner's own, which no meeting is known by any more. */
-export const handedOver = (text: string): string =>
-  text.replace(BLOCK, (_, start, lines: string, end) => {
-    const kept = lines.split("\n").filter((line) => !/^(?:id|digest):/.test(line));
-    return `${start}${kept.join("\n")}${end}`;
-  });
-
-/**
- * A meeting's note as it follows the one before, with the properties that its owner has added. As long as it has nothing
- * new to say, it keeps the body that they have made of it. Undefined: it has, and they have written in it.
- */
-export function noteAfter(
-  before: string | undefined,
-  note: string,
-  past: () => readonly string[],
-): { text: string; isShared: boolean } | undefined {
-  if (!before) return { text: note, isShared: false };
-  const next = withAdded(note, before);
-  if (!isEdited(before, past)) {
-    const related = findRegion(before, "related")?.body ?? "";
-    return { text: setRegion(next, "related", related), isShared: false };
-  }
-  if (digestIn(before) !== digestIn(note)) return undefined;
-  return { text: `${BLOCK.exec(next)?.[0]}${tickedLike(note, before.replace(BLOCK, ""))}`, isShared: true };
-}
-
-const digestIn = (text: string): string => textProperty(propertiesIn(text).get("digest"));
-
-const TASK = /^- \[([^\]])\] (.*)$/gm;
-const taskKey = (task: string): string => task.replace(/\[\[[^\]]*\]\]/g, "").trim();
-
-/** The application knows which tasks are done. */
-function tickedLike(note: string, body: string): string {
-  const ticks = new Map([...note.matchAll(TASK)].map(([, tick, task]) => [taskKey(task!), tick]));
-  return body.replace(TASK, (_, tick, task) => `- [${ticks.get(taskKey(task)) ?? tick}] ${task}`);
-}
-
-/** The properties that a note's owner has added stand below ours. */
-function withAdded(note: string, before: string): string {
-  const lines = BLOCK.exec(before)?.[2]?.split(/\r?\n/) ?? [];
-  if (lines.length === 0) return note;
-  const own = propertiesIn(note);
-  let isAdded = false;
-  const added = lines.filter((line) => {
-    const key = /^([^\s:-][^:]*):/.exec(line)?.[1];
-    if (key !== undefined) isAdded = !own.has(key);
-    return isAdded;
-  });
-  return note.replace(BLOCK, (_, start, given, end) => `${start}${[given, ...added].join("\n")}${end}`);
 }

@@ -48,7 +48,7 @@ export function propertiesIn(text: string): ReadonlyMap<string, string> {
 const parsed = (raw = ""): unknown => attempt(() => JSON.parse(raw));
 export const textProperty = (raw = ""): string => String(parsed(raw) ?? raw);
 
-function listProperty(raw: string | undefined): string[] {
+export function listProperty(raw: string | undefined): string[] {
   const values = parsed(raw);
   return Array.isArray(values) ? values.map(String) : [];
 }

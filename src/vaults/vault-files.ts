@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
@@ -13,15 +13,9 @@ export function textIn(file: string): string | undefined {
   }
 }
 
-/**
- * Both leave a file alone that holds this text already: it may be open in an editor. What its owner wrote in a file must
- * not be lost to a full disk; all else can be made again, and is written directly in half the time.
- */
-export function writeShared(file: string, text: string, before: string | undefined): void {
+/** Leaves a file alone that holds this text already: it may be open in an editor. */
+export function writeText(file: string, text: string, before: string | undefined): void {
   if (before !== text) atomicWrite(file, text);
-}
-export function writeOwn(file: string, text: string, before: string | undefined): void {
-  if (before !== text) writeFileSync(file, text);
 }
 
 /** A text as a file's name, and as the target of a link. */

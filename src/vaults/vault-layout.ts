@@ -24,6 +24,8 @@ export const vaultOrg = ({ context }: Pick<MeetingRecord, "context">): FixedOrg 
 
 export const vaultNameOf = (meeting: Pick<MeetingRecord, "context">): string => VAULTS[vaultOrg(meeting)];
 
+export const vaultsIn = (root: string): string[] => Object.values(VAULTS).map((name) => join(root, name));
+
 const colour = (red: number, green: number, blue: number) => ({
   a: 1,
   rgb: red * 65536 + green * 256 + blue,

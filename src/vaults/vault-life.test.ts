@@ -63,7 +63,7 @@ test("a meeting deleted while the drive of its vault is away leaves the vault on
   assert.equal(later.read("Orrin Work Vault", "Actions.md").match(/- \[ \] Write the plan/g)?.length, 1);
 });
 
-test("an update over untouched notes copies none, and finds what somebody wrote in one", async (t) => {
+test("notes of an earlier version go on, with what somebody wrote in one", async (t) => {
   const { store, root, notes, read, record, settled, clock } = owner(t);
   const places = [];
   for (let n = 0; n < 2; n++) {
@@ -72,7 +72,7 @@ test("an update over untouched notes copies none, and finds what somebody wrote 
   }
   await settled();
   for (const { vault, file } of places) {
-    const note = read(vault, "Meetings", file).replace(/digest: .*\n/, "");
+    const note = read(vault, "Meetings", file).replace(/digest: .*\n|<!-- Kavo's lines: .*\n/g, "");
     const added = file === places[1]!.file ? "\nAsk the bank\n" : "";
     writeFileSync(join(root, vault, "Meetings", file), note + added);
   }
@@ -80,9 +80,12 @@ test("an update over untouched notes copies none, and finds what somebody wrote 
   assert.deepEqual(notes(), [
     "Orrin Work Vault: 2026-11-03 2136 Kite.md",
     "Orrin Work Vault: 2026-11-03 2138 Kite.md",
-    "Orrin Work Vault: 2026-11-03 2138 Launch.md",
   ]);
-  assert.match(read("Orrin Work Vault", "Meetings", "2026-11-03 2138 Launch.md"), /Ask the bank/);
+  assert.match(
+    read("Orrin Work Vault", "Meetings", "2026-11-03 2138 Kite.md"),
+    /# Kite\n[\s\S]*Ask the bank/,
+  );
+  assert.doesNotMatch(read("Orrin Work Vault", "Meetings", "2026-11-03 2138 Kite.md"), /# Launch/);
 });
 
 test("a note links to an earlier meeting by the name that it has now", async (t) => {

@@ -160,23 +160,23 @@ test("a running meeting that changes its vault no longer counts in the one it le
 });
 
 test("a note that its owner has renamed is still the meeting's", async (t) => {
-  const { sync, vaultRemove, at, notes } = vaults(t);
+  const { sync, vaultRemove, at, notes, read } = vaults(t);
   const [plan, other] = [meetingOn("budget", { title: "Plan" }), meetingOn("budget", { id: "2" })];
   await sync(plan, other);
   const [budget] = notes();
-  const rename = () => renameSync(at("Meetings", plan.vaultNote!.file), at("Meetings", "My plan.md"));
-  rename();
+  renameSync(at("Meetings", plan.vaultNote!.file), at("Meetings", "My plan.md"));
   plan.title = "Costs";
   await sync(plan);
-  assert.deepEqual(notes(), [budget, "2026-11-03 0900 Costs.md"]);
+  // Their other notes link to it by that name.
+  assert.deepEqual(notes(), [budget, "My plan.md"]);
+  assert.match(read("Meetings/My plan.md"), /# Costs/);
 
-  rename();
   assert.equal(await vaultRemove(plan), true);
   assert.deepEqual(notes(), [budget]);
   assert.equal(await vaultRemove(plan), false);
 });
 
-test("what somebody writes in a note is theirs: kept once, left alone while the meeting runs, or in the Trash", async (t) => {
+test("what somebody writes in a note is theirs: there, left alone while the meeting runs, or in the Trash", async (t) => {
   const { sync, vaultLive, vaultRemove, at, notes, read, trashed } = vaults(t);
   const plan = meetingOn("budget", { title: "Plan", status: "recording" });
   plan.vaultNote = vaultLive(plan)!;
@@ -192,26 +192,24 @@ test("what somebody writes in a note is theirs: kept once, left alone while the 
   plan.status = "done";
   await sync(plan);
   await sync(plan);
-  assert.deepEqual(notes(), ["2026-11-03 0900 Plan (edited).md", note]);
-  assert.match(read("Meetings/2026-11-03 0900 Plan (edited).md"), /Ask the bank/);
-  assert.doesNotMatch(read("Meetings", note), /Ask the bank/);
-  assert.match(read("Home.md"), /\*\*1\*\* meetings/);
+  assert.deepEqual(notes(), [note]);
+  assert.equal(read("Meetings", note).split("Ask the bank").length, 2);
 
-  write("Call Huda");
   const copies = ["Plan (conflicted copy).md", "My plan.md"];
   await sync(meetingOn("budget", { id: "2", title: "Other" }));
-  writeFileSync(at("Meetings", copies[0]!), read("Meetings", note).replace("\nCall Huda\n", ""));
-  writeFileSync(at("Meetings", copies[1]!), `${read("Meetings", note)}\nTwice\n`);
+  writeFileSync(at("Meetings", copies[0]!), read("Meetings", note).replace("\nAsk the bank\n", ""));
+  writeFileSync(at("Meetings", copies[1]!), `${read("Meetings", note)}\nFor the board\n`);
   assert.equal(await vaultRemove(plan), true);
   await sync();
-  assert.deepEqual(notes(), ["2026-11-03 0900 Other.md", "2026-11-03 0900 Plan (edited).md"]);
-  assert.deepEqual(
-    trashed.map((text) => text.split("\n").at(-2)),
-    ["Call Huda", "Twice"],
-  );
+  assert.deepEqual(notes(), ["2026-11-03 0900 Other.md", "My plan.md"]);
+  assert.equal(trashed.length, 1);
+  assert.match(trashed[0]!, /Ask the bank/);
+  // With words and a name of theirs it is their document.
+  assert.match(read("Meetings/My plan.md"), /^---\ntitle: "Plan"[\s\S]*For the board\n$/);
+  assert.match(read("Home.md"), /\*\*1\*\* meetings/);
 });
 
-test("as long as a meeting has nothing new to say, its note keeps what somebody has written in it", async (t) => {
+test("a note keeps what somebody has written in it, whatever its meeting has to say", async (t) => {
   const { sync, notes, root, read, at } = vaults(t);
   const summary = minutes({ actionItems: [{ task: "Pay" }, { task: "Call" }] });
   const plan = aMeeting({ title: "Plan", summary });
@@ -234,7 +232,9 @@ test("as long as a meeting has nothing new to say, its note keeps what somebody 
   );
   plan.title = "Costs";
   await sync(plan);
-  assert.deepEqual(notes("Personal Vault"), ["2026-11-03 0900 Costs.md", note]);
+  assert.deepEqual(notes("Personal Vault"), ["2026-11-03 0900 Costs.md"]);
+  const costs = readFileSync(join(root, "Personal Vault/Meetings/2026-11-03 0900 Costs.md"), "utf8");
+  assert.match(costs, /# Costs\n[\s\S]*- \[x\] Pay\nAsk first!\n- \[ \] Call\n/);
 });
 
 test("ticks, properties and pages renamed in Obsidian are nobody's words", async (t) => {

@@ -2,16 +2,15 @@ import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import { keepTheirs } from "../base/keep-theirs.ts";
 import { documentedMeeting, type VaultHooks } from "../minutes/index.ts";
 import type { MeetingRecord, VaultNote } from "../record/index.ts";
-import { handedOver, isEdited, noteAfter } from "./as-written.ts";
+import { isEdited, isNamedByOwner, type Known, noteAfter, released, signed } from "./as-written.ts";
 import { rebuild, topicsIn } from "./hubs.ts";
 import { noteFilesIn, propertiesIn, textProperty } from "./read-note.ts";
 import { createRebuilds } from "./rebuilds.ts";
-import { type PageOf, renamedPages } from "./renamed-pages.ts";
-import { textIn, writeOwn, writeShared } from "./vault-files.ts";
-import { ensureVault, notePath, vaultNameOf } from "./vault-layout.ts";
+import { renamedPages } from "./renamed-pages.ts";
+import { textIn, writeText } from "./vault-files.ts";
+import { ensureVault, notePath, vaultNameOf, vaultsIn } from "./vault-layout.ts";
 import { meetingNote, type NoteDeps, noteNameOf } from "./vault-note.ts";
 
 export type VaultsDeps = NoteDeps & {
@@ -24,119 +23,107 @@ export type VaultsDeps = NoteDeps & {
 
 export const MAX_KNOWN = 40;
 
-/** A thousand notes may be written in a row. */
-const FRESH_MS = 2000;
-
 /** What tells a meeting's note; of one that was deleted a while ago nothing else is known. */
 type Noted = MeetingRecord | Pick<MeetingRecord, "id" | "vaultNote">;
-type Note = { vault: string; file: string; text: string; past?: () => readonly string[] };
-/** Takes a note out of the meetings'. What its owner wrote stays theirs, there or in the Trash. */
+type Note = { vault: string; file: string; text: string };
+/** What becomes of a note that isn't its meeting's any more. */
 type Leave = (note: Note) => void | Promise<void>;
 
 /** The owner's vaults: each meeting has one note in that of its organisation, and the rest of a vault follows. */
 export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** As the last rebuild of each vault found them: a thousand notes take a while to read. */
   const topics = new Map<string, string[]>();
-  const pages = new Map<string, { readAt: number; pageOf: PageOf }>();
+  const pagesIn = forAWhile(
+    (vault) => atOnce(renamedPages(vault)),
+    (vault) => `${statOf(vault, "Topics")?.mtimeMs} ${statOf(vault, "People")?.mtimeMs}`,
+  );
+  /** The notes of a vault by the ids of their meetings. */
+  const notesById = forAWhile(
+    (vault) => new Map(noteFilesIn(vault).map((file) => [idIn(textAt(file) ?? ""), file])),
+    (vault) => statOf(vault)?.ino,
+  );
   const onFailure = (error: unknown) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) });
   const rebuilds = createRebuilds({
     *rebuild(vault) {
       yield* takeCopies(vault);
-      topics.set(vault, yield* rebuild(vault, isShared));
+      topics.set(vault, yield* rebuild(vault));
     },
     onFailure,
   });
 
-  /** The vaults that were looked after in this run, and those that it began. */
-  const made = new Set<string>();
-  const begun = new Set<string>();
-  /** Every note that this run wrote, with its length; 0: somebody else's words are in it. */
-  const written = new Map<string, number>();
+  const isThere = () => statOf(root)?.isDirectory() === true;
+  let wasThere = isThere();
   /** The meetings that have left each vault since it was last rebuilt, by their ids. */
   const left = new Map<string, Map<string, Leave>>();
 
   /**
-   * The meeting's own note. Anybody may have put another in the place that the record names, and in Obsidian a new
-   * heading is a new file name.
+   * The meeting's own note: somebody may have renamed it, or put another in the place that the record names. On a drive that
+   * has come back it lies where it was before.
    */
   function ownNote(meeting: Noted): Note | undefined {
     const place = notePath(root, meeting.vaultNote);
     if (!place) return undefined;
-    const { vault } = place;
-    const noteAt = (file: string) => {
-      const text = textAt(file);
-      return text !== undefined && idIn(text) === meeting.id
-        ? { vault, file, text, past: pastNotes(meeting) }
-        : undefined;
+    const noteAt = (vault: string, file: string | undefined): Note | undefined => {
+      const text = file && textAt(file);
+      return text && idIn(text) === meeting.id ? { vault, file, text } : undefined;
     };
-    // A record may name a note of another vault's root: it was never here.
-    if (begun.has(vault) && !written.has(place.file)) return undefined;
-    const named = noteAt(place.file);
+    const named = noteAt(place.vault, place.file);
     if (named) return named;
-    for (const file of noteFilesIn(vault)) {
-      const renamed = noteAt(file);
+    for (const vault of new Set([place.vault, ...vaultsIn(root)])) {
+      const file = notesById.get(vault).get(meeting.id);
+      if (!file) continue;
+      const found = noteAt(vault, file);
+      if (found) return found;
+      // It has been renamed since.
+      notesById.forget(vault);
+      const renamed = noteAt(vault, notesById.get(vault).get(meeting.id));
       if (renamed) return renamed;
     }
     return undefined;
   }
 
   const noteOf = (meeting: MeetingRecord) =>
-    meetingNote(meeting, deps, pagesIn(join(root, vaultNameOf(meeting))));
+    meetingNote(meeting, deps, pagesIn.get(join(root, vaultNameOf(meeting))).pageOf);
 
-  function pagesIn(vault: string): PageOf {
-    const known = pages.get(vault);
-    if (known && performance.now() - known.readAt < FRESH_MS) return known.pageOf;
-    const pageOf = atOnce(renamedPages(vault));
-    pages.set(vault, { readAt: performance.now(), pageOf });
-    return pageOf;
-  }
+  /** What tells which lines of the meeting's note in a vault are the application's. */
+  const knownOf = (meeting: Noted, vault: string): Known => ({
+    madeFor: pagesIn.get(vault).madeFor,
+    past() {
+      const past = "startedAt" in meeting ? documentedMeeting(meeting) : undefined;
+      return past && noteOf({ ...past, exportDir: (meeting as MeetingRecord).exportDir });
+    },
+  });
 
-  /** The notes that a meeting may have had before notes carried a digest. */
-  const pastNotes = (meeting: Noted) => () => {
-    if (!("startedAt" in meeting)) return [];
-    const { exportDir = "" } = meeting;
-    return [documentedMeeting(meeting) ?? meeting, meeting].map((past) => noteOf({ ...past, exportDir }));
-  };
-
-  /**
-   * The meeting's note goes on from the one that it has, wherever that lies. Where there is news and its owner has written
-   * in it, theirs stays as a note of their own: in its place, or beside the new one.
-   */
+  /** The meeting's note goes on from the one that it has, wherever that lies, with all that its owner wrote in it. */
   function write(meeting: MeetingRecord): VaultNote {
     const vault = join(root, vaultNameOf(meeting));
-    if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) {
-      if (!existsSync(vault)) begun.add(vault);
-      ensureVault(vault);
-    }
-    made.add(vault);
-    left.get(vault)?.delete(meeting.id);
+    // One made anew in its place would hide what lies on the drive.
+    if (wasThere && !isThere()) throw new Error("the vaults are away");
+    ensureVault(vault);
+    wasThere = true;
     const old = ownNote(meeting);
+    const known = knownOf(meeting, old?.vault ?? vault);
     // Somebody who writes in it while the meeting runs isn't interrupted.
-    if (old && meeting.status !== "done" && isTheirs(old))
-      return { vault: basename(old.vault), file: basename(old.file) };
+    if (old && meeting.status !== "done" && isEdited(old.text, known)) return placeOf(old);
 
     const note = noteOf(meeting);
-    const past = pastNotes(meeting);
-    const { file, text: there } = freePlaceFor(join(vault, "Meetings"), meeting, old);
-    const isElsewhere = old !== undefined && old.file !== file && !isSameFile(old.file, file);
-    const moved = isElsewhere ? noteAfter(old.text, note, past) : undefined;
-    const next = moved ?? noteAfter(there, note, past);
-    if (there && (moved !== undefined || next === undefined) && isEdited(there, past))
-      keepTheirs(file, handedOver(there));
+    const { file, text: there } = placeFor(join(vault, "Meetings"), meeting, old);
+    // Two computers may each have written one: what somebody wrote in either stays.
+    let text = note;
+    for (const present of new Set([there, old?.text])) if (present) text = noteAfter(present, text, known);
+    const isMoved = old !== undefined && old.file !== file && !isSameFile(old.file, file);
     const isRenamed =
-      old !== undefined &&
-      old.file !== file &&
-      isElsewhere === (moved !== undefined) &&
-      attempt(() => renameSync(old.file, file) ?? true);
-    const text = next?.text ?? note;
-    (next?.isShared ? writeShared : writeOwn)(file, text, isRenamed ? old.text : there);
-    if (isElsewhere && moved === undefined) handOver(old);
+      old && old.file !== file && !(isMoved && there) && attempt(() => renameSync(old.file, file) ?? true);
+    const whole = signed(text, note, noteNameOf(meeting), known.madeFor);
+    writeText(file, whole, isRenamed ? old.text : there);
+    notesById.kept(vault)?.set(meeting.id, file);
     // Another volume, or a file that is open on Windows.
-    else if (isElsewhere && !isRenamed) rmSync(old.file, { force: true });
+    if (isMoved && !isRenamed) rmSync(old.file, { force: true });
     // The vault that it leaves may have counted it, also while the meeting ran.
-    if (old && old.vault !== vault) forget(old.vault, meeting, handOver);
-    written.set(file, next?.isShared ? 0 : text.length);
-    return { vault: basename(vault), file: basename(file) };
+    if (old && old.vault !== vault) forget(old, moveTo(vault));
+    const leaving = left.get(vault);
+    if (leaving) for (const key of keysIn(whole)) leaving.delete(key);
+    return placeOf({ vault, file });
   }
 
   function syncMeeting(meeting: MeetingRecord): VaultNote | null {
@@ -146,10 +133,11 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
       return note;
     }
     const old = meeting.summary ? undefined : ownNote(meeting);
-    if (old) {
-      handOver(old);
-      forget(old.vault, meeting, handOver);
-    }
+    if (!old) return null;
+    // There may be minutes one day.
+    if (isEdited(old.text, knownOf(meeting, old.vault))) return placeOf(old);
+    rmSync(old.file);
+    forget(old, throwAway);
     return null;
   }
 
@@ -163,36 +151,40 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     if (place && !existsSync(join(place.vault, "Meetings"))) throw new Error("the vault is away");
     const note = ownNote(meeting);
     if (!note) return false;
-    await throwAway(note);
-    forget(note.vault, meeting, throwAway);
+    await throwAway(note, knownOf(meeting, note.vault));
+    forget(note, throwAway);
     return true;
   }
 
-  /** A thousand notes are as long as they were a moment ago: reading each for changes would take a while. */
-  const isShared = (file: string, text: string): boolean =>
-    written.get(file) !== text.length && isEdited(text);
-
-  function handOver(note: Note): void {
-    if (isTheirs(note)) writeShared(note.file, handedOver(note.text), note.text);
-    else rmSync(note.file);
+  /** What somebody wrote in a note goes to the Trash with it. One to which they gave a name, too, is their document. */
+  async function throwAway({ vault, file, text }: Note, known: Known = pagesIn.get(vault)): Promise<void> {
+    if (!isEdited(text, known)) rmSync(file);
+    else if (isNamedByOwner(basename(file, ".md"), text)) writeText(file, released(text), text);
+    else await trash(file);
   }
 
-  async function throwAway(note: Note): Promise<void> {
-    if (isTheirs(note)) await trash(note.file);
-    else rmSync(note.file);
-  }
+  /** What somebody wrote in a copy goes with the meeting's note to another vault. */
+  const moveTo =
+    (vault: string): Leave =>
+    ({ vault: from, file, text }) => {
+      if (!isEdited(text, pagesIn.get(from))) return rmSync(file);
+      writeText(freeFile(join(vault, "Meetings", basename(file, ".md"))), text, undefined);
+      rmSync(file);
+    };
 
-  function forget(vault: string, { id }: Noted, leave: Leave): void {
-    left.set(vault, (left.get(vault) ?? new Map<string, Leave>()).set(id, leave));
+  function forget({ vault, text }: Note, leave: Leave): void {
+    const leaving = left.get(vault) ?? new Map<string, Leave>();
+    for (const key of keysIn(text)) leaving.set(key, leave);
+    left.set(vault, leaving);
     rebuilds.ask(vault);
   }
 
-  /** Other computers that share the vault, and its owner, copy notes: with its own note a meeting's copies go. */
+  /** Other computers that share the vault, and its owner, copy notes: a meeting's copies go with its own note. */
   function* takeCopies(vault: string): Generator<void> {
     const gone = left.get(vault) ?? new Map<string, Leave>();
     for (const file of gone.size > 0 ? noteFilesIn(vault) : []) {
       const text = textAt(file) ?? "";
-      const leave = gone.get(idIn(text));
+      const leave = gone.get(keysIn(text)[0] ?? "");
       if (leave) void (async () => leave({ vault, file, text }))().catch(onFailure);
       yield;
     }
@@ -224,27 +216,75 @@ function atOnce<Result>(work: Generator<void, Result>): Result {
   }
 }
 
+/** A thousand notes may be written in a row. */
+const FRESH_MS = 2000;
+
+/** What is read in a vault, kept for the next meetings of a row, as long as these folders in it are the same. */
+function forAWhile<Result>(read: (vault: string) => Result, stampOf: (vault: string) => unknown) {
+  const known = new Map<string, { readAt: number; stamp: unknown; result: Result }>();
+  function get(vault: string): Result {
+    const stamp = stampOf(vault);
+    const before = known.get(vault);
+    if (before && before.stamp === stamp && performance.now() - before.readAt < FRESH_MS)
+      return before.result;
+    const result = read(vault);
+    known.set(vault, { readAt: performance.now(), stamp, result });
+    return result;
+  }
+  return {
+    get,
+    kept: (vault: string) => known.get(vault)?.result,
+    forget: (vault: string) => known.delete(vault),
+  };
+}
+
+const statOf = (...path: string[]) => statSync(join(...path), { throwIfNoEntry: false });
+
 /** Which meeting a note belongs to is told by the id in it, never by its name. */
 const idIn = (text: string): string => textProperty(propertiesIn(text).get("id"));
 
-/** Whether somebody else has written in a note. */
-const isTheirs = ({ text, past }: Note): boolean => isEdited(text, past);
+/** By which a note's copies are known. An earlier version put some aside without the id. */
+function keysIn(text: string): string[] {
+  const properties = propertiesIn(text);
+  const minute = [properties.get("date"), properties.get("start")].join(" ");
+  return [idIn(text), properties.has("topic_links") ? minute : ""].filter(Boolean);
+}
+
+const placeOf = ({ vault, file }: Pick<Note, "vault" | "file">): VaultNote => ({
+  vault: basename(vault),
+  file: basename(file),
+});
 
 /** Many a note has yet to be written, and a look costs less than an error. */
 const textAt = (file: string) => (existsSync(file) ? textIn(file) : undefined);
 
-type Place = { file: string; text?: string | undefined };
+/**
+ * Two meetings of one minute may have one title: the second takes a name of its own, and keeps it. So does a note to which
+ * its owner has given a name, since their other notes link to it.
+ */
+function placeFor(
+  folder: string,
+  meeting: MeetingRecord,
+  old: Note | undefined,
+): { file: string; text?: string | undefined } {
+  const present = old && basename(old.file, ".md");
+  const wanted = noteNameOf(meeting);
+  const isKept =
+    present !== undefined &&
+    (isNamedByOwner(present, old!.text) ||
+      (present.startsWith(wanted) && /^(?: \(\d+\))?$/.test(present.slice(wanted.length))));
+  const place = join(folder, isKept ? present : wanted);
+  if (old?.file === `${place}.md`) return old;
+  const file = freeFile(place, meeting.id);
+  return { file, text: textAt(file) };
+}
 
-/** Two meetings of one minute may have one title: the second takes a name of its own, and keeps it. */
-function freePlaceFor(folder: string, meeting: MeetingRecord, present: Place | undefined): Place {
-  const wanted = join(folder, noteNameOf(meeting));
-  if (present?.file.startsWith(wanted) && /^(?: \(\d+\))?\.md$/.test(present.file.slice(wanted.length)))
-    return present;
+/** A full disk may have left an empty one. */
+function freeFile(place: string, id?: string): string {
   for (let n = 1; ; n++) {
-    const file = `${wanted}${n === 1 ? "" : ` (${n})`}.md`;
+    const file = `${place}${n === 1 ? "" : ` (${n})`}.md`;
     const text = textAt(file);
-    // A full disk may have left an empty one.
-    if (!text || idIn(text) === meeting.id) return { file, text };
+    if (!text || idIn(text) === id) return file;
   }
 }
 
