@@ -115,6 +115,7 @@ test("a verify answer counts only whole", () => {
     ["[12:30] We open 50", "We open 50"],
     ["[m1.t0] task (Sara): Sign the lease — today — Rollout, 2026-11-02", "Sign the lease — today"],
     ["decision: Open 40 branches", "Open 40 branches"],
+    ["[We open 50\nbranches]", "[We open 50 branches]"],
   ] as const;
   for (const [rec, recorded] of quotes) {
     const quoted = read({ rec });

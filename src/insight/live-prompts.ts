@@ -1,4 +1,4 @@
-import { cutText } from "../base/cut-text.ts";
+import { cutText, oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
 import { objectIn } from "../base/json-answer.ts";
 import { oneOf } from "../base/one-of.ts";
@@ -114,7 +114,7 @@ export function parseDetect(answer: string): DetectResult | null {
       {
         kind,
         type,
-        text: cutText(text.trim(), 240),
+        text: oneLine(text, 240),
         at: bare(at),
         ev: Array.isArray(ev) ? ev.slice(0, 6).map(bare) : [],
         rec: typeof rec === "string" ? bare(rec) || null : null,
@@ -151,8 +151,8 @@ export type VerifyFacts =
 
 /** What stands around a line's or a record's own words in the prompt. */
 const AROUND =
-  /^\s*(?:\[[^\]]*\]\s*)?(?:(?:decision|task)(?: \([^)]*\))?:\s*)?|\s—\s[^—]*\d{4}-\d\d-\d\d\s*$/g;
-const quoteOf = (quote: string): string => cutText(quote.replace(AROUND, "").trim(), 400);
+  /^\s*(?:\[[\w.:]*\]\s*)?(?:(?:decision|task)(?: \([^)]*\))?:\s*)?|\s—\s[^—]*\d{4}-\d\d-\d\d\s*$/g;
+const quoteOf = (quote: string): string => oneLine(quote.replace(AROUND, ""), 400);
 
 const VERIFY_BOOL = ["same", "differs", "purpose", "settled", "conseq", "worth"] as const;
 

@@ -28,7 +28,7 @@ const NO_NUMBER = new RegExp(
       "fifty[ -]fifty",
       "thanks a million",
       "a (?:thousand|million) thanks",
-      "(?:ال?ف )+(?:مبروك|شكر|سلامه|تحيه|عافيه|هلا|مرحبا)\\p{L}*",
+      "(?:الف )+(?:مبروك|شكر|سلامه|تحيه|عافيه|هلا|مرحبا)\\p{L}*",
       "ميه ميه",
     ].join("|") +
     ")(?![\\p{L}\\d:])",
@@ -36,19 +36,20 @@ const NO_NUMBER = new RegExp(
 );
 
 const SCALE = "(?:%|٪|thousand|million|billion|الف|مليون|مليار)";
+const DECIMAL_COMMA = new RegExp(`(?<=\\d)[,،](?=\\d{1,2}\\s*${SCALE})`, "g");
+const SLASHED = new RegExp(`(?<![\\d/])([13])/([24])(?=\\s*${SCALE})`, "g");
 const FRACTIONS: Record<string, string> = { "1/2": "half", "1/4": "quarter", "3/4": "three quarters" };
 
 /** One way of writing figures: "1.250.000", «٥٠،٠٠٠», "50 000", "2,5 million", "1½". */
 const plainFigures = (text: string): string =>
-  fold(noMarks(text))
-    .replace(NO_NUMBER, " ; ")
+  text
     .replace(/(?<=\d)[,٬،](?=\d{3}(?!\d))/g, "")
     .replace(/(?<![\d.])\d{1,3}(?:\.\d{3}){2,}(?![\d.])/g, (grouped) => grouped.replaceAll(".", ""))
     .replace(/(?<![\d.,])\d{1,3}(?: \d{3})* 000(?!\d)/g, (grouped) => grouped.replaceAll(" ", ""))
-    .replace(new RegExp(`(?<=\\d)[,،](?=\\d{1,2}\\s*${SCALE})`, "g"), ".")
+    .replace(DECIMAL_COMMA, ".")
     .replace(/(?<=\d)٫(?=\d)/g, ".")
     .replace(/(?<![\d\p{L}])\.(?=\d)/gu, "0.")
-    .replace(new RegExp(`(?<![\\d/])([13])/([24])(?=\\s*${SCALE})`, "g"), "$1⁄$2")
+    .replace(SLASHED, "$1⁄$2")
     .replace(/(\d*) ?([13])⁄([24])/g, (written, whole, over, under) => {
       const part = FRACTIONS[`${over}/${under}`] ?? written;
       return whole ? `${whole} and a ${part}` : part;
@@ -56,7 +57,8 @@ const plainFigures = (text: string): string =>
 
 /** The folded text, and its tokens. Hyphens join words; any other mark ends a number. */
 export function tokensOf(written: string): { text: string; tokens: Token[] } {
-  const text = plainFigures(written);
+  const folded = fold(noMarks(written)).replace(NO_NUMBER, " ; ");
+  const text = /\d/.test(folded) ? plainFigures(folded) : folded;
   if (!/[\d\p{L}]/u.test(text)) return { text, tokens: [] };
   // "B2B", "m²" and "Q3" are names: their figures count nothing.
   const pieces = text.matchAll(
@@ -72,7 +74,7 @@ export function tokensOf(written: string): { text: string; tokens: Token[] } {
   return { text, tokens };
 }
 
-export function wordOf(word: string): Partial<Token> | undefined {
+function wordOf(word: string): Partial<Token> | undefined {
   const own = NUMBER_WORDS.get(word);
   if (own || !/^[وفبلاهع]/.test(word)) return own;
   for (const prefix of PREFIXES) {

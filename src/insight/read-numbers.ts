@@ -101,9 +101,10 @@ function sharedScale(tokens: readonly Token[], { v, next, scale }: Term, isBetwe
   const isSideBySide = second?.isArabic || (second?.adds ?? 0) >= 20;
   const isRange = isAnd ? isBetween : at > next || second?.hyphen || second?.to || isSideBySide;
   const most = scale === 1 && isRange ? termAt(tokens, at) : undefined;
-  if (!most || most.scale === 1 || isScale(second)) return 1;
-  const count = most.v / most.scale;
-  return v < count && v * 10 >= count ? most.scale : 1;
+  if (!most || isScale(second)) return 1;
+  const countedIn = most.scale * (tokens[at + 1]?.times === 100 ? 100 : 1);
+  const count = most.v / countedIn;
+  return v < count && v * 10 >= count ? countedIn : 1;
 }
 
 /** In Arabic the sign may be written first: «٪20». */
@@ -180,6 +181,7 @@ function isUnit(tokens: readonly Token[], at: number): boolean {
 function partAt(tokens: readonly Token[], at: number): Part | undefined {
   const { part, adds, value = adds } = tokens[at] ?? ({} as Token);
   const parts = PARTS.get(textAt(tokens, at + 1));
+  if (textAt(tokens, at) === "third" && textAt(tokens, at + 1) === "of") return { v: 1 / 3, next: at + 1 };
   if (value && value < 4 && parts) return { v: value * parts, next: at + 2 };
   return part ? { v: part, next: at + 1 } : undefined;
 }
@@ -250,6 +252,7 @@ function countAt(tokens: readonly Token[], at: number): Part | undefined {
   for (let part = decimalsAt(tokens, next); part; part = part.v < 10 ? decimalsAt(tokens, next) : undefined) {
     decimals += part.v;
     next = part.next;
+    if (afterPercent(tokens, next) > next) break;
   }
   if (!/^\d+$/.test(decimals)) return whole;
   // In "at this point five million" it is no decimal point.
@@ -267,14 +270,13 @@ function decimalsAt(tokens: readonly Token[], at: number): Part | undefined {
 function sideBySide(tokens: readonly Token[], at: number, whole: Part): Part {
   const [first, second] = [tokens[at]!, tokens[whole.next]];
   const isPair = !first.isArabic && !first.isOrdinal && second?.isArabic === false && !second.isOrdinal;
-  if (!isPair || whole.next !== at + 1 || !(whole.v <= 12 || whole.v === 19 || whole.v === 20)) return whole;
-  const rest = (second.adds ?? 0) >= 10 ? spokenAt(tokens, whole.next) : undefined;
+  const isRound = whole.v >= 30 && whole.v % 10 === 0;
+  const rest = isPair && !isRound && (second.adds ?? 0) >= 10 ? spokenAt(tokens, whole.next) : undefined;
   if (!rest || rest.v > 99) return whole;
-  const isYear = whole.v > 12;
+  const isYear = whole.v === 19 || whole.v === 20;
   const isSum = isScale(tokens[rest.next]);
-  return isYear && isSum
-    ? whole
-    : { v: isYear || isSum ? whole.v * 100 + rest.v : Number.NaN, next: rest.next };
+  if (isYear && isSum) return whole;
+  return { v: isYear || (isSum && whole.v < 13) ? whole.v * 100 + rest.v : Number.NaN, next: rest.next };
 }
 
 /** "Three hundred and twenty five", «ثلاثمئة وخمسة وعشرين». */
@@ -295,9 +297,10 @@ function spokenAt(tokens: readonly Token[], first: number): Part | undefined {
   }
 }
 
-/** «ثمن» is eight before «آلاف», and «ميت» a hundred before «ألف» and «ريال». */
+/** «ثمن» is eight before «آلاف», «ميت» a hundred before «ألف» and «ريال», and "second" a day in "the twenty second of May". */
 function meaningOf(word: Token = {} as Token, next: Token = {} as Token): Pick<NumberWord, "adds" | "times"> {
   const { before = 0 } = word;
+  if (word.text === "second" && next.text === "of") return { adds: 2 };
   if (before === 100) return isScale(next) || MONEY.has(next.text) ? { times: 100 } : {};
   return before > 0 && (next.isPlural || next.times === 100 || next.before === 100) ? { adds: before } : word;
 }
