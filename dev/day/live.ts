@@ -37,9 +37,10 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
       first: 12,
       away: [],
     });
-    await day.takeCall("a call is joined, and the sound of its other side ends twice", {
+    await day.takeCall("a call is joined; its other side can't be heard at first, nor twice later", {
       first: 0,
       away: [
+        [0, 3],
         [14, 16],
         [32, 38],
       ],

@@ -67,6 +67,8 @@ export function faultsOfOthers({ heard, claims }: OthersHeard, { away }: Answers
     const isMissed = !heard.some(({ from, to }) => from <= at - SOON_MS && to >= at);
     return says.includes("mic + system audio") ? !isHeard : says.includes("mic only") && !isMissed;
   });
-  const times = heard.length === away.length + 1 ? [] : [`the others were heard ${heard.length} times`];
+  const begins = away.filter(([from]) => from === 0).length;
+  const times =
+    heard.length === away.length + 1 - begins ? [] : [`the others were heard ${heard.length} times`];
   return [...times, ...new Set(untrue.map(({ says }) => `a window said “${says}”, and it wasn't so`))];
 }
