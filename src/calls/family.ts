@@ -113,6 +113,8 @@ export function hold(device: Hold, held: boolean, now: number, flapMs: number): 
   else Object.assign(device, { since: now, gaps: [] });
 }
 
+export const isHeldFor = ({ held, since }: Hold, ms: number, now: number) => held && now - since >= ms;
+
 /** Microphone and page are gone: the call is over, or somebody listens and looks elsewhere. */
 export const isAway = ({ ep, input }: CallFamily): boolean => ep?.leftAt !== undefined && !input.held;
 
