@@ -19,8 +19,8 @@ export type CallEndOptions = {
   emit: EmitEvent;
   meeting(): MeetingRecord | null;
   stop(reason: string): unknown;
-  /** Somebody said that the meeting goes on, whatever became of its call. */
-  isKept?(meeting: MeetingRecord): boolean;
+  /** When somebody said last, on the awake clock, that the meeting goes on. */
+  keptAt?(meeting: MeetingRecord): number | undefined;
   /** How long microphone and window must both be gone; 0: this observer ends no meeting. */
   quickMs?: number;
   maxEvents?: number;
@@ -62,7 +62,7 @@ export function createCallEnd({
   emit: report,
   meeting: current,
   stop: stopMeeting,
-  isKept = () => false,
+  keptAt = () => undefined,
   quickMs = QUICK_MS_DEFAULT,
   maxEvents,
 }: CallEndOptions) {
@@ -217,7 +217,7 @@ export function createCallEnd({
     const isResumed = meeting.segments.some(
       (piece) => piece?.pause?.reason === "manual" && piece.at >= overTime,
     );
-    return isResumed || meeting.recovery !== undefined || isKept(meeting);
+    return isResumed || meeting.recovery !== undefined || (keptAt(meeting) ?? 0) > overAt;
   }
 
   return {

@@ -63,6 +63,8 @@ type Watched = Heard & {
   wasPaused: boolean;
   /** "Still going" was pressed, or the microphone was away: few words say nothing then. */
   kept: boolean;
+  /** When "Still going" was pressed last. */
+  keptAt?: number;
   /** The state that was last acted on. */
   last: SilenceState["kind"];
 };
@@ -241,7 +243,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
   function keep(via?: string): boolean {
     const of = answering();
     if (!of?.check.keep(clock.awake())) return false;
-    of.kept = true;
+    Object.assign(of, { kept: true, keptAt: clock.awake() });
     report("meeting.silence_kept", keptReport(of.meeting, via === "notification" ? via : "button"));
     carryOut(of);
     return true;
@@ -306,5 +308,6 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
       return watched && (id === undefined || id === watched.meeting.id) ? viewOf(watched) : undefined;
     },
     kept: (id: string): boolean => watched?.meeting.id === id && watched.kept,
+    keptAt: (id: string): number | undefined => (watched?.meeting.id === id ? watched.keptAt : undefined),
   };
 }
