@@ -3,9 +3,9 @@ import { consequential, intentional, mentions, ownedHere, ownerless, resolvedCue
 import { evidence } from "./evidence.ts";
 import { secsOf } from "./followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
-import { commits, isReplaced, type MemoryRecord, retrieve } from "./live-memory.ts";
+import { commits, isAgainst, isReplaced, type MemoryRecord, retrieve } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
-import { contradiction, strong, strongTyped } from "./numbers.ts";
+import { strong, strongTyped } from "./numbers.ts";
 import { typed } from "./read-numbers.ts";
 import { contentTokens, sim } from "./text-tools.ts";
 import { onTopic } from "./topic-words.ts";
@@ -106,10 +106,7 @@ export function classify(
   ) {
     // What the model calls a conflict with one record isn't held against another.
     const conflicting = (type === "conflict" && named ? [named] : pool).find(
-      (record) =>
-        contradiction(record.text, said).conflict &&
-        (record === named || isOnTopic(record)) &&
-        !isReplaced(record, said, records),
+      (record) => (record === named || isOnTopic(record)) && isAgainst(record, said, records),
     );
     if (conflicting) return as("numeric", true, "numbers-differ", conflicting);
   }

@@ -139,14 +139,17 @@ const ON_TOPIC = 0.15;
 
 function numberHint({ text, mark }: LiveLine, records: readonly MemoryRecord[]): string[] {
   if (strongTyped(text).length === 0) return [];
-  for (const record of records) {
-    if (onTopic(record.text, text) < ON_TOPIC || sameThing(record.text, text) === false) continue;
-    const { conflict, said, recorded } = contradiction(record.text, text);
-    if (conflict && !isReplaced(record, text, records))
-      return [`[${mark}] says ${said.join(", ")}; record ${record.id} says ${recorded.join(", ")}`];
-  }
-  return [];
+  const record = records.find((one) => onTopic(one.text, text) >= ON_TOPIC && isAgainst(one, text, records));
+  if (!record) return [];
+  const { said, recorded } = contradiction(record.text, text);
+  return [`[${mark}] says ${said.join(", ")}; record ${record.id} says ${recorded.join(", ")}`];
 }
+
+/** Whether what was said gives another number than a record that still holds, for the same thing. */
+export const isAgainst = (record: MemoryRecord, said: string, records: readonly MemoryRecord[]): boolean =>
+  contradiction(record.text, said).conflict &&
+  sameThing(record.text, said) !== false &&
+  !isReplaced(record, said, records);
 
 /**
  * Whether a newer record has the number that was said, so that the older one is no longer true. The same sum may stand in

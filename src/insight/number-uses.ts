@@ -1,3 +1,4 @@
+import { MONEY } from "./number-words.ts";
 import { strongTyped } from "./numbers.ts";
 import { typed } from "./read-numbers.ts";
 import { remembered } from "./remembered.ts";
@@ -34,17 +35,25 @@ export function sameNoun(a: string, b: string): boolean {
 
 /**
  * Whether the telling numbers of two texts, or those of certain values, count the same thing: fifty teachers for the new
- * branches contradict no forty branches. Undefined: one of them doesn't say what it counts.
+ * branches contradict no forty branches, and their salary neither. Undefined: one of them doesn't say what it counts.
  */
 export function sameThing(a: string, b: string, values?: readonly number[]): boolean | undefined {
-  const [things, others] = [a, b].map((text) =>
-    strongTyped(text)
+  const [one, other] = [a, b].map((text) => {
+    const rests = strongTyped(text)
       .filter(({ v }) => values?.includes(v) ?? true)
-      .flatMap(({ rest }) => thingIn(rest)),
-  );
-  if (things!.length === 0 || others!.length === 0) return undefined;
-  return things!.some((word) => others!.some((other) => sameNoun(word, other)));
+      .map(({ rest }) => rest);
+    return { things: rests.flatMap(thingIn), isMoney: rests.some(isMoney) };
+  }) as [Counted, Counted];
+  if (one.things.length > 0 && other.things.length > 0)
+    return one.things.some((word) => other.things.some((same) => sameNoun(word, same)));
+  const isSum = ({ things, isMoney }: Counted) => isMoney && things.length === 0;
+  const isCount = ({ things, isMoney }: Counted) => !isMoney && things.length > 0;
+  return (isSum(one) && isCount(other)) || (isCount(one) && isSum(other)) ? false : undefined;
 }
+
+type Counted = { things: string[]; isMoney: boolean };
+
+const isMoney = (rest: string): boolean => MONEY.has(/^\s*(\S+)/.exec(rest)?.[1] ?? "");
 
 /** Up to the first small word, also one written together with the next: "fifty small branches in Riyadh", «50 موظفًا للفروع». */
 function thingIn(rest: string): string[] {

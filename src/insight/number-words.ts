@@ -170,7 +170,7 @@ export const MEASURES = new Set([
   ...MONEY,
   ...folded(
     "hour hours day days week weeks month months year years metre metres meter meters kilo kilos ton tons " +
-      "ساعة ساعات يوم أيام أسبوع أسابيع شهر شهور أشهر سنة سنين سنوات متر أمتار كيلو طن",
+      "ساعة ساعات يوم يوما أيام أسبوع أسابيع شهر شهرا شهور أشهر سنة سنين سنوات متر أمتار كيلو طن",
   ),
 ]);
 /** After a number they make a time of day of it. */
