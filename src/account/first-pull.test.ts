@@ -13,7 +13,9 @@ import { killedComputer } from "./testing/killed-computer.ts";
 test("a first pull of 250 meetings brings each once while the event stream opens", async (t) => {
   const server = await killedComputer(t);
   const { start, ids, meetings } = server;
-  const phone = computer(server);
+  const phone = computer(server, {
+    device: { id: randomUUID(), name: "Kavo on the phone", platform: "ios" as "macos" },
+  });
   const { me } = await phone.signIn("sarah@quorvane.example");
   const summary = { title: "Budget", topic: "", summary: "We agreed.", attendees: [], topicsDiscussed: [] };
   const minutes = { ...summary, tags: [], decisions: ["March"], actionItems: [], risks: [] };

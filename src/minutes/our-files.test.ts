@@ -263,6 +263,27 @@ test("an index that the person had in the chosen folder is kept", async (t) => {
   assert.deepEqual(notes(), ["Index (edited).md"]);
 });
 
+test("what somebody writes into our index stays there, and what a service has doubled goes", (t) => {
+  const { store, add, home } = computer(t);
+  const folder = join(home, "Meetings");
+  const index = join(folder, "Index.md");
+  add({ title: "One", summary: { ...summary, tags: ["money"] } });
+  finishIndexes(store);
+  const ours = readFileSync(index, "utf8");
+  const copies = ["Index 2.md", "Index (Sarah's conflicted copy 33).md"];
+  for (const name of copies) writeFileSync(join(folder, name), ours);
+  writeFileSync(join(folder, "Index 3.md"), `${ours}Mine, too`);
+  writeFileSync(
+    index,
+    ours.replace("Newest", "Ask Omar first!\n\nNewest").replace("`#money`", "`#money` Pay!"),
+  );
+  add({ id: "2", title: "Two", startedAt: aMeeting().startedAt + minutes(60) });
+  finishIndexes(store);
+  const names = readdirSync(folder).filter((name) => name.endsWith(".md"));
+  assert.deepEqual(names, ["Index 3.md", "Index.md"]);
+  assert.match(readFileSync(index, "utf8"), /Ask Omar first![\s\S]*\[Two\][\s\S]*\[One\].* Pay!/);
+});
+
 test("an index that something is in the way of follows once it is gone, also in the next run", async (t) => {
   const { store, add, clock, logged, home } = computer(t);
   const index = join(home, "Meetings", "Index.md");

@@ -2,6 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import type { ServerLink } from "./account-copy.ts";
 import { restsOn } from "./meeting-links.ts";
 import type { MeetingRecord, MeetingStatus, MeetingSummary } from "./meeting-record.ts";
+import { wordCount } from "./transcript.ts";
 
 /**
  * What lists and indexes show of a meeting, and what tells whether there is something to do for it. The store holds
@@ -10,15 +11,7 @@ import type { MeetingRecord, MeetingStatus, MeetingSummary } from "./meeting-rec
 export type MeetingListRow = Partial<
   Pick<
     MeetingRecord,
-    | "startedAt"
-    | "timezone"
-    | "elapsed"
-    | "date"
-    | "exportDir"
-    | "exportDue"
-    | "pending"
-    | "finishRetry"
-    | "arrivedAt"
+    "startedAt" | "timezone" | "elapsed" | "date" | "exportDir" | "exportDue" | "pending" | "finishRetry"
   >
 > & {
   id: string;
@@ -30,6 +23,8 @@ export type MeetingListRow = Partial<
   project?: string | null;
   /** Of the summary only the first sentence. */
   summary?: Pick<MeetingSummary, "summary" | "tags"> | null;
+  /** The account's copy came without words, which may follow with the meeting's folder. */
+  awaitsWords?: true;
   /** The earlier meetings that this one names: when one of them is deleted, it must not come back from here. */
   restsOn?: string[];
   server?: Pick<ServerLink, "id" | "pendingId" | "status" | "user" | "guest" | "untold">;
@@ -37,7 +32,7 @@ export type MeetingListRow = Partial<
 
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
   const { id, title, status, startedAt, timezone, elapsed, date, context, pending, finishRetry } = meeting;
-  const { exportDir, exportDue, summary, server, arrivedAt } = meeting;
+  const { exportDir, exportDue, summary, server } = meeting;
   const earlier = attempt(() => restsOn(meeting)) ?? [];
   return {
     id,
@@ -51,7 +46,7 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
     project: context?.project,
     exportDir,
     exportDue,
-    ...(arrivedAt !== undefined && { arrivedAt }),
+    ...(meeting.fromServer && wordCount(meeting) === 0 && { awaitsWords: true }),
     pending,
     finishRetry,
     ...(earlier.length > 0 ? { restsOn: earlier } : {}),

@@ -45,7 +45,6 @@ type Counts = { added: number; updated: number; skipped: number; tombstones: num
 type Position = { user?: string; updatedSince?: string };
 
 const MAX_PAGES = 100;
-const WEEK_MS = 7 * 24 * 60 * 60_000;
 
 /** Brings the account's finished meetings to this computer. */
 export function createPull({
@@ -124,10 +123,9 @@ export function createPull({
 
   /** What other computers recorded comes with whatever syncs their folders, which the account doesn't hear of. */
   async function followFolders(store: Meetings): Promise<void> {
-    const { clock } = store.options;
     if (!existsSync(store.exportRoot())) return;
-    const isLate = ({ exportDir, startedAt = 0, arrivedAt = startedAt }: MeetingListRow) =>
-      !exportDir || Math.max(startedAt, arrivedAt) > clock.now() - WEEK_MS || !existsSync(exportDir);
+    const isLate = ({ exportDir, awaitsWords }: MeetingListRow) =>
+      awaitsWords || !exportDir || !existsSync(exportDir);
     for (const row of store.list()) {
       if (row.status !== "done" || !row.server || !isLate(row)) continue;
       await breathe();
