@@ -98,6 +98,7 @@ export const NUMBER_WORDS: ReadonlyMap<string, NumberWord> = new Map([
     quarter: { part: 1 / 4 },
   }),
   ...table(true, {
+    صفر: { adds: 0 },
     "واحد واحدة وحدة أحد إحدى": { adds: 1 },
     "اثنين اثنان اثنا اثني اثنتين اثنتان اثنتا اثنتي ثنتين ثنين اتنين تنين تنتين": { adds: 2 },
     "ثلاثة ثلاث ثلاتة تلاتة تلات": { adds: 3 },

@@ -54,9 +54,15 @@ export const typed: (text: string) => readonly TypedNumber[] = remembered((writt
       continue;
     }
     const digits = tokens[first]!.value !== undefined;
-    const next = isSigned ? number.next : afterPercent(tokens, number.next);
-    const pct = isSigned || next > number.next;
-    const v = pct ? number.v : number.v * sharedScale(tokens, number, BETWEEN.has(textAt(tokens, first - 1)));
+    const after = isSigned ? number.next : afterPercent(tokens, number.next);
+    const pct = isSigned || after > number.next;
+    // «خمسة بالمية ونص».
+    const half = pct ? halfAt(tokens, after) : undefined;
+    const isMore = half?.isAlone && !partOf(tokens, half);
+    const next = isMore ? half.next : after;
+    const v = pct
+      ? number.v + (isMore ? half.v : 0)
+      : number.v * sharedScale(tokens, number, BETWEEN.has(textAt(tokens, first - 1)));
     // "One" and «واحد» are words like others.
     if (isWhole(tokens, first, number) && (digits || pct || v >= 2))
       found.push({
@@ -136,8 +142,8 @@ function numberAt(tokens: readonly Token[], first: number): Term | undefined {
     // «ألفين و500» is one sum; "2 million 200 people" are two numbers.
     const isBare = term.scale === 1 && tokens[at]!.value !== undefined;
     const isJoined = textAt(tokens, next) === "و" && tokens[next]!.end === tokens[at]!.start;
-    if (isBare && !isJoined) break;
-    const isSingle = scale >= 1e6 && term.scale === 1 && !isBare;
+    if (isBare && !isJoined && !(isAnd && MONEY.has(textAt(tokens, term.next)))) break;
+    const isSingle = scale >= 1e6 && term.scale === 1;
     if (isSingle && term.v < 10 && tokens[at]!.isArabic) break;
     // "A million two", «مليون ومئتين»: nobody counts the single riyals of a million.
     const isTenth = term.v < 10 && tokens[first]!.value === undefined;
