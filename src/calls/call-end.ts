@@ -186,8 +186,9 @@ export function createCallEnd({
     const isLetGo = family && !family.input.held && ["call_ended", "app_quit"].includes(code);
     const offS = isLetGo ? secondAt(meeting, family.input.until, clock) : null;
     const spoke = lastSpeechEnd(meeting, offS ?? undefined);
-    const isNext = isOwn || code === "new_call";
-    const overAt = family && callOverAt(family, isNext ? families.values() : [], clock.awake());
+    // Another call may have begun by then; in the same application only where that one ended it.
+    const begun = [...families.values()].filter((each) => code === "new_call" || (isOwn && each !== family));
+    const overAt = family && callOverAt(family, begun, clock.awake());
     const overS =
       overAt !== undefined && !isTakenUp(meeting, overAt) ? secondAt(meeting, overAt, clock) : null;
     const { marked, withText } =

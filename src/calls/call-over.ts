@@ -9,14 +9,10 @@ const SEEN_WITHIN_MS = 25_000;
  * Since when the recorded call is over, where that is known: it has let go of both devices and wasn't back. A muted listener
  * has not; then the next call says it, which may have begun in the same application.
  */
-export function callOverAt(
-  family: CallFamily,
-  others: Iterable<CallFamily>,
-  now: number,
-): number | undefined {
+export function callOverAt(family: CallFamily, maybeBegun: CallFamily[], now: number): number | undefined {
   const overAt = family.ep?.hungUpAt ?? family.freeAt;
   if (overAt !== undefined) return overAt;
-  const begun = [...others].flatMap(({ input, use }) =>
+  const begun = maybeBegun.flatMap(({ input, use }) =>
     input.held ? [input.back] : use.held ? [use.back] : [],
   );
   const latest = begun.filter((at) => now - at <= SEEN_WITHIN_MS);
