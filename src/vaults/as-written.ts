@@ -46,8 +46,9 @@ function linesIn(text: string, madeFor: MadeFor): NoteLines {
       continue;
     }
     // Obsidian writes them in a form of its own.
-    const list = listProperty(values.get(key));
-    const said = list.join(" | ") || textProperty(values.get(key));
+    const value = values.get(key) ?? "";
+    const list = value.startsWith("[") ? listProperty(value) : [];
+    const said = list.length > 0 ? list.join(" | ") : textProperty(value);
     const property = { raw, list, mark: markOf(`${key}: ${said}`, madeFor) };
     last = property;
     if (key !== "digest") properties.set(key, property);

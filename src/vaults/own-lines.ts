@@ -19,8 +19,9 @@ const asNamed: MadeFor = (page) => page;
  * The application knows better which tasks are done, and where a link leads.
  */
 function wordsOf(line: string, madeFor: MadeFor): string {
-  const words = line.trimEnd().replace(/^(\s*- )\[[^\]]\](?= )/, "$1[ ]");
-  if (!words.includes("[[")) return words;
+  let words = line.trimEnd();
+  if (!words.includes("[")) return words;
+  words = words.replace(/^(\s*- )\[[^\]]\](?= )/, "$1[ ]");
   return words.replace(
     /\[\[([^[\]|]*)(?:\|([^[\]]*))?\]\]/g,
     (_, target: string, label?: string) =>
@@ -91,6 +92,7 @@ function editsOf(before: string[], { texts, marks }: Lines): Edits {
  * line, theirs stands below the new one.
  */
 export function bringInto(theirs: Lines, next: Lines, before: string[]): string {
+  if (theirs.marks.join("") === before.join("")) return next.texts.join("\n");
   const [ours, own] = [editsOf(before, next), editsOf(before, theirs)];
   const lines: string[] = [];
   for (let place = 0; place <= before.length; place++) {

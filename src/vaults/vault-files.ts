@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
@@ -13,9 +13,14 @@ export function textIn(file: string): string | undefined {
   }
 }
 
-/** Leaves a file alone that holds this text already: it may be open in an editor. */
+/**
+ * Leaves a file alone that holds this text already: it may be open in an editor. A new one can be made again, and is written
+ * directly in half the time.
+ */
 export function writeText(file: string, text: string, before: string | undefined): void {
-  if (before !== text) atomicWrite(file, text);
+  if (before === text) return;
+  if (before) atomicWrite(file, text);
+  else writeFileSync(file, text);
 }
 
 /** A text as a file's name, and as the target of a link. */

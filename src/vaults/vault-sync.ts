@@ -51,6 +51,8 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     onFailure,
   });
 
+  /** The vaults that were looked after in this run. */
+  const made = new Set<string>();
   const isThere = () => statOf(root)?.isDirectory() === true;
   let wasThere = isThere();
   /** The meetings that have left each vault since it was last rebuilt, by their ids. */
@@ -99,7 +101,8 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     const vault = join(root, vaultNameOf(meeting));
     // One made anew in its place would hide what lies on the drive.
     if (wasThere && !isThere()) throw new Error("the vaults are away");
-    ensureVault(vault);
+    if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) ensureVault(vault);
+    made.add(vault);
     wasThere = true;
     const old = ownNote(meeting);
     const known = knownOf(meeting, old?.vault ?? vault);
