@@ -49,11 +49,15 @@ export function linesOf(text: string, madeFor = asNamed): Lines {
 export const unsigned = (text: string): string => text.replace(SIGNED, "");
 export const sign = (marks: readonly string[], page?: string): string =>
   `<!-- Kavo's lines${page ? ` for ${page}` : ""}: ${marks.join("")} -->`;
+const marksIn = (joined: string): string[] => joined.match(/\.|[^.]{3}/g) ?? [];
 /** The marks of the lines that the application wrote; undefined for a text of an earlier version, or a person's. */
 export function signIn(text: string): string[] | undefined {
   const last = [...text.matchAll(SIGNED)].at(-1);
-  return last && (last[2]!.match(/\.|[^.]{3}/g) ?? []);
+  return last && marksIn(last[2]!);
 }
+/** The same for all regions of a file. */
+export const signsIn = (text: string): string[] =>
+  [...text.matchAll(SIGNED)].flatMap(([, , marks]) => marksIn(marks!));
 /** For whom or what a page was made, whatever its owner calls it now. */
 export const pageIn = (text: string): string | undefined =>
   [...text.matchAll(SIGNED)].find(([, page]) => page)?.[1];
@@ -94,11 +98,12 @@ function editsOf(before: string[], { texts, marks }: Lines): Edits {
 export function bringInto(theirs: Lines, next: Lines, before: string[]): string {
   if (theirs.marks.join("") === before.join("")) return next.texts.join("\n");
   const [ours, own] = [editsOf(before, next), editsOf(before, theirs)];
+  // Both may have made the same change.
+  const news = new Set(ours.added.flatMap(({ marks }) => marks.filter((mark) => mark !== ".")));
   const lines: string[] = [];
   for (let place = 0; place <= before.length; place++) {
-    const [news, more] = [ours.added[place]!, own.added[place]!];
-    const isNews = (mark: string) => mark !== "." && news.marks.includes(mark);
-    lines.push(...news.texts, ...more.texts.filter((_, n) => !isNews(more.marks[n]!)));
+    const { texts, marks } = own.added[place]!;
+    lines.push(...ours.added[place]!.texts, ...texts.filter((_, n) => !news.has(marks[n]!)));
     const kept = ours.kept[place];
     if (kept !== undefined && own.kept[place] !== undefined) lines.push(kept);
   }

@@ -5,6 +5,7 @@ import { faultOf } from "../base/error-message.ts";
 import { documentedMeeting, type VaultHooks } from "../minutes/index.ts";
 import type { MeetingRecord, VaultNote } from "../record/index.ts";
 import { isEdited, isNamedByOwner, type Known, noteAfter, released, signed } from "./as-written.ts";
+import { joinConflictCopies } from "./conflict-copies.ts";
 import { rebuild, topicsIn } from "./hubs.ts";
 import { noteFilesIn, propertiesIn, textProperty } from "./read-note.ts";
 import { createRebuilds } from "./rebuilds.ts";
@@ -46,6 +47,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   const rebuilds = createRebuilds({
     *rebuild(vault) {
       yield* takeCopies(vault);
+      yield* joinConflictCopies(vault);
       topics.set(vault, yield* rebuild(vault));
     },
     onFailure,

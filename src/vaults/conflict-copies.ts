@@ -1,0 +1,50 @@
+import { existsSync, readdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { bringInto, linesOf, markOf, signsIn } from "./own-lines.ts";
+import { propertiesIn } from "./read-note.ts";
+import { textIn, writeText } from "./vault-files.ts";
+
+const COPY = /^(.+?)(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)+\.md$/i;
+
+/**
+ * A service that syncs a vault keeps both files where two computers have written one meanwhile. Of ours one is enough, with
+ * what its owner has written in either.
+ */
+export function* joinConflictCopies(vault: string): Generator<void> {
+  for (const folder of ["", "Meetings", "Topics", "People"].map((name) => join(vault, name)))
+    for (const name of existsSync(folder) ? readdirSync(folder) : []) {
+      const plain = COPY.exec(name)?.[1];
+      if (!plain) continue;
+      const [file, copy] = [join(folder, `${plain}.md`), join(folder, name)];
+      const [text, other] = [file, copy].map(textIn);
+      if (text && other && isOfOne(text, other)) {
+        writeText(file, joined(text, other), text);
+        rmSync(copy);
+      }
+      yield;
+    }
+}
+
+/** A property that somebody has added to one of them has no place in the other. */
+function isOfOne(text: string, other: string): boolean {
+  const [properties, others] = [propertiesIn(text), propertiesIn(other)];
+  const isKnown = [...others.keys()].every((key) => properties.has(key));
+  return (
+    signsIn(text).length > 0 &&
+    signsIn(other).length > 0 &&
+    isKnown &&
+    properties.get("id") === others.get("id")
+  );
+}
+
+function joined(text: string, other: string): string {
+  const texts = text.split(/\r?\n/);
+  const next = { texts, marks: texts.map((line) => markOf(line)) };
+  const theirs = linesOf(other.replace(/^\uFEFF?---\r?\n[\s\S]*?\n---\r?\n/, ""));
+  const known = new Set([...next.marks, ...signsIn(other)]);
+  return bringInto(
+    theirs,
+    next,
+    theirs.marks.filter((mark) => known.has(mark)),
+  );
+}
