@@ -1,14 +1,16 @@
-// `npm run week` lives four working weeks full of calls, with all that people play and say beside them, on a moved
-// clock. It prints which calls were missed, cut short, recorded on or mixed with something else, and what was recorded
-// that was no call; nothing of it: exit 0. `npm run week -- 7` lives the seventh week alone and tells of each moment.
+// `npm run week` lives four working weeks full of calls, with all that people do and say beside them, on a moved clock,
+// and holds every word that was said against the minutes. It prints which calls were missed, cut, or mixed with something
+// else, and what was recorded against the person's wish; nothing of it: exit 0. What nobody could have told is counted
+// apart. `npm run week -- 1-20` lives other weeks, and `-- 7` the seventh alone, telling of each moment.
 import { spawn } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import { type Lived, liveTheWeek, timeOf } from "../week/live.ts";
 
-const WEEKS = [1, 2, 3, 4];
-const [asked, isPart] = process.argv.slice(2);
+/** Each in a process of its own, so many at once. */
+const AT_ONCE = 4;
+const [asked = "1-4", isPart] = process.argv.slice(2);
+const [first = 1, last] = asked.split("-").map(Number);
 
-/** Each in a process of its own: together they take as long as one. */
 function liveApart(seed: number): Promise<Lived> {
   const args = [...process.execArgv, fileURLToPath(import.meta.url), String(seed), "part"];
   const child = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
@@ -24,18 +26,33 @@ function liveApart(seed: number): Promise<Lived> {
 }
 
 if (isPart) {
-  process.stdout.write(JSON.stringify(await liveTheWeek(Number(asked))), () => process.exit(0));
+  process.stdout.write(JSON.stringify(await liveTheWeek(first)), () => process.exit(0));
   await new Promise(() => {});
 }
-const lived = asked
-  ? [await liveTheWeek(Number(asked), console.log)]
-  : await Promise.all(WEEKS.map(liveApart));
 
-lived.forEach(({ calls, hours, faults, excused }, index) => {
-  console.log(`Week ${asked ?? WEEKS[index]}: ${calls} calls, ${Math.round(hours)} hours recorded`);
-  for (const { at, what, why } of excused) console.log(`  ${timeOf(at)} ${what}: ${why}`);
-  for (const { at, what, why } of faults) console.error(`✖ ${timeOf(at)} ${what}: ${why}`);
-});
-const isGood = lived.every(({ faults }) => faults.length === 0);
+const apart = new Map<string, number>();
+let isGood = true;
+function tell(week: number, { calls, hours, faults }: Lived): void {
+  console.log(`Week ${week}: ${calls} calls, ${Math.round(hours)} hours recorded`);
+  for (const { at, what, why, excuse } of faults)
+    if (excuse) apart.set(excuse, (apart.get(excuse) ?? 0) + 1);
+    else {
+      isGood = false;
+      console.error(`✖ ${timeOf(at)} ${what}: ${why}`);
+    }
+}
+
+if (last === undefined) tell(first, await liveTheWeek(first, console.log));
+else {
+  let next = first;
+  const live = async () => {
+    while (next <= last) {
+      const week = next++;
+      tell(week, await liveApart(week));
+    }
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, live));
+}
+for (const [excuse, times] of apart) console.log(`Apart, ${times} times: ${excuse}`);
 if (isGood) console.log("Good weeks: every call was recorded, and only the calls.");
 process.exit(isGood ? 0 : 1);

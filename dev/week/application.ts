@@ -8,12 +8,10 @@ import type { Computer } from "./computer.ts";
 import { type RecorderPage, silentDesktop } from "./silent-desktop.ts";
 
 const BYTES_PER_SECOND = 32_000;
-/** The longest piece that the recorder cuts. */
-const PIECE_S = 12;
 
 /**
  * The whole application on the week's clock, without a server. Its recorder hears who speaks on the played computer, and
- * what it hears becomes the text of the meeting: their names.
+ * what it hears becomes the text of the meeting.
  */
 export async function openApplication(home: string, clock: Clock, computer: Computer) {
   const env = { PATH: process.env.PATH, HOME: home, QUORVEL_LIVE_STT: "0", KELOAPP_NOSHIFT: "1" };
@@ -22,7 +20,7 @@ export async function openApplication(home: string, clock: Clock, computer: Comp
     join(home, "kelo-app/config.json"),
     JSON.stringify({ consentAck: { ts: 1 }, notifyAsked: true, autoRestart: false }),
   );
-  const { desktop, begin, end } = silentDesktop(home, () => playRecorder(clock, computer, isPaused));
+  const { desktop, begin, ...hands } = silentDesktop(home, () => playRecorder(clock, computer, isPaused));
   const application = startApplication({
     desktop,
     pages: home,
@@ -42,31 +40,31 @@ export async function openApplication(home: string, clock: Clock, computer: Comp
   store.setEngineWait(null);
   store.pipeline = pipeline(({ pcm }) => Buffer.from(pcm.subarray(0, pcm.indexOf(0))).toString());
   store.setSummarizer(async () => "");
+  // Neither is asked for here, and both take longer than the week.
+  Object.assign(store.options, { ffmpeg: () => null, makeFollowup: undefined });
   begin();
-  return { store, recording, end };
+  return { store, recording, ...hands };
 }
 
-/** The recorder's page: it cuts a piece whenever somebody else is heard. */
+/** The recorder's page: each word is a piece. */
 function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean): RecorderPage {
   let ticks: Timer | undefined;
   let say: Parameters<RecorderPage["run"]>[1] = () => {};
-  let [elapsed, active, last, index, from, who] = [0, 0, 0, 0, 0, ""];
+  let [elapsed, active, last, index] = [0, 0, 0, 0];
 
-  function cut(isLast = false): void {
-    const pcm = who ? Buffer.alloc((elapsed - from) * BYTES_PER_SECOND) : null;
-    pcm?.write(who);
-    if (pcm?.length || isLast) say("m:segment", index++, pcm, from, isLast, elapsed);
-    from = elapsed;
+  function cut(words: string[], isLast = false): void {
+    const pcm = words.length > 0 ? Buffer.alloc(BYTES_PER_SECOND) : null;
+    pcm?.write(words.join(" "));
+    say("m:segment", index++, pcm, elapsed - 1, isLast, elapsed);
   }
   function second(): void {
-    const now = isPaused() ? "" : computer.heard().join(" ");
-    if (now !== who || elapsed - from >= PIECE_S) cut();
-    who = now;
     if (isPaused()) return;
     elapsed++;
-    if (who) {
+    const words = computer.heard();
+    if (words.length > 0) {
       active++;
       last = elapsed;
+      cut(words);
     }
     say("m:tick", elapsed);
   }
@@ -81,7 +79,7 @@ function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean)
       }
       if (/\bfinish\(\)/.test(script)) {
         clock.clearInterval(ticks);
-        cut(true);
+        cut([], true);
       }
       if (/\broomLevel\(\)/.test(script))
         return {

@@ -7,23 +7,24 @@ import { type CallHelperCommand, readCallRules } from "../../src/calls/index.ts"
 import type { CalendarEvent } from "../../src/record/index.ts";
 import { tellOfComputer } from "../calls/companion-lines.ts";
 import type { PlayedApp } from "../calls/computer.ts";
+import { BROWSERS } from "./services.ts";
 
 /** Something that an application does: a call, a film in a tab, a voice note. */
 export type Use = {
+  /** Whoever hears it hears this. */
   name: string;
-  /** As the call rules name it. */
+  /** As the call rules name it; empty for people in the room. */
   app: string;
   microphone: boolean;
   speaker: boolean;
   title: string;
-  /** Somebody or something can be heard. */
   isHeard: boolean;
 };
 
 const ALIVE_MS = 4000;
-const JOIN_MS = 2000;
-/** A browser's window has the title of the tab that is looked at. */
-const BROWSERS = ["com.google.Chrome", "com.apple.Safari"];
+/** People say a word so often. */
+export const WORD_MS = 10_000;
+const SECOND = 1000;
 
 /** A computer in memory, whose companion reports on the clock that it is given. */
 export function playComputer(clock: Clock) {
@@ -31,7 +32,18 @@ export function playComputer(clock: Clock) {
   const lookedAt = new Map<string, string>();
   const known: string[] = [];
   const events: CalendarEvent[] = [];
+  /** Every word that could be heard, as "name.number", with its moment. */
+  const said = new Map<string, number>();
+  let words: string[] = [];
+  let saidAt = 0;
   let tell = () => {};
+  let crash = () => {};
+
+  clock.setInterval(() => {
+    saidAt = clock.now();
+    words = [...uses].filter(({ isHeard }) => isHeard).map(({ name }) => `${name}.${said.size}`);
+    for (const word of words) said.set(word, saidAt);
+  }, WORD_MS);
 
   function appsNow(): PlayedApp[] {
     return known.map((id, index) => {
@@ -50,13 +62,12 @@ export function playComputer(clock: Clock) {
 
   function spawn(rulesFile: string): ChildProcess {
     const [stdin, stdout] = [new PassThrough(), new PassThrough()];
-    const say = (line: object) => void stdout.write(`${JSON.stringify(line)}\n`);
     const rules = readCallRules(rulesFile, "", () => {});
+    const say = (line: object) => void (child.killed || stdout.write(`${JSON.stringify(line)}\n`));
     const companion = tellOfComputer(rules, () => ({ apps: appsNow(), events }), say);
     const alive = clock.setInterval(() => say({ t: "alive" }), ALIVE_MS);
     tell = companion.tell;
     onJsonLines(stdin, (command) => companion.answer(command as CallHelperCommand));
-    companion.hello();
     const child = Object.assign(new EventEmitter(), {
       stdin,
       stdout,
@@ -67,30 +78,26 @@ export function playComputer(clock: Clock) {
         return true;
       },
     });
+    crash = () => child.kill() && child.emit("exit", 1);
+    companion.hello();
     return child as unknown as ChildProcess;
-  }
-
-  function look(app: string, title: string): void {
-    lookedAt.set(app, title);
   }
 
   return {
     spawn,
     events,
-    look,
-    /** Who can be heard now. */
-    heard: () => [...uses].filter(({ isHeard }) => isHeard).map(({ name }) => name),
-    begin(use: Omit<Use, "isHeard">): Use {
-      const begun = { ...use, isHeard: false };
-      // People join before they speak.
-      clock.setTimeout(() => {
-        begun.isHeard = true;
-      }, JOIN_MS);
-      uses.add(begun);
-      if (!known.includes(use.app)) known.push(use.app);
-      look(use.app, use.title);
+    said,
+    /** The companion ends by itself. */
+    crash: () => crash(),
+    /** What is said in this second. */
+    heard: () => (clock.now() - saidAt < SECOND ? words : []),
+    isInUse: (app: string) => [...uses].some((use) => use.app === app),
+    look: (app: string, title: string) => void lookedAt.set(app, title),
+    begin(use: Use): Use {
+      uses.add(use);
+      if (use.app && !known.includes(use.app)) known.push(use.app);
       tell();
-      return begun;
+      return use;
     },
     change(use: Use, now: Partial<Use>): void {
       Object.assign(use, now);
@@ -98,7 +105,7 @@ export function playComputer(clock: Clock) {
     },
     end(use: Use): void {
       uses.delete(use);
-      if (lookedAt.get(use.app) === use.title) look(use.app, "New Tab");
+      if (lookedAt.get(use.app) === use.title) lookedAt.delete(use.app);
       tell();
     },
   };

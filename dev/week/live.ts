@@ -8,14 +8,17 @@ import { openApplication } from "./application.ts";
 import { createChance } from "./chance.ts";
 import { playComputer } from "./computer.ts";
 import { createPerson } from "./person.ts";
-import { type Fault, faultsOf, type Recorded } from "./verdict.ts";
+import { type Fault, faultsOf } from "./verdict.ts";
 
 const DAYS = 5;
 /** Linux keeps this folder in memory: a disk would take longer than all the rest. */
 const MEMORY = "/dev/shm";
 const MONDAY = Date.UTC(2026, 10, 2, 8, 30);
 
-export type Lived = { calls: number; hours: number; faults: Fault[]; excused: Fault[] };
+/** So long a recording may go on after its call, and after a "Still going", before somebody is asked. */
+const RUN_ON_MS = minutes(16);
+
+export type Lived = { calls: number; hours: number; faults: Fault[] };
 
 /** Lives one working week, and answers what of it was recorded wrongly. The same seed gives the same week. */
 export async function liveTheWeek(seed: number, tell: (line: string) => void = () => {}): Promise<Lived> {
@@ -27,24 +30,29 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
   const { store, recording } = application;
   try {
     const person = createPerson({ clock, chance: createChance(seed), computer, application, say });
-    const recorded = new Map<string, Recorded>();
-    let isRecording = false;
+    const recorded = new Set<string>();
+    const faults: Fault[] = [];
+    let [current, recordedSeconds, before, callAt] = ["", 0, 0, 0];
     clock.setInterval(() => {
-      if (!store.cur || !store.active()) {
-        if (isRecording) say(`        it ends: ${store.cur?.detect.endedBy ?? "discarded"}`);
-        isRecording = false;
-        return;
+      const now = clock.now();
+      const id = store.active() && store.cur ? store.cur.id : "";
+      const isNew = id !== current;
+      if (isNew && current) {
+        const endedBy = attempt(() => store.load(current))?.detect.endedBy ?? "?";
+        say(`        it ends: ${endedBy}`);
+        if (endedBy === "4h-limit" && recordedSeconds - before < 4 * 3600 - 60)
+          faults.push({ at: now, what: "cut short", why: `${current}, after four hours that weren't any` });
       }
-      isRecording = true;
-      const { id } = store.cur;
-      const meeting = recorded.get(id) ?? { id, seconds: [] };
-      if (!recorded.has(id)) say(`        ${id} records`);
-      recorded.set(id, meeting);
-      meeting.seconds.push({
-        at: clock.now(),
-        isAsking: recording.silence.view()?.phase === "asking",
-        isPaused: store.cur.paused !== undefined,
-      });
+      if (isNew) before = recordedSeconds;
+      if (isNew && id) say(`        ${id} records`);
+      current = id;
+      if (!id) return;
+      const isAsking = recording.silence.view()?.phase === "asking";
+      if (isNew || store.cur?.paused || isAsking || person.isWorking()) callAt = now;
+      else if (now - callAt === RUN_ON_MS)
+        faults.push({ at: callAt, what: "ran on", why: `${id}, without a call or a question` });
+      recordedSeconds++;
+      recorded.add(id);
     }, seconds(1));
     void person.answers();
 
@@ -54,21 +62,20 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
         isOver = true;
       });
       while (!isOver) await clock.advance(minutes(1));
-      await clock.advance(minutes(20));
+      if (!person.hasLeftOpen()) await clock.advance(minutes(20));
       // A week of sound would fill the memory.
-      for (const id of recorded.keys())
-        rmSync(join(store.dir(id), "segments"), { recursive: true, force: true });
+      for (const id of recorded) rmSync(join(store.dir(id), "segments"), { recursive: true, force: true });
       clock.sleep(MONDAY + (day + 1) * minutes(24 * 60) - clock.now());
+      application.wake();
     }
     await store.queue;
-    const hours = [...recorded.values()].reduce((sum, { seconds }) => sum + seconds.length, 0) / 3600;
-    const { calls } = person;
-    const found = faultsOf({
-      calls,
-      recorded: [...recorded.values()],
-      minutes: (id) => attempt(() => store.load(id)),
-    });
-    return { calls: calls.filter(({ isPrivate }) => !isPrivate).length, hours, ...found };
+    const { scenes, unclear } = person;
+    const meetings = [...recorded].flatMap((id) => attempt(() => store.load(id)) ?? []);
+    return {
+      calls: scenes.filter(({ kind }) => kind === "work").length,
+      hours: recordedSeconds / 3600,
+      faults: [...faults, ...faultsOf({ scenes, unclear, said: computer.said, meetings })],
+    };
   } finally {
     application.end();
     await removeFolder(home);

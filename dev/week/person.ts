@@ -2,24 +2,43 @@ import type { Clock } from "../../src/base/clock.ts";
 import type { openApplication } from "./application.ts";
 import type { Chance } from "./chance.ts";
 import type { Computer, Use } from "./computer.ts";
-import { CHROME, INVITATION, SERVICES, TEAMS, WHATSAPP } from "./services.ts";
+import { HABITS, type Habit, type State } from "./habits.ts";
+import {
+  ASIDES,
+  type Aside,
+  type AsideName,
+  BROWSERS,
+  FREE_WHEN_MUTED,
+  IN_TRAY,
+  SERVICES,
+  type Service,
+  TEAMS,
+  WHATSAPP,
+} from "./services.ts";
+import type { Unclear } from "./verdict.ts";
 
-/** A call as it really was, in the clock's milliseconds. */
-export type Call = {
+/** Something that could be heard, as it really was, in the clock's milliseconds. */
+export type Scene = {
   name: string;
+  /** Work is to be recorded; all else belongs in no minutes of a call. */
+  kind: "work" | Aside["kind"];
   app: string;
-  /** Work is to be recorded; a private call never is, unless the person records it. */
-  isPrivate: boolean;
+  title: string;
   from: number;
   to: number;
-  /** From here on it is the person's wish that it isn't recorded. */
-  endedAt?: number;
-  /** Until then nobody can know of it: muted, and in no calendar. */
+  /** Until then nobody can know of it: only listened to and in no calendar, or detection rests. */
   hiddenUntil: number;
+  /** From here on it is the person's wish that it isn't recorded. */
+  refusedAt?: number;
+  /** Why nobody could do better here. */
+  excuse?: string;
 };
+
+type Live = { scene: Scene; use: Use; service: Service; isListener: boolean; is: State[] };
 
 const SECOND = 1000;
 const MINUTE = 60_000;
+const DECLINE = "Control+Alt+Shift+C";
 
 type Needs = {
   clock: Clock;
@@ -31,200 +50,323 @@ type Needs = {
 
 /** What one person does at the computer, and how it really was. */
 export function createPerson({ clock, chance, computer, application, say }: Needs) {
-  const { store, recording } = application;
+  const { store, recording, keys, choose } = application;
   const { often, between, oneOf } = chance;
-  const calls: Call[] = [];
-  let songs: Use | undefined;
+  const scenes: Scene[] = [];
   let count = 0;
+  let isAway = false;
+  /** Nobody begins anything else while they talk to the family. */
+  let hungUp = Promise.resolve();
+  /** Detection sees no new call until then. */
+  let restsUntil = 0;
+  /** Has detection look again. */
+  let restore: (() => void) | undefined;
+  /** A call was left open in the evening. */
+  let leftOpen: (() => Promise<void>) | undefined;
+  const unclear: Unclear[] = [];
 
   const forMs = (ms: number) => new Promise<void>((done) => void clock.setTimeout(done, ms));
   const forSeconds = (least: number, most = least) => forMs(between(least * SECOND, most * SECOND));
+  const isOn = ({ to }: Scene) => to === 0;
 
-  function joined(name: string, app: string, more: Partial<Call> = {}): Call {
-    const call = { name, app, isPrivate: false, from: clock.now(), to: 0, hiddenUntil: 0, ...more };
-    calls.push(call);
-    return call;
+  function enter(name: string, facts: Pick<Scene, "kind" | "app" | "title">): Scene {
+    const scene = { name: `${name}-${++count}`, ...facts, from: clock.now(), to: 0, hiddenUntil: restsUntil };
+    scenes.push(scene);
+    return scene;
+  }
+  function leave(scene: Scene, use: Use): void {
+    scene.to = clock.now();
+    computer.end(use);
   }
 
+  function doBeside(name: AsideName): Promise<void> {
+    const done = live(name);
+    if (ASIDES[name].kind === "private") hungUp = done;
+    return done;
+  }
+  async function live(name: AsideName): Promise<void> {
+    const { lasts, ...aside }: Aside = ASIDES[name];
+    if (aside.app && computer.isInUse(aside.app) && !BROWSERS.includes(aside.app)) return;
+    const scene = enter(name, aside);
+    say(`  ${scene.name}`);
+    computer.look(aside.app, aside.title);
+    const use = computer.begin({ ...aside, name: scene.name, isHeard: aside.kind !== "music" });
+    await forSeconds(...lasts);
+    leave(scene, use);
+    say(`  no more ${scene.name}`);
+  }
+
+  /** What the computer shows of a call follows from what is different now. */
+  function show({ scene, use, service: { app }, isListener, is }: Live): void {
+    if (!isOn(scene)) return;
+    const has = (state: State) => is.includes(state);
+    const isOffline = has("offline");
+    const isMuted = has("muted") && FREE_WHEN_MUTED.includes(app);
+    if (BROWSERS.includes(app)) computer.look(app, has("elsewhere") ? "Quarterly report" : scene.title);
+    computer.change(use, {
+      microphone: !isOffline && !isListener && !isMuted && !has("without a headset"),
+      speaker: !isOffline,
+      isHeard: !isOffline && !has("silent"),
+      title: has("renamed") ? "Quarterly report" : scene.title,
+    });
+    isAway = has("away from the desk");
+  }
+
+  async function during(call: Live, name: string, habit: Habit): Promise<void> {
+    const { is, lasts, beside } = habit;
+    if (habit.isRare && often(80)) return;
+    if (isAway || is.some((state) => call.is.includes(state))) return;
+    say(`  ${name}`);
+    for (const state of is) {
+      if (state !== is[0]) await forSeconds(1, 4);
+      call.is.push(state);
+      show(call);
+    }
+    if (beside) await doBeside(beside);
+    await forSeconds(...lasts);
+    for (const state of is.toReversed()) {
+      if (state !== is.at(-1)) await forSeconds(1, 4);
+      call.is.splice(call.is.indexOf(state), 1);
+      show(call);
+    }
+    say(`  no longer ${name}`);
+  }
+
+  function refuse(scene: Scene): void {
+    if (isOn(scene)) scene.refusedAt ??= clock.now();
+  }
   /** Presses End, as long as something records. */
-  function end(call?: Call): void {
+  function end(...ended: Scene[]): void {
     if (!store.active()) return;
-    say(`End is pressed${call ? ` in ${call.name}` : ""}`);
-    if (call && !call.to) call.endedAt ??= clock.now();
+    say(`End is pressed${ended.map(({ name }) => ` in ${name}`).join("")}`);
+    for (const scene of ended) refuse(scene);
     recording.stopMeetingManual();
   }
-
-  /** Presses Record, after the last call's recording was ended. */
   async function record(): Promise<void> {
     end();
     await forSeconds(2);
     await recording.startMeeting("tray");
   }
 
-  async function meet(): Promise<void> {
+  /** What a person may want of the application in a call. */
+  const wishes: Record<string, (call: Live) => Promise<void>> = {
+    async "says No"(call) {
+      const { scene } = call;
+      for (let waited = 0; !keys.has(DECLINE); waited++) {
+        if (waited > 90 || !isOn(scene)) return;
+        await forSeconds(1);
+      }
+      await forSeconds(1, 7);
+      if (!keys.has(DECLINE) || !isOn(scene)) return;
+      say(`No to ${scene.name}`);
+      refuse(scene);
+      keys.get(DECLINE)?.();
+      if (often(40)) {
+        await forSeconds(5, 600);
+        say("detection is paused for an hour");
+        choose("Pause detection");
+        restsUntil = clock.now() + 60 * MINUTE;
+      } else if (often(30)) {
+        await wishes["switches detection off and on"]!(call);
+      }
+    },
+    async "presses End in the middle"({ scene }) {
+      await forSeconds(60, 900);
+      if (isOn(scene)) end(scene);
+    },
+    async "switches detection off and on"({ scene, service }) {
+      await forSeconds(30, 600);
+      // It is offered anew where all calls have one name.
+      if (scene.refusedAt && service.title(0) === service.title(1))
+        scene.excuse = "detection was switched off and on, and all calls have one name";
+      say("detection off");
+      choose("Auto-detect");
+      await forSeconds(2, 40);
+      say("detection on");
+      choose("Auto-detect");
+      restsUntil = 0;
+    },
+    async "switches detection off"() {
+      await forSeconds(30, 600);
+      restUntilRestored("detection off", () => choose("Auto-detect"));
+    },
+    async "chooses Never for the application"({ service: { app } }) {
+      await forSeconds(30, 600);
+      const name = IN_TRAY[app];
+      if (name) restUntilRestored(`never ${name}`, () => choose(`Never record ${name}`));
+    },
+    async "loses the companion for good"() {
+      await forSeconds(30, 600);
+      for (let times = 0; times < 5; times++) {
+        computer.crash();
+        await forSeconds(9);
+      }
+      const without = { from: clock.now(), to: Number.POSITIVE_INFINITY, why: "there was no companion" };
+      unclear.push(without);
+      restUntilRestored("the companion has given up", () => {});
+      restore = () => {
+        without.to = clock.now();
+        choose("Auto-detect");
+        choose("Auto-detect");
+      };
+    },
+  };
+
+  function restUntilRestored(why: string, press: () => void): void {
+    if (restore) return;
+    say(why);
+    restsUntil = Number.POSITIVE_INFINITY;
+    restore = press;
+    press();
+  }
+  function lookAgain(): void {
+    if (!restore) return;
+    say("detection looks again");
+    restore();
+    restore = undefined;
+    restsUntil = 0;
+  }
+
+  async function meet(last?: { service: Service; title: string }): Promise<void> {
     const name = oneOf(Object.keys(SERVICES));
-    const service = SERVICES[name]!;
-    const joinedMuted = often(15);
+    const service = last?.service ?? SERVICES[name]!;
+    const comesFromFamily = !last && often(8);
+    if (comesFromFamily) {
+      void doBeside("last-words-at-home");
+      await (often(50) ? hungUp.then(() => forSeconds(4, 20)) : forSeconds(5, 100));
+    }
+    const length = between(3, last ? 10 : 45) * MINUTE;
+    const call = await join(last ? "called-back" : name, service, { length, title: last?.title });
+    if (comesFromFamily && often(50))
+      void forSeconds(10, 50)
+        .then(() => hungUp)
+        .then(() => forSeconds(5, 50))
+        .then(() => doBeside("family"));
+    if (often(20)) void wishes[oneOf(Object.keys(wishes))]!(call);
+
+    const endsAt = call.scene.from + length;
+    const fitting = Object.entries(HABITS).filter(([, { where }]) => where?.(service) ?? true);
+    while (clock.now() < endsAt) {
+      await forMs(Math.min(between(20, 600) * SECOND, endsAt - clock.now()));
+      if (clock.now() < endsAt) void during(call, ...oneOf(fitting));
+    }
+    await hangUp(call);
+  }
+
+  async function join(
+    name: string,
+    service: Service,
+    { length, title = service.title(count) }: { length: number; title?: string | undefined },
+  ): Promise<Live> {
+    const { app } = service;
+    const scene = enter(name, { kind: "work", app, title });
+    const isListener = often(12);
     const inCalendar = service.inCalendar && often(60);
-    const length = between(3, 45) * MINUTE;
-    const call = joined(`${name.replaceAll(" ", "-")}-${++count}`, service.app, {
-      hiddenUntil: joinedMuted && !inCalendar ? Number.POSITIVE_INFINITY : 0,
-    });
-    say(
-      `${call.name} begins${joinedMuted ? ", muted" : ""}${inCalendar ? "" : ", in no calendar"}, for ${length / MINUTE} min`,
-    );
+    if (isListener && !inCalendar) scene.hiddenUntil = Number.POSITIVE_INFINITY;
     if (inCalendar)
       computer.events.push({
-        id: call.name,
-        start: call.from - between(0, 5) * MINUTE,
-        end: call.from + length,
+        id: scene.name,
+        start: scene.from - between(0, 5) * MINUTE,
+        end: scene.from + length,
         onlineUrlHost: "meet.example.com",
       });
-    const title = service.title(count);
-    // A browser keeps the microphone while the page mutes it.
-    const isBrowser = service.left !== undefined;
-    const use = computer.begin({
-      name: call.name,
-      app: service.app,
-      microphone: !joinedMuted,
-      speaker: true,
-      title,
-    });
-    const endsAt = clock.now() + length;
-    const endsByHand = often(50) ? endsAt + between(-10, 20) * SECOND : 0;
-    const breaksOff = often(5) ? clock.now() + length * 0.6 : 0;
-    if (joinedMuted && often(50)) {
-      await forSeconds(40, 120);
-      computer.change(use, { microphone: true });
-      call.hiddenUntil = Math.min(call.hiddenUntil, clock.now());
+    const how = `${isListener ? ", to listen" : ""}${inCalendar ? "" : ", in no calendar"}`;
+    say(`${scene.name} begins${how}, for ${length / MINUTE} min`);
+    const devices = { microphone: !isListener, speaker: true, isHeard: true };
+    const use = computer.begin({ name: scene.name, app, title: "", ...devices });
+    const call: Live = { scene, use, service, isListener, is: [] };
+    // A window has its title a little later.
+    await forMs(between(0, 3000));
+    show(call);
+    return call;
+  }
+
+  async function hangUp({ scene, use, service, is }: Live): Promise<void> {
+    const endsByHand = often(40);
+    if (endsByHand && often(30)) {
+      end(scene);
+      await forSeconds(1, 10);
     }
-    while (clock.now() < endsAt - 3 * MINUTE) {
-      await forMs(Math.min(between(60, 400) * SECOND, endsAt - 2.5 * MINUTE - clock.now()));
-      if (breaksOff && !call.endedAt && clock.now() > breaksOff) end(call);
-      await happens(use, { isBrowser, title, until: endsAt - 30 * SECOND });
-    }
-    if (endsByHand && endsByHand < endsAt) {
-      await forMs(endsByHand - clock.now());
-      end(call);
-    }
-    await forMs(endsAt - clock.now());
-    call.to = clock.now();
-    say(`${call.name} is over`);
+    say(`${scene.name} is over`);
+    isAway = false;
+    is.length = 0;
     if (service.app === TEAMS && often(30)) {
       // Its last screen asks how the call was, and keeps the speaker.
+      scene.to = clock.now();
       computer.change(use, { microphone: false, isHeard: false, title: "Calendar | Microsoft Teams" });
-      void forSeconds(20, 1200).then(() => computer.end(use));
+      const screen = {
+        from: scene.to,
+        to: Number.POSITIVE_INFINITY,
+        why: "Teams' last screen held the speaker",
+      };
+      unclear.push(screen);
+      void forSeconds(20, 1200).then(() => {
+        screen.to = clock.now();
+        computer.end(use);
+      });
     } else {
-      computer.end(use);
+      leave(scene, use);
       if (service.left) computer.look(service.app, often(50) ? service.left : "New Tab");
     }
-    if (endsByHand > clock.now()) {
-      await forMs(endsByHand - clock.now());
-      end(call);
+    if (often(25)) void forSeconds(1, 8).then(() => doBeside("room-talk"));
+    if (endsByHand) {
+      await forSeconds(1, 20);
+      end();
+    }
+    if (often(10)) {
+      await forSeconds(2, 50);
+      await hungUp;
+      await meet({ service, title: scene.title });
     }
   }
 
-  /** What happens in the middle of a call, and is over before its end. */
-  async function happens(
-    use: Use,
-    { isBrowser, title, until }: { isBrowser: boolean; title: string; until: number },
-  ): Promise<void> {
-    const wasMuted = !use.microphone;
-    const most = Math.max(0, until - clock.now());
-    const forAWhile = (least: number, longest: number) =>
-      forMs(Math.min(most, between(least, longest) * SECOND));
-    const what = between(1, 7);
-    if (what === 1 && !isBrowser) {
-      say("  mutes");
-      computer.change(use, { microphone: false });
-      await forAWhile(20, 900);
-    } else if (what === 2) {
-      say("  another headset");
-      computer.change(use, { microphone: false });
-      await forMs(between(500, 2900));
-    } else if (what === 3) {
-      say("  the connection is lost");
-      computer.change(use, { microphone: false, speaker: false, isHeard: false });
-      await forSeconds(4, 25);
-      computer.change(use, { speaker: true, isHeard: true });
-    } else if (what === 4 && isBrowser) {
-      say("  looks at another tab");
-      computer.look(use.app, "Quarterly report - Google Docs");
-      await forAWhile(30, 900);
-      computer.look(use.app, title);
-    } else if (what === 5 && use.app === TEAMS) {
-      say("  shares the screen, muted");
-      computer.change(use, { microphone: false, title: "Quarterly report" });
-      await forAWhile(60, 900);
-      computer.change(use, { title });
-    } else if (what === 6) {
-      await talkOnWhatsApp(often(50) ? between(5, 30) : Math.min(most / SECOND, between(60, 400)));
-    }
-    computer.change(use, { microphone: !wasMuted });
-  }
-
-  async function talkOnWhatsApp(seconds: number): Promise<void> {
-    const name = `${seconds > 30 ? "family" : "voice-note"}-${++count}`;
-    say(`  ${name} on WhatsApp, for ${Math.round(seconds)} s`);
-    const call = joined(name, WHATSAPP, { isPrivate: true });
-    const use = computer.begin({
-      name,
-      app: WHATSAPP,
-      microphone: true,
-      speaker: seconds > 30,
-      title: "WhatsApp",
-    });
-    await forMs(seconds * SECOND);
-    computer.end(use);
-    call.to = clock.now();
-  }
-
-  /** In a tab of the browser: a film, dictation, a private call. */
-  async function useTab(name: string, title: string, seconds: number, microphone: boolean): Promise<void> {
-    say(`${name}, for ${Math.round(seconds / 60)} min`);
-    const use = computer.begin({
-      name: `${name}-${++count}`,
-      app: CHROME,
-      microphone,
-      speaker: !title.includes("Docs"),
-      title,
-    });
-    await forSeconds(seconds);
-    computer.end(use);
-  }
-
-  /** People in the room, recorded by hand. */
+  /** People in the room, recorded by hand. Others may join them by a call. */
   async function meetInRoom(): Promise<void> {
     await record();
-    const name = `room-${++count}`;
-    say(`${name} begins`);
-    const call = joined(name, "");
-    const voices = computer.begin({ name, app: "room", microphone: false, speaker: false, title: "" });
-    await forSeconds(300, 1500);
-    if (often(50)) await talkOnWhatsApp(between(60, 600));
-    await forSeconds(60, 600);
-    call.to = clock.now();
-    computer.end(voices);
-    say(`${name} is over`);
-    if (often(50)) end(call);
-    else {
-      // Only in the next call does one notice that it still records.
-      const next = meet();
-      await forSeconds(20, 60);
-      end(call);
-      await next;
+    const room = enter("room", { kind: "work", app: "", title: "" });
+    say(`${room.name} begins`);
+    const voices = computer.begin({
+      ...{ name: room.name, app: "", title: "", isHeard: true },
+      ...{ microphone: false, speaker: false },
+    });
+    await forSeconds(200, 900);
+    if (often(40)) await doBeside("family");
+    if (often(40)) {
+      await joinRoom(room);
+      await forSeconds(60, 600);
+      return leave(room, voices);
     }
+    await forSeconds(60, 600);
+    leave(room, voices);
+    say(`${room.name} is over`);
+    if (often(50)) return end();
+    // Only in the next call does one notice that it still records.
+    const next = meet();
+    await forSeconds(20, 60);
+    end();
+    await next;
+  }
+
+  /** They hang up when the recording has been ended. */
+  async function joinRoom(room: Scene): Promise<void> {
+    const guests = enter("guests", { kind: "work", app: "us.zoom.xos", title: "Zoom Meeting" });
+    say(`${guests.name} join by Zoom`);
+    const { name, app, title } = guests;
+    const use = computer.begin({ name, app, title, microphone: true, speaker: true, isHeard: true });
+    await forSeconds(300, 2400);
+    end(room, guests);
+    await forSeconds(1, 150);
+    leave(guests, use);
   }
 
   /** A meeting on an application whose calls are private as a rule. */
   async function workOnWhatsApp(): Promise<void> {
-    const name = `work-on-whatsapp-${++count}`;
-    say(`${name} begins, and is recorded by hand`);
-    const use = computer.begin({ name, app: WHATSAPP, microphone: true, speaker: true, title: "WhatsApp" });
-    const call = joined(name, WHATSAPP);
+    const at = { app: WHATSAPP, title: "WhatsApp", microphone: true, speaker: true };
+    const use = computer.begin({ ...at, name: `work-on-whatsapp-${count + 1}`, isHeard: true });
     await forSeconds(5, 60);
     await record();
-    call.from = clock.now();
+    const scene = enter("work-on-whatsapp", { kind: "work", ...at });
+    say(`${scene.name} is recorded by hand`);
     for (let n = between(1, 4); n > 0; n--) {
       await forSeconds(120, 600);
       computer.change(use, { microphone: false });
@@ -232,39 +374,30 @@ export function createPerson({ clock, chance, computer, application, say }: Need
       computer.change(use, { microphone: true });
     }
     await forSeconds(60);
-    call.to = clock.now();
-    computer.end(use);
+    leave(scene, use);
     await forSeconds(2, 20);
-    end(call);
+    end();
   }
 
-  async function betweenCalls(): Promise<void> {
-    await forSeconds(3, 15);
-    const what = between(1, 12);
-    if (what <= 2) await useTab("film", "A film - Video", between(300, 2400), false);
-    else if (what === 3) await useTab("dictation", "Notes - Google Docs", between(20, 240), true);
-    else if (what === 4)
-      await useTab("family-in-a-tab", oneOf(["WhatsApp", INVITATION]), between(120, 1500), true);
-    else if (what === 5) await talkOnWhatsApp(between(10, 900));
-    else if (what === 6) await meetInRoom();
-    else if (what === 7) await workOnWhatsApp();
-    else if (what === 8) {
-      if (songs) computer.end(songs);
-      songs = songs
-        ? undefined
-        : computer.begin({ name: "songs", app: CHROME, microphone: false, speaker: true, title: "Songs" });
-      say(songs ? "songs, from now on" : "no more songs");
-    }
-    await (often(30) ? forSeconds(3, 50) : forSeconds(60, 1800));
-  }
+  const betweenCalls = [
+    () => doBeside("film"),
+    () => doBeside("dictation"),
+    () => doBeside("voice-note"),
+    () => doBeside("family"),
+    () => doBeside("family-in-a-tab"),
+    () => doBeside("family-beside-mail"),
+    async () => void doBeside("songs"),
+    meetInRoom,
+    workOnWhatsApp,
+  ];
 
   /** Answers the application's question after a moment, when it is noticed. */
   async function answers(): Promise<void> {
     for (;;) {
       await forSeconds(5);
-      if (recording.silence.view()?.phase !== "asking") continue;
+      if (isAway || recording.silence.view()?.phase !== "asking") continue;
       await forSeconds(5, 40);
-      const isMeeting = calls.some(({ to, isPrivate }) => to === 0 && !isPrivate);
+      const isMeeting = scenes.some((scene) => isOn(scene) && scene.kind === "work");
       if (isMeeting) recording.silence.keep();
       else if (often(50)) recording.silence.end();
       say(`"Is the meeting still going?" ${isMeeting ? "It is" : "It isn't"}`);
@@ -272,13 +405,32 @@ export function createPerson({ clock, chance, computer, application, say }: Need
   }
 
   return {
-    calls,
+    scenes,
+    unclear,
     answers,
+    /** The lid is closed in the middle of a call. */
+    hasLeftOpen: () => leftOpen !== undefined,
+    isWorking: () => scenes.some((scene) => isOn(scene) && scene.kind === "work"),
     async liveUntil(evening: number): Promise<void> {
+      await leftOpen?.();
+      leftOpen = undefined;
       while (clock.now() < evening) {
         await meet();
-        await betweenCalls();
+        await forSeconds(3, 15);
+        await hungUp;
+        await oneOf(betweenCalls)();
+        lookAgain();
+        await (often(30) ? forSeconds(3, 50) : forSeconds(60, 900));
       }
+      if (often(70)) return;
+      const call = await join("left-open", SERVICES[oneOf(Object.keys(SERVICES))]!, { length: 20 * MINUTE });
+      await forSeconds(300, 900);
+      computer.change(call.use, { isHeard: false });
+      leftOpen = async () => {
+        // The other side has long hung up.
+        await forSeconds(5, 60);
+        leave(call.scene, call.use);
+      };
     },
   };
 }

@@ -1,5 +1,12 @@
 import { createEvents } from "../../src/desktop/events.ts";
-import type { AppEvents, Desktop, DesktopPage, DesktopWindow, Tray } from "../../src/desktop/index.ts";
+import type {
+  AppEvents,
+  Desktop,
+  DesktopPage,
+  DesktopWindow,
+  MenuItem,
+  Tray,
+} from "../../src/desktop/index.ts";
 
 /** What the recorder's page says to the application, and what the application has it do. */
 export type RecorderPage = {
@@ -13,9 +20,12 @@ const silent = <Thing extends object>(given: Partial<Thing>): Thing =>
     get: (target, name) => (name in target || name === "then" ? Reflect.get(target, name) : () => {}),
   }) as Thing;
 
-/** A desktop on which nothing is seen: only the recorder's page is played, and `begin` has the application start. */
+/** A desktop without a screen: only the recorder's page is played, the keys and the tray's menu. `begin` has the
+ * application start. */
 export function silentDesktop(folder: string, recorder: () => RecorderPage) {
   const { on, emit } = createEvents<AppEvents>();
+  const keys = new Map<string, () => void>();
+  let menu: MenuItem[] = [];
   let pages = 0;
 
   function create(): DesktopWindow {
@@ -69,7 +79,14 @@ export function silentDesktop(folder: string, recorder: () => RecorderPage) {
       on,
     }),
     windows: { create },
-    tray: { create: () => silent<Tray>({}) },
+    tray: {
+      create: () =>
+        silent<Tray>({
+          setMenu(items) {
+            menu = items;
+          },
+        }),
+    },
     displays: { pointer: () => screen, nearest: () => display, primary: () => display },
     media: silent<Desktop["media"]>({ access: () => "granted", askForMicrophone: async () => true }),
     notifications: silent<Desktop["notifications"]>({ supported: () => false }),
@@ -82,7 +99,28 @@ export function silentDesktop(folder: string, recorder: () => RecorderPage) {
       encrypt: (text) => Buffer.from(text),
       decrypt: (data) => Buffer.from(data).toString(),
     },
-    shortcuts: { register: () => true, unregister() {}, unregisterAll() {} },
+    shortcuts: {
+      register: (name, run) => keys.set(name, run).has(name),
+      unregister: (name) => void keys.delete(name),
+      unregisterAll: () => keys.clear(),
+    },
   };
-  return { desktop, begin: () => emit("ready"), end: () => emit("about to quit") };
+  return {
+    desktop,
+    begin: () => emit("ready"),
+    end: () => emit("about to quit"),
+    wake: () => emit("resume"),
+    /** The keys that the application listens for now. */
+    keys,
+    /** Clicks on the tray's first entry whose name begins so. */
+    choose(label: string): void {
+      const item = entriesOf(menu).find((one) => one.label?.startsWith(label));
+      if (!item?.click) throw new Error(`The tray has no "${label}".`);
+      item.click();
+    },
+  };
 }
+
+type Entry = { label?: string; click?(): void; submenu?: MenuItem[] };
+const entriesOf = (menu: MenuItem[]): Entry[] =>
+  (menu as Entry[]).flatMap((item) => [item, ...entriesOf(item.submenu ?? [])]);

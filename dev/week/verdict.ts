@@ -1,109 +1,147 @@
 import type { MeetingRecord } from "../../src/record/index.ts";
-import type { Call } from "./person.ts";
+import { WORD_MS } from "./computer.ts";
+import type { Scene } from "./person.ts";
 
-/** One meeting, second by second as it was recorded. */
-export type Recorded = {
-  id: string;
-  seconds: { at: number; isAsking: boolean; isPaused: boolean }[];
-};
-
+/** Something that was recorded and shouldn't have been, or the reverse. */
 export type Fault = {
   at: number;
-  what: "missed" | "cut short" | "ran on" | "mixed" | "no call";
+  what: "missed" | "cut short" | "cut in two" | "ran on" | "mixed" | "private" | "refused" | "no call";
   why: string;
+  /** Why nobody could have done better. */
+  excuse?: string | undefined;
 };
+
+export type Ledger = {
+  scenes: Scene[];
+  /** When nobody could tell what went on, and why. */
+  unclear: Unclear[];
+  /** Every word that could be heard, with its moment. */
+  said: Map<string, number>;
+  meetings: MeetingRecord[];
+};
+
+export type Unclear = { from: number; to: number; why: string };
+type Word = { at: number; in: MeetingRecord[] };
 
 const SECOND = 1000;
 const MINUTE = 60_000;
-/** A call is offered after eight seconds, and again soon after an end that was none. */
+/** A call is offered after eight seconds, and its window's title may come later still. */
 const LATE_MS = 30 * SECOND;
-/** So long a recording may last after its call before somebody is asked. */
-const RUN_ON_MS = 10 * MINUTE;
-/** Two calls of one application follow each other so closely that they share a record. */
-const ONE_RECORD_MS = MINUTE;
-
+/** A title is asked for every three seconds, and one that is gone must stay away for a moment. */
+const SEEN_MS = 12 * SECOND;
 /** A pause ends a little after the private call. */
-const PAUSE_END_MS = 4 * SECOND;
+const PAUSE_END_MS = 5 * SECOND;
 
-type Week = { calls: Call[]; recorded: Recorded[]; minutes(id: string): MeetingRecord | undefined };
-
-/** What was recorded and shouldn't have been, and the reverse. */
-export function faultsOf({ calls, recorded, minutes }: Week): { faults: Fault[]; excused: Fault[] } {
+/** Holds what was said against the minutes: each word has its place in one meeting, or in none. */
+export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
   const faults: Fault[] = [];
-  const excused: Fault[] = [];
-  const work = calls.filter(({ isPrivate }) => !isPrivate);
-  const meetings = recorded.map((one) => ({ ...one, record: minutes(one.id) }));
+  const words = wordsOf(said, meetings);
+  const work = scenes.filter(({ kind }) => kind === "work");
 
-  const isPrivateOn = (at: number) =>
-    calls.some(({ isPrivate, from, to }) => isPrivate && from <= at && at <= to + PAUSE_END_MS);
+  const isOnAt = ({ from, to }: Scene, at: number, after = 0) => from <= at && (to === 0 || at <= to + after);
+  const isPrivateAt = (at: number) =>
+    scenes.some((scene) => scene.kind === "private" && isOnAt(scene, at, PAUSE_END_MS));
+  const isWantedAt = (at: number) =>
+    work.some((scene) => isOnAt(scene, at, SEEN_MS) && at < (scene.refusedAt ?? Number.POSITIVE_INFINITY));
 
-  for (const { name, from: joinedAt, to, endedAt = to, hiddenUntil } of work) {
-    const from = Math.max(joinedAt, hiddenUntil);
-    const length = `${Math.round((to - joinedAt) / MINUTE)} min`;
-    if (from >= endedAt) {
-      const why = `${name}, ${length}, was joined muted, and stands in no calendar`;
-      excused.push({ at: joinedAt, what: "missed", why });
-      continue;
-    }
-    const heard = recorded
-      .flatMap(({ seconds }) => seconds)
-      .filter(({ at, isPaused }) => at > from && at <= endedAt && (!isPaused || isPrivateOn(at)))
-      .map(({ at }) => at);
-    if (heard.length === 0) {
-      if (endedAt - from < LATE_MS) continue;
-      faults.push({ at: from, what: "missed", why: `${name}, ${length}` });
-      continue;
-    }
-    let before = from;
-    let lost = 0;
-    for (const at of [...heard, endedAt]) {
-      if (at - before > 2 * SECOND) lost += at - before;
-      before = at;
-    }
-    if (lost > LATE_MS)
-      faults.push({
-        at: from,
-        what: "cut short",
-        why: `${name}: ${Math.round(lost / SECOND)} s of ${length} are missing`,
-      });
-  }
-
-  for (const { id, seconds, record } of meetings) {
-    const isOn = (at: number) => work.some(({ from, to }) => from <= at && at <= to);
-    const began = seconds[0]!.at;
-    if (record?.detect.auto && !isOn(began) && !isOn(began - SECOND))
-      faults.push({ at: began, what: "no call", why: `a recording for ${record.detect.app}` });
-
-    let since = began;
-    let longest = 0;
-    for (const { at, isAsking, isPaused } of seconds) {
-      if (isAsking || isPaused || isOn(at)) since = at;
-      longest = Math.max(longest, at - since);
-    }
-    if (longest > RUN_ON_MS)
-      faults.push({
-        at: began,
-        what: "ran on",
-        why: `for ${Math.round(longest / MINUTE)} min without a call or a question`,
-      });
-
-    const pieces = record?.segments.flatMap((piece) => piece ?? []) ?? [];
-    const inside = calls.filter(({ name, hiddenUntil }) =>
-      pieces.some(
-        ({ at, lines }) => at > hiddenUntil && lines.some(({ text }) => text.split(" ").includes(name)),
+  const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
+  /** Why nobody could have done better. */
+  function excuseOf({ at, scene }: { at: number; scene?: Scene }): string | undefined {
+    if (scene?.excuse) return scene.excuse;
+    const known = unclear.find(({ from, to }) => from <= at && at <= to + MINUTE);
+    if (known) return known.why;
+    const before = work.filter(({ to }) => to > 0 && to <= at + MINUTE && at - to < 2 * MINUTE);
+    const isNear = before.some((one) =>
+      work.some(
+        (other) =>
+          isSameName(one, other) &&
+          Math.abs(other.from - one.to) < MINUTE &&
+          (scene?.kind !== "work" || scene === one || scene === other),
       ),
     );
-    const [own] = inside.filter(({ isPrivate }) => !isPrivate);
-    for (const other of inside) {
-      // Whoever records by hand says by hand when it ends.
-      if (!record?.detect.auto && !other.isPrivate) continue;
-      if (other === own || (own && other.app === own.app && other.from - own.to < ONE_RECORD_MS)) continue;
+    return isNear ? "two calls of one name within a minute" : undefined;
+  }
+
+  for (const scene of scenes) {
+    const { name, kind, from, to, hiddenUntil, refusedAt = Number.POSITIVE_INFINITY } = scene;
+    const all = words.get(name) ?? [];
+    const kept = all.filter((word) => word.in.length > 0);
+    const length = `${name}, ${Math.round((to - from) / MINUTE)} min`;
+    const tell = (what: Fault["what"], some: Word[], why: string) => {
+      const [first] = some;
+      if (!first) return;
+      const seconds = `${(some.length * WORD_MS) / SECOND} s of ${length}`;
+      const place = first.in[0] ? ` ${first.in[0].id}` : "";
       faults.push({
-        at: other.from,
-        what: "mixed",
-        why: `${other.name} stands in the minutes of ${own?.name ?? id}`,
+        at: first.at,
+        what,
+        why: `${seconds} ${why}${place}`,
+        excuse: excuseOf({ at: first.at, scene }),
       });
+    };
+
+    if (kind === "private") tell("private", kept, "stand in");
+    if (kind === "aside") {
+      // Whoever records by hand says by hand when it ends.
+      const inCalls = kept.filter((word) => word.in.some(({ detect }) => detect.auto));
+      tell(
+        "no call",
+        inCalls.filter(({ at }) => !isWantedAt(at)),
+        "stand in",
+      );
+    }
+    if (kind !== "work") continue;
+    tell(
+      "refused",
+      kept.filter(({ at }) => at > refusedAt + SECOND),
+      "stand, after it was refused, in",
+    );
+
+    const wanted = all.filter(
+      ({ at }) => at >= Math.max(from, hiddenUntil) && at < refusedAt && !isPrivateAt(at),
+    );
+    const lost = wanted.filter((word) => word.in.length === 0);
+    // A No takes away what came before it.
+    const isDeclined = refusedAt < Number.POSITIVE_INFINITY && kept.length === 0;
+    if (hiddenUntil === Number.POSITIVE_INFINITY && kept.length === 0)
+      faults.push({
+        at: from,
+        what: "missed",
+        why: length,
+        excuse: "nothing told of it, or detection rested",
+      });
+    else if (lost.length * WORD_MS > LATE_MS && !isDeclined)
+      tell(lost.length === wanted.length ? "missed" : "cut short", lost, "are missing");
+
+    for (const meeting of meetings.filter(({ detect }) => detect.auto)) {
+      const here = wanted.filter((word) => word.in.includes(meeting));
+      if (here.length * WORD_MS <= LATE_MS) continue;
+      const before = wanted.filter(
+        (word) => word.at < here[0]!.at && word.in.some((other) => other !== meeting && other.detect.auto),
+      );
+      if (before.length * WORD_MS > LATE_MS) tell("cut in two", here, "stand apart in");
+      const other = work.find(
+        ({ name: others, to: over }) =>
+          over > 0 && over < from && words.get(others)?.some((word) => word.in.includes(meeting)),
+      );
+      if (other) tell("mixed", here, `stand with ${other.name} in`);
     }
   }
-  return { faults, excused };
+  return faults;
+}
+
+/** What everybody said, and in which minutes it stands. */
+function wordsOf(said: Map<string, number>, meetings: MeetingRecord[]): Map<string, Word[]> {
+  const places = new Map<string, MeetingRecord[]>();
+  for (const meeting of meetings)
+    for (const { text } of meeting.segments.flatMap((piece) => piece?.lines ?? []))
+      for (const word of text.split(" ")) places.set(word, [...(places.get(word) ?? []), meeting]);
+  const words = new Map<string, Word[]>();
+  for (const [word, at] of said) {
+    const name = word.slice(0, word.lastIndexOf("."));
+    const those = words.get(name) ?? [];
+    words.set(name, those);
+    those.push({ at, in: places.get(word) ?? [] });
+  }
+  return words;
 }
