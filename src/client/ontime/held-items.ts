@@ -8,18 +8,25 @@ export type HeldItems = ReturnType<typeof createHeldItems>;
 export function createHeldItems({ owed }: { owed(): readonly OwedWrite[] }) {
   const items = new Map<string, Commitment>();
 
-  const isDoneHere = (id: string) =>
-    owed().some((write) => write.kind === "patch" && write.id === id && write.body?.op === "done");
+  /** Whether the server has yet to hear what was changed here. */
+  const isOwed = (id: string, answered: OwedWrite | undefined) =>
+    owed().some(
+      (write) =>
+        write !== answered &&
+        (write.kind === "confirm" ? write.ids.includes(id) : write.kind === "patch" && write.id === id),
+    );
 
-  /** Takes an item of the server, unless what is held is newer. Answers with the one that stays. */
-  function put(given: unknown, force = false): Commitment | undefined {
+  /**
+   * Takes an item of the server, which may be its answer to a change, unless what is held is newer. Answers with the one
+   * that stays.
+   */
+  function put(given: unknown, answered?: OwedWrite): Commitment | undefined {
     const item = clean(given);
     if (!item) return undefined;
     const held = items.get(item.id);
     // Nothing takes back what was done.
-    const staysHeld =
-      held && !held.local && item.status !== "done" && (isDoneHere(item.id) || held.rev > item.rev);
-    if (staysHeld && !force) return held;
+    if (held && !held.local && item.status !== "done" && (isOwed(item.id, answered) || held.rev > item.rev))
+      return held;
     items.set(item.id, item);
     return item;
   }

@@ -186,6 +186,38 @@ test("a refresh takes the server's list, and nothing takes back what was done", 
   assert.deepEqual([await store.refresh(), store.list(), store.pending()], [{ enabled: false }, [], 2]);
 });
 
+test("what is changed without a line stays changed, until the server has heard it or says done", async (t) => {
+  const { server, store, clock } = aStore(t);
+  const ids = ["muted", "moved", "snoozed", "dismissed", "done elsewhere"].map((name) =>
+    name.replace(" ", "-"),
+  );
+  const [muted, moved, snoozed, dismissed, done] = ids as [string, string, string, string, string];
+  server.items = ids.map((id) => anItem({ id }));
+  await store.refresh();
+  server.fails = (call) => (call === "list" ? undefined : offline());
+  const later = "2026-11-05T12:00:00.000Z";
+  store.act(muted, "mute");
+  store.act(moved, "reschedule", { remindAt: later });
+  store.act(snoozed, "snooze", { remindAt: later });
+  store.act(dismissed, "dismiss");
+  store.act(done, "mute");
+  const held = () =>
+    store.list().map(({ id, status, remindAt, reminderOff }) => [id, status, remindAt, reminderOff]);
+  const changed = held();
+  assert.notDeepEqual(changed[0], changed[1]);
+  // Somebody else has changed them meanwhile.
+  server.items = ids.map((id) => anItem({ id, rev: 3, ...(id === done && { status: "done" }) }));
+  await store.refresh();
+  assert.deepEqual(held().slice(0, -1), changed.slice(0, -1));
+  assert.equal(store.get(done)?.status, "done");
+
+  server.fails = () => undefined;
+  await clock.advance(seconds(10));
+  server.items = ids.map((id) => anItem({ id, rev: 6 }));
+  await store.refresh();
+  assert.deepEqual([store.pending(), store.get(moved)?.remindAt], [0, REMIND]);
+});
+
 test("Home's items join the list without standing for all of it", async (t) => {
   const { server, store } = aStore(t);
   await store.refresh();

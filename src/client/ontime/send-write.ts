@@ -26,15 +26,14 @@ export function createSending({ api, items, diag, idMoves, rename }: SendingDeps
       const ask = thisSession(api);
       switch (write.kind) {
         case "patch": {
-          const item = await ask(() => api.patchCommitment(write.id, write.body));
-          items.put(item, write.body.op === "done");
+          items.put(await ask(() => api.patchCommitment(write.id, write.body)), write);
           return;
         }
         case "confirm": {
           const ids = write.ids.filter((id) => !isLocal(id));
           if (ids.length === 0) return;
           const confirmed = await ask(() => api.confirmCommitments(ids, write.opId));
-          for (const item of confirmed.items) items.put(item, true);
+          for (const item of confirmed.items) items.put(item, write);
           return;
         }
         case "fired":
