@@ -55,6 +55,7 @@ export function createMeetingDeletion(context: WindowContext) {
     screen.notice = info("meeting_deleted", "Meeting deleted.");
     // The person sees it gone at once; what takes its place in the lists may come later.
     const news = [
+      slices.onTime.otRefresh(),
       slices.home.refreshHome(true),
       screen.view === "meetings" && slices.meetingsList.mlRefresh(),
     ];

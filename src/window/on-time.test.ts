@@ -119,6 +119,31 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
   assert.deepEqual(asked, ["done 200", "done 200"]);
 });
 
+test("what is ticked in the minutes reminds no more, and the tasks of a deleted meeting are gone", async (t) => {
+  const { act, items, client, store, state, shows } = await afterMeeting(t, { trash: async () => {} });
+  const { id } = store.list()[0]!;
+  const { ontime } = client;
+  const ids = store
+    .load(id)
+    .summary!.actionItems!.slice(0, 2)
+    .map(({ task }) => items().find(({ text }) => text === task)!.id);
+  const states = () => ids.map((one) => ontime.get(one)?.status);
+  // Nobody has asked to be reminded yet.
+  await act("todo", { meetingId: id, index: 1 });
+  await act("todo", { meetingId: id, index: 1, on: false });
+  assert.deepEqual(states(), ["proposed", "proposed"]);
+  await act("commit:confirm");
+  await act("todo", { meetingId: id, index: 0 });
+  assert.deepEqual(states(), ["done", "scheduled"]);
+  await act("todo", { meetingId: id, index: 0, on: false });
+  assert.deepEqual(states(), ["scheduled", "scheduled"]);
+  assert.equal(await ontime.flush(), true);
+
+  await act("meeting:delete", { meetingId: id });
+  await shows("Home without its tasks", () => ontime.list().length === 0);
+  assert.deepEqual(state().home.upcoming?.groups.flatMap((group) => group.items) ?? [], []);
+});
+
 test("under the minutes only what has a time ahead is ticked, and what the person chose counts", async (t) => {
   const reported: object[] = [];
   const { act, items, state, client, store } = await afterMeeting(t, {
