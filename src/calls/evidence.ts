@@ -195,7 +195,10 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
     forget(family: CallFamily): void {
       const { ep, input, output } = family;
       forgetWindows(family);
-      if (ep) for (const fact of ["page", "seenAt", "shownAt", "goneAt", "leftAt"] as const) delete ep[fact];
+      if (ep) {
+        for (const fact of ["page", "seenAt", "shownAt", "goneAt", "leftAt"] as const) delete ep[fact];
+        ep.names = [];
+      }
       for (const device of [input, output]) Object.assign(device, { since: clock.awake(), gaps: [] });
       family.refused = [];
     },
