@@ -267,6 +267,20 @@ test("a detected call that is joined on the phone is recorded from the goodbye o
       },
       20,
     ],
+    [
+      "the family calls back after the goodbye",
+      true,
+      4,
+      async ({ audio, clock }) => {
+        await clock.advance(minutes(3));
+        await audio("com.example.talk", 1, false);
+        await clock.advance(seconds(20));
+        await audio("com.example.talk", 1, true);
+        await clock.advance(minutes(8));
+        await audio("com.example.talk", 1, false);
+      },
+      664,
+    ],
     ["a call that has been on all morning", true, 40, async () => {}, 0],
     ["Record was pressed", false, 4, async () => {}, 0],
   ];

@@ -142,18 +142,22 @@ export function createPauser(deps: PauserDeps) {
    * everything just then is called anew. Where nobody pressed Record, the call may only be coming to its end.
    */
   function pauses(meeting: MeetingRecord, { since, gaps = [] }: PersonalCall & { since: number }): boolean {
-    const begunNow = begunAt(meeting);
-    const pressedAt = Math.max(begunNow, resumedAt);
+    const began = begunAt(meeting);
+    const pressedAt = Math.max(began, resumedAt);
     if (since >= pressedAt || gaps.some(({ from, to }) => from < pressedAt && pressedAt <= to)) return true;
-    const isNew = pressedAt === begunNow && clock.awake() - begunNow < GOODBYE_MS;
-    return meeting.detect?.auto === true && isNew && begunNow - since < MAX_CALL_PAUSE_MS;
+    if (!meeting.detect?.auto || pressedAt > began || began - since >= MAX_CALL_PAUSE_MS) return false;
+    return clock.awake() - began < GOODBYE_MS || isCalledAnew({ since, gaps }, began);
   }
 
   /** The recording has just begun; answers whether a call pauses it from its first moment on. */
   function joinedOnThePhone(meeting: MeetingRecord): boolean {
-    begunAt(meeting);
+    const began = begunAt(meeting);
     clock.clearTimeout(goodbye);
-    goodbye = clock.setTimeout(goOn, GOODBYE_MS);
+    goodbye = clock.setTimeout(() => {
+      if (current() !== meeting) return;
+      if ([...calls.values()].some((each) => !isCalledAnew(each, began))) resumedAt = clock.awake();
+      goOn();
+    }, GOODBYE_MS);
     const call = [...calls.values()].find((each) => pauses(meeting, each));
     if (!call || meeting.paused) return false;
     void pause("call", call);
@@ -225,6 +229,9 @@ export function createPauser(deps: PauserDeps) {
     },
   };
 }
+
+const isCalledAnew = ({ since, gaps = [] }: PersonalCall & { since: number }, after: number) =>
+  since >= after || gaps.some(({ to }) => to > after);
 
 const keyOf = ({ id, app }: PersonalCall): string => String(id || app || "call");
 
