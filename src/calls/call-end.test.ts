@@ -161,7 +161,10 @@ test("whoever still speaks holds the end, also without a pause in which a piece 
     [ends(), events().filter((event) => event.startsWith("end_held"))],
     [[], ["end_held com.microsoft.teams2"]],
   );
-  await wait(24, "Sharing");
+  await wait(36, "Sharing");
+  assert.deepEqual(ends(), [], "they read what is shared");
+  meeting.mic = { quietS: 61 };
+  await wait(36, "Sharing");
   assert.equal(ends().length, 1);
 });
 

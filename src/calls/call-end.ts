@@ -128,9 +128,9 @@ export function createCallEnd({
     const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
     const pieceSince = (from: number) =>
       meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from);
-    if (Math.abs((ep?.goneAt ?? 0) - input.until) > AT_ONCE_MS)
-      return quietS < READING_S || pieceSince(second - READING_S);
     const afterS = (clock.awake() - input.until) / 1000;
+    if (Math.abs((ep?.goneAt ?? 0) - input.until) > AT_ONCE_MS || afterS > READING_S)
+      return quietS < READING_S || pieceSince(second - READING_S);
     // The first piece since the release may still be growing.
     const isGrowing = afterS < LONGEST_PIECE_S * 1.1 && quietS < afterS - AFTER_MARGIN_S;
     const from = Math.max(second - afterS + AFTER_MARGIN_S, second - quickMs / 1000 - LONGEST_PIECE_S);

@@ -21,7 +21,7 @@ export type CallWatchConfig = {
   denyTitleKeywords?: unknown;
 };
 
-/** `isHeld`: it holds microphone or speaker. */
+/** `isHeld`: it holds microphone or speaker, or nobody can say. */
 export type CallNow = {
   isHeld: boolean;
   /** Since when, by the time of day, microphone and window are gone: what is heard by now may be anything. */
@@ -196,7 +196,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
       const leftAt = family?.ep?.leftAt;
       if (!family) return undefined;
       return {
-        isHeld: isInUse(family),
+        isHeld: isInUse(family) || helper.hasGivenUp(),
         leftAt: leftAt === undefined ? undefined : leftAt + clock.now() - clock.awake(),
       };
     },
