@@ -23,6 +23,8 @@ export type AccountWatch = ReturnType<typeof watchAccount>;
 const TICK_MS = 5 * 60_000;
 /** The window opens by then, whether or not the server has answered. */
 const FIRST_VIEW_MS = 1500;
+/** A silent network must not keep anybody from the sign-in. */
+const OPENING_MS = 5000;
 /** Nobody should look at the sign-in for minutes because the server missed the first question. */
 const SOONER_MS = 3000;
 
@@ -32,7 +34,7 @@ const SOONER_MS = 3000;
  */
 export function watchAccount(deps: AccountWatchDeps) {
   const { client, whoIsHere, catchUp, clock, log, draw, refresh } = deps;
-  /** Until the server's first answer to who is here. */
+  /** Until the server's first answer to who is here, but not for long. */
   let isOpening = true;
   let isFirstShown = false;
   let isTicking = false;
@@ -110,6 +112,10 @@ export function watchAccount(deps: AccountWatchDeps) {
     }, ms);
   }
 
+  const opening = clock.setTimeout(() => {
+    isOpening = false;
+    draw();
+  }, OPENING_MS);
   const ticks = clock.setInterval(tick, TICK_MS);
   const stopLooking = watchOnline(clock, deps.isOnline, tick);
   open().catch((error: unknown) => log("start-failed", { code: codeOf(error) }));
@@ -124,6 +130,7 @@ export function watchAccount(deps: AccountWatchDeps) {
     stop(): void {
       clock.clearInterval(ticks);
       clock.clearTimeout(sooner);
+      clock.clearTimeout(opening);
       stopLooking();
     },
   };

@@ -1,5 +1,6 @@
 import { breathe } from "../base/breathe.ts";
 import type { LogEvent } from "../base/log.ts";
+import { singleFlight } from "../base/single-flight.ts";
 import { type Client, codeOf, guestLeft, isGuest, T } from "../client/index.ts";
 import { type Meetings, meetingsWhere, type Recovery, releaseAllowed } from "../meetings/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
@@ -67,7 +68,7 @@ export function createCatchUp(deps: CatchUpDeps) {
   }
 
   /** Meetings from before the account go up to it once, so that each device shows the same list. */
-  async function backfillOnce(): Promise<void> {
+  const backfillOnce = singleFlight(async () => {
     const me = client.getMe();
     if (!me || isGuest(me) || settings.get().backfilledFor === me.user.id) return;
     await step("backfill-auto", async () => {
@@ -75,7 +76,7 @@ export function createCatchUp(deps: CatchUpDeps) {
       log("backfill-auto", counts);
       if (counts.failed === 0) settings.set("backfilledFor", me.user.id);
     });
-  }
+  });
 
   /**
    * The minutes that only waited for somebody to be here. What was recorded while nobody was is theirs, as far as a
@@ -110,6 +111,7 @@ export function createCatchUp(deps: CatchUpDeps) {
       await pull();
       await step("held", releaseHeld);
       retryFinishes();
+      void backfillOnce();
     },
     /** What is due once for each session. */
     async all(): Promise<void> {

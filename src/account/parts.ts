@@ -109,7 +109,7 @@ export function buildParts(
     clientSecret: () => loadGoogleSecret({ env }).secret,
   });
   const whoIsHere = createWhoIsHere({ client, settings, window, log });
-  const signIn = createSignIn({ client, oauth, settings, inTurn: whoIsHere.inTurn, log });
+  const signIn = createSignIn({ client, oauth, settings, inTurn: whoIsHere.signIn, log });
   const catchUp = createCatchUp({
     client,
     store,

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
 import { computer } from "../../dev/server/testing/computer.ts";
@@ -81,12 +82,16 @@ test("who signs out stays out, also in the next run; the next to sign in gets wh
   first.start();
   await until(first.account.signedIn, "the guest");
   await first.account.signIn("apple");
+  const tokens = readFileSync(join(home, "server-tokens.bin"));
+  server.control.trouble("POST /v1/auth/logout", { cut: "before" });
   await first.account.signOut();
   assert.ok(first.told.slice(-4).includes("open signin"), String(first.told));
   const { id } = first.store.start({ lang: "en" });
   for (let i = 0; i < 8; i++) first.store.segment(i, sound(3), i * 3, false, i * 3 + 3);
   first.account.stop();
 
+  // A backup brings back what the server still takes.
+  writeFileSync(join(home, "server-tokens.bin"), tokens);
   const next = aRun(t, server, { home });
   next.start();
   await until(() => next.told.includes("open signin"), "the window");

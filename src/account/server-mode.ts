@@ -114,7 +114,6 @@ export function createServerMode(deps: ServerModeDeps) {
   async function signIn(provider: Provider, signal?: AbortSignal): Promise<{ moved: number }> {
     if (!parts) throw new Error("The application runs without an account.");
     const joined = await parts.signIn(provider, signal);
-    settings.set("signedOut", undefined);
     draw();
     void diag.flush();
     watch?.newSession();
@@ -201,7 +200,8 @@ export function createServerMode(deps: ServerModeDeps) {
     setServerHook(made.client.bridge.serverHook);
     for (const event of ["update", "tick", "done", "removed", "discarded"] as const) store.on(event, refresh);
     store.on("done", lookForRecordings.call);
-    if (made.client.api.signedIn) settings.set("signedOut", undefined);
+    // A backup may have brought back the tokens of somebody who has left.
+    if (settings.get().signedOut) made.client.tokens.clear();
     watch = watchAccount({
       ...made,
       clock,

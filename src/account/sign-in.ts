@@ -10,7 +10,7 @@ export type SignInDeps = {
   oauth: ReturnType<typeof createOAuth>;
   settings: ServerRecord;
   /** Lets one sign-in happen at a time. */
-  inTurn: WhoIsHere["inTurn"];
+  inTurn: WhoIsHere["signIn"];
   log: LogEvent;
 };
 
@@ -30,6 +30,7 @@ export function createSignIn({ client, oauth, settings, inTurn, log }: SignInDep
       "idToken" in grant
         ? await api.signInGoogle({ ...grant, ...joining })
         : await api.exchange({ ...grant, ...joining });
+    settings.set("signedOut", undefined);
     settings.set("guest", undefined);
     settings.set("account", undefined);
     client.setMe(null);

@@ -1,5 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { systemClock } from "../base/clock.ts";
+import { until } from "../base/testing/until.ts";
+import { within } from "../base/within.ts";
 import { thisSession } from "../client/index.ts";
 import { testApi } from "../client/testing/test-api.ts";
 import { createWhoIsHere } from "./who-is-here.ts";
@@ -30,4 +33,20 @@ test("a good answer about the account of before changes nothing", async (t) => {
   isOvertaken = false;
   assert.equal(await whoIsHere.refreshMe(), true);
   assert.deepEqual(known, ["now"]);
+});
+
+test("nobody who signs in waits for a guest that the server says nothing about", async (t) => {
+  const { api, tokens, server } = await testApi(t, () => undefined);
+  tokens.clear();
+  const whoIsHere = createWhoIsHere({
+    client: { api, setMe() {}, readMe: api.getMe },
+    settings: { get: () => ({}), set() {} },
+    window: { askSignin() {}, guestLimited() {} },
+    log() {},
+  });
+  const guest = whoIsHere.ensureGuest();
+  await until(() => server.seen.length > 0, "the question");
+  const signedIn = whoIsHere.signIn(async () => "signed in");
+  assert.equal(await within(systemClock, signedIn, 5000, "the sign-in"), "signed in");
+  assert.equal(await guest, false);
 });

@@ -24,6 +24,8 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
   let isAskedToWait = false;
   /** Of two sign-ins at once, the one that is answered last would win. */
   const inTurn = createTurns();
+  /** Gives the question for a guest up. */
+  let waiting: AbortController | undefined;
 
   /** A guest's token must go along when somebody signs in, also in a run that never got to read who it is. */
   function note(me: Me): void {
@@ -40,8 +42,9 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
       window.askSignin(refused);
       return false;
     }
+    waiting = new AbortController();
     try {
-      const me = await api.guest();
+      const me = await api.guest(waiting.signal);
       if (me) client.setMe(me);
       note(me ?? (await client.readMe()));
       log("guest-session");
@@ -79,7 +82,11 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
     isNobody,
     /** Another look soon may find somebody: the server has neither refused a guest nor asked to wait. */
     mayFind: () => !isNobody() && !isAskedToWait,
-    inTurn,
+    /** Lets one sign-in happen at a time. Nobody who signs in waits for a guest. */
+    signIn<Result>(work: () => Promise<Result>): Promise<Result> {
+      waiting?.abort();
+      return inTurn(work);
+    },
     /** Answers whether there is a new guest. */
     ensureGuest: singleFlight(() => inTurn(signUp)),
   };

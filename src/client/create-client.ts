@@ -122,6 +122,7 @@ export function createClient(options: ClientOptions) {
       return true;
     },
     getMe: account.get,
+    changeMe: account.change,
     setMe,
     /** Reads the account's record anew. */
     async readMe(): Promise<Me> {

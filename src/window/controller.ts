@@ -1,6 +1,5 @@
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
-import { thisSession } from "../client/index.ts";
 import { isAtWork } from "../record/index.ts";
 import type { ActionName } from "../ui/index.ts";
 import type { Takes, WindowContext } from "./context.ts";
@@ -33,12 +32,7 @@ export function createController(deps: WindowDeps) {
       const named = meetingId ? String(meetingId) : null;
       return named ?? context.current()?.id ?? context.screen.selected;
     },
-    async updateMe(patch) {
-      const me = await thisSession(client.api)(() => client.api.updateMe(patch));
-      if (!me?.user) return false;
-      client.setMe(me);
-      return true;
-    },
+    updateMe: client.changeMe,
     push() {
       // A state that can't be built or sent is followed by the next one.
       attempt(() => deps.send(buildState(context)));

@@ -16,9 +16,12 @@ export type Deletion = {
 };
 
 const DELETE_WORDS = ["delete", "حذف"];
+/** The server may have done it all the same. */
+const UNKNOWN =
+  "The server's answer did not arrive. Your account may or may not have been deleted. Try again.";
 const DELETE_TEXT: Record<string, string> = {
-  network: "The server could not be reached. Your account was not deleted.",
-  timeout: "The server did not answer in time. Your account was not deleted.",
+  network: UNKNOWN,
+  timeout: UNKNOWN,
   rate_limited: "Too many attempts. Wait a few minutes, then try again.",
 };
 const FAILED = "Your account could not be deleted. Try again, or contact us from the privacy policy page.";

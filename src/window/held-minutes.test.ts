@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { type Company, startServer } from "../../dev/server/start-server.ts";
+import { settle } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { sound } from "../meetings/testing/test-store.ts";
@@ -103,6 +104,20 @@ test("whichever organisation a meeting falls to, it ends with minutes, a questio
   await act("consent", yes!);
   await until(() => asked.summary !== null, "the minutes that waited for the answer");
   assert.equal(elsewhere.pending, "local");
+});
+
+test("a 'No' outlives an older state of the account that arrives after it", async (t) => {
+  const { act, state, server, signIn, client } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  const own = () => client.getMe()!.organisations.find(({ kind }) => kind === "personal")!;
+  server.control.trouble("PATCH /v1/me", { lateMs: 300, times: 1 });
+  const slow = act("profile:save", { interests: ["design"] });
+  while (!(await client.api.getMe()).user.interests?.length) await settle();
+  await act("ai:set", { allow: false });
+  await client.bridge.idle();
+  await slow;
+  assert.deepEqual([own().consent, state().me?.user.interests], [false, ["design"]]);
 });
 
 test("until a meeting is filed, no organisation is said to keep its text", async (t) => {

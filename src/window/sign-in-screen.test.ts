@@ -53,6 +53,22 @@ test("the sign-in says why it shows, and a mere wish hides no reason", async (t)
   assert.deepEqual([state().view, state().signin.reason, state().signedIn], ["signin", "expired", false]);
 });
 
+test("'Not now' throws a refused recording away, but never one in which somebody was heard", async (t) => {
+  const { act, controller, store, server, told, state } = await aWindow(t);
+  server.control.trouble("POST /v1/meetings", { cut: "before" });
+  for (const [mic, isKept] of [
+    [{ activeS: 0 }, false],
+    [{ activeS: 4 }, true],
+  ] as const) {
+    const recording = store.start({ lang: "en" });
+    recording.mic = mic;
+    controller.askSignin("quota");
+    await act("signin:dismiss");
+    assert.deepEqual([store.cur === recording, told.includes("discard")], [isKept, true]);
+    assert.equal(state().notice?.code, isKept ? undefined : "not_recorded");
+  }
+});
+
 test("what fails because somebody signed out meanwhile is not told to whoever comes next", async (t) => {
   const { act, state, server } = await signedIn(t);
   server.control.trouble("PATCH /v1/me", { delayMs: 1500 });
@@ -82,7 +98,11 @@ test("an account is deleted by its word alone, and what lies on this computer st
   const { step, working, error } = state().settings.deleteAccount!;
   assert.deepEqual(
     [step, working, error],
-    ["confirm", false, "The server could not be reached. Your account was not deleted."],
+    [
+      "confirm",
+      false,
+      "The server's answer did not arrive. Your account may or may not have been deleted. Try again.",
+    ],
   );
   assert.equal(state().signedIn, true);
   cut();

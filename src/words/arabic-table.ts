@@ -68,9 +68,8 @@ export const AR: Readonly<Record<string, string>> = {
   "Type DELETE to confirm.": "اكتب DELETE للتأكيد.",
   "This computer was already signed out, so the account could not be deleted from here. Sign in and try again.":
     "سبق تسجيل الخروج على هذا الحاسب، لذلك تعذّر حذف الحساب من هنا. يُرجى تسجيل الدخول والمحاولة مرة أخرى.",
-  "The server could not be reached. Your account was not deleted.": "تعذّر الوصول إلى الخادم. لم يُحذف حسابك.",
-  "The server did not answer in time. Your account was not deleted.":
-    "تعذّر تلقي استجابة من الخادم في الوقت المحدد. لم يُحذف حسابك.",
+  "The server's answer did not arrive. Your account may or may not have been deleted. Try again.":
+    "لم تصل استجابة الخادم. ربما حُذف حسابك وربما لم يُحذف. يُرجى المحاولة مرة أخرى.",
   "Too many attempts. Wait a few minutes, then try again.":
     "عدد المحاولات كبير جدًا. يُرجى الانتظار بضع دقائق ثم المحاولة مرة أخرى.",
   "Your account could not be deleted. Try again, or contact us from the privacy policy page.":

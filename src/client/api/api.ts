@@ -18,7 +18,7 @@ export type Sessions = {
    * arrives under another one belongs to somebody else.
    */
   readonly generation: number;
-  guest(): Promise<Me | undefined>;
+  guest(signal?: AbortSignal): Promise<Me | undefined>;
   /** `guestToken` is a guest's refresh token: the guest's meetings move into the account. */
   signInGoogle(grant: { idToken: string; guestToken?: string }): Promise<SignedIn>;
   exchange(grant: { code: string; guestToken?: string }): Promise<SignedIn>;

@@ -24,8 +24,8 @@ export function createAuthEndpoints({
   requests,
   read,
 }: AuthDeps): Pick<Sessions, "guest" | "signInGoogle" | "exchange" | "logout" | "deleteAccount"> {
-  async function signIn(path: string, grant: object): Promise<SignedIn> {
-    const answer = await read({ method: "POST", path, auth: false, body: { ...grant, device } });
+  async function signIn(path: string, grant: object, signal?: AbortSignal): Promise<SignedIn> {
+    const answer = await read({ method: "POST", path, auth: false, body: { ...grant, device }, signal });
     inUse.begin(answer, { isJoined: "guestToken" in grant && Boolean(grant.guestToken) });
     const { me, account } = answer as Record<string, unknown>;
     return {
@@ -35,12 +35,12 @@ export function createAuthEndpoints({
   }
 
   return {
-    async guest() {
+    async guest(signal) {
       // The first request of a run may be the one that finds the preferred host out of reach, and a POST is
       // never sent to a second host.
       if (pairOf(baseUrl))
-        await requests.send({ method: "GET", path: "/v1/config", auth: false }).catch(() => {});
-      return (await signIn("/v1/auth/guest", {})).me;
+        await requests.send({ method: "GET", path: "/v1/config", auth: false, signal }).catch(() => {});
+      return (await signIn("/v1/auth/guest", {}, signal)).me;
     },
     signInGoogle: ({ idToken, guestToken }) => signIn("/v1/auth/google", { idToken, guestToken }),
     exchange: ({ code, guestToken }) => signIn("/v1/auth/exchange", { code, guestToken }),

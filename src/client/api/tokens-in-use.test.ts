@@ -37,11 +37,15 @@ test("tokens can be renewed before they are refused", async (t) => {
 });
 
 test("only the server's own refusal signs the person out", async (t) => {
+  const page = { "Content-Type": "text/html; charset=utf-8" };
   const cases = [
     { says: new Reply(403), code: "forbidden", isSignedOut: true },
     { says: new Reply(401), code: "unauthorized", isSignedOut: true },
     { says: new Reply(503), code: "not_ready", isSignedOut: false },
     { says: { accessToken: "a2" }, code: "internal", isSignedOut: false },
+    // A network that wants a sign-in of its own, or a company's filter.
+    { says: new Reply(403, "Sign in", page), code: "network", isSignedOut: false },
+    { says: new Reply(401, "Sign in", page), code: "network", isSignedOut: false },
     // Refreshed, but the new token is refused as well.
     { says: pair(2), code: "unauthorized", isSignedOut: true },
   ];

@@ -12,6 +12,7 @@ import { thisSession } from "../api/this-session.ts";
 import { atLeast0 } from "../mapping/field-rules.ts";
 import { toCreate, toImport } from "../mapping/to-server.ts";
 import { choose, sentOf } from "./create-on-server.ts";
+import { isPassing } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
 
 type BackfillDeps = {
@@ -85,8 +86,10 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
         } catch (error) {
           const code = codeOf(error);
           log("backfill-failed", { code });
-          counts.failed++;
-          if (code === "session_changed") return counts;
+          // What the server refuses now it refuses the next time, too.
+          counts[isPassing(error) || code === "session_changed" ? "failed" : "skipped"]++;
+          // The next look goes on: the others would only be refused, too.
+          if (code === "session_changed" || code === "rate_limited") return counts;
         }
       attempt(() => onProgress?.({ ...counts, total: rows.length }));
       await breathe();

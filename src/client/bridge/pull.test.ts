@@ -225,6 +225,18 @@ function earlier({ store }: Computer, ids: string[]): void {
   }
 }
 
+test("a server that asks to go slower is left alone until the next look", async (t) => {
+  const server = await aServer(t);
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  earlier(mac, ["m-1", "m-2", "m-3", "m-4"]);
+  const route = "PUT /v1/meetings/:id/import";
+  server.control.trouble(route, { status: 429, every: 2, times: 1 });
+  assert.deepEqual(await mac.bridge.backfill(mac.store), { done: 1, skipped: 0, failed: 1 });
+  assert.equal(server.requests.filter((request) => request.route === route).length, 2);
+  assert.deepEqual(await mac.bridge.backfill(mac.store), { done: 3, skipped: 0, failed: 0 });
+});
+
 test("two runs at once take each earlier meeting up once", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
