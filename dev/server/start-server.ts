@@ -117,6 +117,11 @@ export async function startServer(options: ServerOptions) {
       pushEvent: changes.push,
       holdMinutes: minutes.hold,
       releaseMinutes: minutes.release,
+      /** An administrator changes a company's rule. */
+      setPolicy(slug: string, cloudPolicy: Organisation["cloudPolicy"]): void {
+        for (const company of store.accounts.companies)
+          if (company.slug === slug) Object.assign(company, { cloudPolicy });
+      },
       /** Who sits at the browser when it next signs in, or the error that it brings back. */
       signInAs: providers.signInAs,
     },

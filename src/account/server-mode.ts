@@ -4,7 +4,7 @@ import { attempt } from "../base/attempt.ts";
 import { coalesced } from "../base/coalesced.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { soon } from "../base/soon.ts";
-import { type Client, guestLeft, isGuest, isOfAnother, type Me } from "../client/index.ts";
+import { type Client, guestLeft, isGuest, isLeftBy, isOfAnother, type Me } from "../client/index.ts";
 import type { NotesStore } from "../context/index.ts";
 import type { Desktop, MenuItem } from "../desktop/index.ts";
 import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
@@ -288,7 +288,8 @@ export function createServerMode(deps: ServerModeDeps) {
     openApp,
     shownMe,
     /** What a guest has left goes with whoever signs in next, so it is nobody's secret. */
-    isOthers: (row: Pick<MeetingListRow, "server">) => !row.server?.guest && isOfAnother(row, shownMe()),
+    isOthers: (row: Pick<MeetingListRow, "server">) =>
+      !row.server?.guest && isOfAnother(row, shownMe()) && !isLeftBy(row, shownMe()),
     /** Runs it as soon as the window knows what it shows; at once where there is no account. */
     onceDecided: (show: () => void): void => (isOn() ? firstView.after(show) : show()),
     /** Shows a meeting in the window; false where it has a page of its own. */

@@ -61,15 +61,23 @@ export function release(store: Meetings, meeting: MeetingRecord): void {
 
 /**
  * Writes what was held back and may be written by now: the yes came from another device, or the application had ended
- * before it came to this meeting. One that is held again all the same is left to the person; `tried` names those.
+ * before it came to this meeting. One that is held again all the same is left to the person; `tried` names those. What an
+ * organisation's rule has kept becomes a question when the rule changes: nobody has said yes to that.
  */
 export function releaseAllowed(store: Meetings, tried: Set<string>): void {
   const isHeld = ({ id, status, pending }: MeetingListRow) =>
     status === "done" && pending && !tried.has(id) && isRecordedHere(store, id);
   for (const meeting of meetingsWhere(store, isHeld)) {
     if (store.gate(meeting)) continue;
-    tried.add(meeting.id);
-    store.release(meeting);
+    const { pending, context } = meeting;
+    const isFiled = context?.state !== "unsorted" && Boolean(context?.org);
+    if (pending === "context" ? isFiled : store.cloudAnswers[context?.org ?? ""]) {
+      tried.add(meeting.id);
+      store.release(meeting);
+    } else if (pending === "local") {
+      meeting.pending = "cloud";
+      store.save(meeting);
+    }
   }
 }
 

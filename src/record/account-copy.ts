@@ -17,6 +17,8 @@ export type ServerLink = {
   user?: string;
   /** That account was a guest's: it may be gone for good. */
   guest?: true;
+  /** That account was deleted from here: a digest of its address, by which its owner finds the meeting again. */
+  left?: string;
   /** The owner wants this one meeting on the server although its organisation's stay here. */
   override?: true;
   /** It was filed or renamed, and the server may not know. */

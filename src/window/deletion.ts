@@ -57,7 +57,8 @@ export function createDeletion(context: WindowContext): Deletion {
 
   async function remove(confirm: unknown): Promise<void> {
     const open = dialog;
-    if (!context.me() || !open || open.working) return;
+    const me = context.me();
+    if (!me || !open || open.working) return;
     if (
       !DELETE_WORDS.includes(
         String(confirm ?? "")
@@ -89,6 +90,7 @@ export function createDeletion(context: WindowContext): Deletion {
     if (answer?.sessionChanged && client.api.signedIn) return keepNewcomer();
     if (answer?.reasonDropped) report("app.delete_reason_dropped", { code: "http_400" }, "warn");
 
+    client.bridge.leaveMeetings(store, me);
     client.bridge.reset();
     const localFolders = new Set([store.options.root, store.exportRoot()].filter(Boolean)).size;
     log("account-deleted", { apple: answer?.appleRevoke ?? null, gone: !answer, localFolders });

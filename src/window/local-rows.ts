@@ -1,4 +1,4 @@
-import { filing, type MeetingRow } from "../client/index.ts";
+import { filing, isLeftBy, type MeetingRow } from "../client/index.ts";
 import { withRecords } from "../meetings/index.ts";
 import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
 import type { ListRow } from "../ui/index.ts";
@@ -38,9 +38,11 @@ export function createLocalRows<Row extends Dated>({ store, client, me }: Window
     return store.list();
   }
 
-  function isMissing({ id, status, server }: Known, there: ReadonlySet<string>): boolean {
+  function isMissing(row: Known, there: ReadonlySet<string>): boolean {
+    const { id, status, server } = row;
     // The copy of one that was deleted on another device is in no list of the account's.
     if (status === "?" || server?.status === "deleted") return false;
+    if (isLeftBy(row, me())) return true;
     // Somebody else's on this computer stay theirs, also before the account could be read.
     if (server?.user && server.user !== me()?.user.id) return false;
     const serverId = server?.id ?? server?.pendingId;

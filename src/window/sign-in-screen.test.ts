@@ -1,5 +1,7 @@
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
+import { until } from "../base/testing/until.ts";
+import type { MeetingRecord } from "../record/index.ts";
 import { meeting } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
@@ -85,7 +87,7 @@ async function signedIn(t: TestContext) {
 }
 
 test("an account is deleted by its word alone, and what lies on this computer stays", async (t) => {
-  const { act, state, server, store, shows } = await signedIn(t);
+  const { act, state, server, store, shows, signIn, account, client } = await signedIn(t);
   const { id } = await meeting(store);
   await act("account:delete:open");
   await act("account:delete:reason", { code: "privacy" });
@@ -112,4 +114,21 @@ test("an account is deleted by its word alone, and what lies on this computer st
   assert.deepEqual([state().signin.reason, state().notice?.code], ["account", "account_deleted"]);
   assert.equal(state().settings.deleteAccount, null);
   assert.ok(store.load(id).summary);
+
+  // Somebody else sees nothing of them; their owner does, with whichever account.
+  for (const [email, isSeen] of [
+    ["noor@quorvane.example", false],
+    ["Sarah@quorvane.example", true],
+  ] as const) {
+    await signIn(email);
+    await act("onboarding:finish", {});
+    assert.equal(account.isOthers(store.load(id)), !isSeen);
+    assert.equal(JSON.stringify(state().home).includes(store.load(id).title), isSeen, email);
+    assert.deepEqual((await client.api.listMeetings()).items, []);
+    if (!isSeen) await act("signout");
+  }
+  await store.regen(id, { isAsked: true });
+  const isNew = ({ server }: MeetingRecord) => !server?.left && server?.status === "done";
+  await until(() => isNew(store.load(id)), "minutes for who asks");
+  assert.equal((await client.api.listMeetings()).items.length, 1);
 });

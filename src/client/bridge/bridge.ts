@@ -4,6 +4,7 @@ import type { LogEvent } from "../../base/log.ts";
 import { type Meetings, meetingsWhere, type Remote } from "../../meetings/index.ts";
 import type { GateVerdict, LinkRelation, MeetingRecord } from "../../record/index.ts";
 import type { AccountRecord } from "../account-record.ts";
+import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
@@ -24,7 +25,7 @@ import { createLeftRecordings } from "./left-recordings.ts";
 import { createPull } from "./pull.ts";
 import { createRecap, type RecapOptions } from "./recap.ts";
 import { createRecorders } from "./recorders.ts";
-import { createRules, ownerOf } from "./rules.ts";
+import { createRules, leftBy, ownerOf } from "./rules.ts";
 import { createPieceRoad } from "./send-pieces.ts";
 import { forgetSent, markAcked } from "./sent-pieces.ts";
 import { type ActionEdits, type Changes, createSmallChanges } from "./small-changes.ts";
@@ -286,7 +287,14 @@ export function createBridge(given: BridgeOptions) {
         store.save(record, false);
       }
     },
-    /** The account was deleted: what waits for it is forgotten. The meetings stay. */
+    /** This account was deleted: its meetings stay, and nobody else here sees them. */
+    leaveMeetings(store: Meetings, me: Me): void {
+      for (const record of meetingsWhere(store, ({ server }) => server?.user === me.user.id)) {
+        record.server = leftBy(me, record.server);
+        store.save(record, false);
+      }
+    },
+    /** What waits for a deleted account is forgotten. */
     reset(): void {
       changes.clear();
       forgetPosition();

@@ -17,7 +17,7 @@ import { failText, T } from "./end-texts.ts";
 import type { FilingAndTitle } from "./filing-and-title.ts";
 import { localIds } from "./find-meeting.ts";
 import { isPassing } from "./passing-failure.ts";
-import { ownerOf, type Rules } from "./rules.ts";
+import { isLeftBy, ownerOf, type Rules } from "./rules.ts";
 import { elapsedOf, finishedPieces, forgetSent, markAcked, unsentPieces } from "./sent-pieces.ts";
 import type { Speakers } from "./speakers.ts";
 import { knownTopics, type TopicGraph } from "./topic-graph.ts";
@@ -114,6 +114,9 @@ export function createEnd(deps: EndDeps) {
     // wait any more, since somebody else may sign in.
     const isYesHeard = await deps.tellAnswers();
     if (!getMe()) return rest(T.SIGNED_OUT);
+    // It goes to nobody's new account by itself.
+    if ((isAsked || override) && isLeftBy(record, getMe()))
+      record.server = { ...ownerOf(getMe()), ...overrideOf(record) };
     if (rules.isForeign(record)) {
       // Only its owner's yes counts.
       if (override) delete record.server?.override;
