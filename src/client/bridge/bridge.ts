@@ -205,7 +205,7 @@ export function createBridge(given: BridgeOptions) {
       own(store, record);
       return verdict;
     },
-    liveAllowed: (store, record, local) => local && getMe() !== null && !rules.held(store, record),
+    liveAllowed: (store, record) => getMe() !== null && !rules.held(store, record, { isLive: true }),
     onConsent: (_store, slug, allow) => track(consent.onConsent(slug, allow)),
     onTodo: (store, { id }, index, done) => change(store, id, "todo", { index, done }),
     onMeta: (store, record) => track(onMeta(store, record)),
@@ -245,10 +245,9 @@ export function createBridge(given: BridgeOptions) {
       rules.mayLeave(store, serverId),
     /** Whether the whole recording may go to the server: yes, not yet, or never. */
     recordingGate(store: Meetings, record: MeetingRecord): "open" | "wait" | "closed" {
-      if (!getMe() || rules.isForeign(record) || rules.blocked(record)) return "wait";
-      const held = rules.held(store, record);
-      if (!held && record.server?.id) return "open";
-      return held === "local" ? "closed" : "wait";
+      const reason = rules.staysHere(store, record);
+      if (!reason && record.server?.id) return "open";
+      return reason === "local" ? "closed" : "wait";
     },
     nameSpeaker(store: Meetings, id: string, key: string, name: string | null) {
       const found = known(store, id);

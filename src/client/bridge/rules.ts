@@ -1,9 +1,9 @@
 import { attempt } from "../../base/attempt.ts";
 import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import type { GateVerdict, MeetingRecord, ServerLink } from "../../record/index.ts";
+import { type GateVerdict, isByDefault, type MeetingRecord, type ServerLink } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
-import { combine } from "../mapping/consent-gates.ts";
+import { combine, orgGate } from "../mapping/consent-gates.ts";
 import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
 import { recordGate } from "../mapping/record-gate.ts";
 import { accountHash } from "../stores/account-hash.ts";
@@ -55,12 +55,16 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
 
   /**
    * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may
-   * have opened it for this one meeting, except where its company keeps it closed for everyone.
+   * have opened it for this one meeting, except where its company keeps it closed for everyone. While it records
+   * (`isLive`), its text also waits where it may still turn out to belong to an organisation that says no.
    */
-  function held(store: Meetings, record: MeetingRecord): GateVerdict | undefined {
+  function held(store: Meetings, record: MeetingRecord, { isLive = false } = {}): GateVerdict | undefined {
+    const me = getMe();
     // It began while the account couldn't be read.
-    if (!isForeign(record) && fileNew(record, getMe())) store.save(record, false);
-    const server = recordGate(record, getMe());
+    if (!isForeign(record) && fileNew(record, me)) store.save(record, false);
+    const isSettled = !isByDefault(record) || me?.organisations.every((org) => orgGate(org).gate === "open");
+    if (isLive && !(isSettled && store.localLiveAllowed(record))) return store.localGate(record) ?? "context";
+    const server = recordGate(record, me);
     const verdict = combine(store.localGate(record), server);
     return record.server?.override && (server.gate === "open" || server.overridable) ? undefined : verdict;
   }
@@ -74,10 +78,15 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     return refused.has(id) || (guestLeft(me) === 0 && !server?.pendingId);
   }
 
+  /** The same for whoever is here: they must be known, and it must be theirs to send. */
+  const staysHere = (store: Meetings, record: MeetingRecord, when?: { isLive: boolean }) =>
+    getMe() === null || isForeign(record) || blocked(record) ? "account" : held(store, record, when);
+
   return {
     isForeign,
     held,
     blocked,
+    staysHere,
     /**
      * Asked before each call that carries words or sound of one of the server's meetings. Undefined: nobody can say yet,
      * since the account couldn't be read.
@@ -86,21 +95,15 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
       const record = byServerId(store, serverId);
       // What another device recorded has no words from here.
       if (!record) return true;
-      return getMe() ? !isForeign(record) && !held(store, record) : undefined;
+      return getMe() ? !staysHere(store, record) : undefined;
     },
     /** Whose a change of the meeting is. */
     accountOf: (record: MeetingRecord): { user?: string | undefined } =>
       getMe() && !isForeign(record) ? ownerOf(getMe()) : { user: record.server?.user },
     /** The meeting's id on the server, where it is the signed-in account's. */
     serverId: (record: MeetingRecord) => (isForeign(record) ? undefined : record.server?.id),
-    /** While a meeting records, its text also waits where its organisation isn't settled and one of them says no. */
     sendable: (store: Meetings, record: MeetingRecord): boolean =>
-      getMe() !== null &&
-      !isForeign(record) &&
-      !blocked(record) &&
-      !store.isGone(record) &&
-      store.localLiveAllowed(record) &&
-      !held(store, record),
+      !store.isGone(record) && !staysHere(store, record, { isLive: true }),
     signinNeeded(record: MeetingRecord, reason?: string): void {
       refused.add(record.id);
       log("signin-required", { id: record.id });
