@@ -72,7 +72,7 @@ function nextEdit() {
       watch(`${root}${folder}`, { recursive: true }, () => {
         for (const watcher of watchers) watcher.close();
         done();
-      }),
+      }).on("error", () => {}),
     );
   });
 }
