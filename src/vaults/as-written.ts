@@ -136,8 +136,11 @@ export function isNamedByOwner(name: string, text: string): boolean {
 }
 
 /** As a document of its owner's own, which no meeting is known by any more. */
-export const released = (text: string): string =>
-  unsigned(text).replace(BLOCK, (block) => block.replace(/^(?:type|id|digest): .*\n/gm, ""));
+export function released(text: string, { madeFor }: Known): string {
+  const related = findRegion(text, "related")?.body;
+  const own = related === undefined ? text : setRegion(text, "related", theirsIn(related, madeFor));
+  return unsigned(own).replace(BLOCK, (block) => block.replace(/^(?:type|id|digest): .*\n/gm, ""));
+}
 
 /**
  * By this digest of what a note says below its properties an earlier version knows it. Tasks are ticked in Obsidian, and a

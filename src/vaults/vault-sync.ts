@@ -132,6 +132,8 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   }
 
   function syncMeeting(meeting: MeetingRecord): VaultNote | null {
+    // On another computer its owner has deleted it from their account, and its note perhaps from this very vault.
+    if (meeting.server?.status === "deleted" && !ownNote(meeting)) return null;
     if (meeting.status === "done" && meeting.summary) {
       const note = write(meeting);
       rebuilds.ask(join(root, note.vault));
@@ -164,7 +166,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** What somebody wrote in a note goes to the Trash with it. One to which they gave a name, too, is their document. */
   async function throwAway({ vault, file, text }: Note, known: Known = pagesIn.get(vault)): Promise<void> {
     if (!isEdited(text, known)) rmSync(file);
-    else if (isNamedByOwner(basename(file, ".md"), text)) writeText(file, released(text), text);
+    else if (isNamedByOwner(basename(file, ".md"), text)) writeText(file, released(text, known), text);
     else await trash(file);
   }
 
@@ -252,7 +254,7 @@ const idIn = (text: string): string => textProperty(propertiesIn(text).get("id")
 function keysIn(text: string): string[] {
   const properties = propertiesIn(text);
   const minute = [properties.get("date"), properties.get("start")].join(" ");
-  return [idIn(text), properties.has("topic_links") ? minute : ""].filter(Boolean);
+  return [idIn(text), properties.has("type") && properties.has("topic_links") ? minute : ""].filter(Boolean);
 }
 
 const placeOf = ({ vault, file }: Pick<Note, "vault" | "file">): VaultNote => ({
