@@ -2,13 +2,15 @@ import { ENOUGH_WORDS, unreadNote } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
+import { minutesReadyWords } from "../words/minutes-ready.ts";
 import { content, createAnnouncer } from "./minutes-ready.ts";
 
 type FinishedNoticeDeps = {
   words(): DesktopWords;
   lang(): Language;
   say(sentence: string): string;
-  meetingNote(title: string, body: string, id: string): void;
+  /** `inPill`: what the pill says, which lets clicks through. */
+  meetingNote(title: string, body: string, id: string, inPill?: string): void;
   /** The person has asked for this meeting's minutes since the application started. */
   isAskedFor(id: string): boolean;
   now(): number;
@@ -29,7 +31,8 @@ export function createFinishedNotice({ words, lang, say, meetingNote, ...deps }:
       // Held back, new minutes are not there, and the old ones are no news.
       if (pending || !announcer.shouldNotify(meeting)) return;
       const ready = content(meeting, lang());
-      note(ready.title, [ready.body, say(unreadNote(meeting))].filter(Boolean).join(" "));
+      const body = [ready.body, say(unreadNote(meeting))].filter(Boolean).join(" ");
+      meetingNote(ready.title, body, id, body.replace(` ${minutesReadyWords(lang()).click}`, ""));
       return;
     }
     const title = meeting.title;

@@ -28,5 +28,7 @@ export function createAnnouncer() {
 export function content({ title }: { title?: string }, lang: Language): { title: string; body: string } {
   const words = minutesReadyWords(lang);
   const named = cutText((title ?? "").replace(/\s+/g, " ").trim(), 120);
-  return named ? { title: named, body: words.click } : { title: words.title, body: words.open };
+  return named
+    ? { title: named, body: `${words.ready} ${words.click}` }
+    : { title: words.title, body: words.open };
 }

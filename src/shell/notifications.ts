@@ -73,9 +73,9 @@ export function createNotifications(deps: NotificationsDeps) {
   }
 
   /** In the pill too, so that it is seen where the system blocks this application's notifications. */
-  function meetingNote(title: string, body: string, id?: string): void {
+  function meetingNote(title: string, body: string, id?: string, inPill = body): void {
     const first = /[.!?؟…]$/.test(title) ? title : `${title}.`;
-    flashOf(id, firstWords(`${first} ${body}`, PILL_MOST), 7000);
+    flashOf(id, firstWords(`${first} ${inPill}`, PILL_MOST), 7000);
     guarded("notice.failed", () => {
       notify({ title, body }, id === undefined ? undefined : () => deps.openMeeting(id));
     });

@@ -90,6 +90,7 @@ export const PAGE_CLASSES = [
   "xdrag",
   "xhinting",
   "xhint",
+  "xgap",
   "pos",
   "neg",
   "atl",

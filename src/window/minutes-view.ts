@@ -3,7 +3,7 @@ import { isRecord } from "../base/is-record.ts";
 import { isGuest, recordGate, type SharedInfo } from "../client/index.ts";
 import { canFinish } from "../meetings/index.ts";
 import { KINDS, type MeetingRecord, piecesOf } from "../record/index.ts";
-import type { ActionItemView, FeedItem, MeetingView } from "../ui/index.ts";
+import type { ActionItemView, FeedItem, MeetingView, NeedsAction } from "../ui/index.ts";
 import { organisationName } from "../words/organisations.ts";
 import { isKey } from "../words/speakers.ts";
 import type { WindowContext } from "./context.ts";
@@ -38,7 +38,10 @@ export function minutesView(
     lang: meeting.lang || null,
     ...contentOf(meeting),
     ...(speakers && { speakers }),
-    ...(cards && { cards: slices.cards.cardsView(cards, serverId ?? id) }),
+    ...(cards && {
+      cards: slices.cards.cardsView(cards, serverId ?? id),
+      heardTasks: (meeting.live?.needsAction ?? []).filter(({ kind }) => kind === "task") as NeedsAction[],
+    }),
     ...outcomeOf(context, meeting, remote),
     ...(shared ? sharedPart(context, shared) : ownPart(context, meeting, remote)),
   };

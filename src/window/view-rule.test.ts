@@ -25,6 +25,8 @@ test("which screen shows, wherever the person went", () => {
     [{ currentId: "a" }, "live"],
     [{ currentId: "a", homeDuring: "a" }, "home"],
     [{ currentId: "b", homeDuring: "a" }, "live"],
+    [{ isWelcomed: false, currentId: "a", homeDuring: "a" }, "onboarding"],
+    [{ currentId: "a", homeDuring: "a", stored: "live" }, "live"],
     [{ currentId: "a", stored: "settings" }, "settings"],
     [{ stored: "live" }, "home"],
     [{ stored: "live", isFollowing: true }, "live"],

@@ -11,7 +11,7 @@ type Standing = {
   isWelcomed: boolean;
   /** The meeting in progress here. */
   currentId: string | null;
-  /** The meeting during which the person went Home. */
+  /** The meeting that leaves the screen alone: the person went Home during it, or was typing as it began. */
   homeDuring: string | null;
   isFollowing: boolean;
   hasMinutes: boolean;
@@ -19,14 +19,15 @@ type Standing = {
 
 /**
  * The screen that shows. A recording wins over the welcome; and it opens on its own screen, unless the person went
- * Home meanwhile, which then holds for the rest of it.
+ * Home meanwhile or was typing, which then holds for the rest of it.
  */
 export function shownView(standing: Standing): ShownView {
   const { stored, currentId } = standing;
   if (!standing.hasSession && standing.isOpening && !standing.isAsked) return "opening";
   if (!standing.hasSession || standing.isAsked) return "signin";
-  if (!standing.isWelcomed && !currentId) return "onboarding";
-  if (stored === "home") return currentId && standing.homeDuring !== currentId ? "live" : "home";
+  const takesScreen = currentId !== null && standing.homeDuring !== currentId;
+  if (!standing.isWelcomed && !takesScreen) return "onboarding";
+  if (stored === "home") return takesScreen ? "live" : "home";
   if (stored === "live") return currentId || standing.isFollowing ? "live" : "home";
   return stored === "meeting" && !standing.hasMinutes ? "home" : stored;
 }

@@ -2,7 +2,8 @@ import { inLanguage, type Language } from "./language.ts";
 
 const MINUTES_READY = {
   title: { en: "Minutes ready", ar: "المحضر جاهز" },
-  click: { en: "Minutes are ready. Click to open.", ar: "المحضر جاهز. انقر لفتحه." },
+  ready: { en: "Minutes are ready.", ar: "المحضر جاهز." },
+  click: { en: "Click to open.", ar: "انقر لفتحه." },
   open: { en: "Open Kavo to view your minutes.", ar: "يمكنك فتح «كافو» لعرض محضر الاجتماع." },
 } as const;
 

@@ -1,4 +1,5 @@
 import type { Side } from "./card-answers.ts";
+import { leavesGap } from "./card-gaps.ts";
 import { exitMs, screenSign } from "./card-rules.ts";
 import type { Hold } from "./motion-hold.ts";
 
@@ -22,7 +23,7 @@ export function createCardFlights({ hold, reduce, changed }: FlightNeeds) {
     const sign = screenSign(side, rtl);
     hold(reduce() ? 350 : 520, (end) => {
       const flight = fly(card, width, sign, release);
-      flight.onfinish = () => closeGap(card, end);
+      flight.onfinish = () => (leavesGap(card) ? end() : closeGap(card, end));
       flight.oncancel = end;
     });
   }

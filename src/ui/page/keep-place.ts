@@ -35,6 +35,8 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   let ownAction = false;
   /** The column is on its way up to the newest card: no other one is kept in its place. */
   let isGoingUp = false;
+  /** Words that were typed into a card and never sent, by their field's key: they wait for the card. */
+  const unsent = new Map<string, string>();
 
   function snapshot(): PageSnapshot {
     const typed = new Map<string, string>();
@@ -51,12 +53,18 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
 
   /** `isNew`: another screen is drawn, which starts afresh. `created`: the elements that the drawing has made. */
   function restore({ typed, focus, control, stood }: PageSnapshot, isNew: boolean, created: Element[]): void {
-    if (typed.size > 0 || focus?.key)
+    for (const [key, words] of typed) if (/^(?:card|task)-/.test(key)) unsent.set(key, words);
+    if (typed.size > 0 || unsent.size > 0 || focus?.key)
       for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]")) {
         const key = fieldKey(field);
-        const words = typed.get(key);
+        const words = typed.get(key) ?? unsent.get(key);
+        unsent.delete(key);
         const isReplaced = words !== undefined && field.value === field.defaultValue && !field.disabled;
-        if (isReplaced && field.value !== words) field.value = words;
+        if (isReplaced && field.value !== words) {
+          field.value = words;
+          const fold = field.closest("details");
+          if (fold) fold.open = true;
+        }
         if (key !== focus?.key || document.activeElement === field) continue;
         focusOn(field);
         const [start, end] = focus.selection ?? [];

@@ -2,14 +2,15 @@ import { attempt } from "../../base/attempt.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { DecisionLink, SmallMenu } from "../state/window-ui.ts";
 import { byData, focusOn, type Page } from "./page.ts";
-import { standingOf } from "./standing.ts";
 
 const EDGE = 8;
+const PANES = ["main", "centre", "right", "side"];
 
 export type SmallMenus = ReturnType<typeof createSmallMenus>;
 
 /** The small menu at the pointer or at a button: one at a time, gone with the next click, scroll or Escape. */
 export function createSmallMenus({ root, ui, state, render }: Page) {
+  /** How far each pane was scrolled when the menu was drawn: a scroll to there was nobody's doing. */
   let standing = new Map<Element, number>();
 
   function close(refocus = false): void {
@@ -46,7 +47,8 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
     afterDrawing(): void {
       const menu = root.querySelector<HTMLElement>(".ctxmenu");
       if (!menu) return;
-      standing = standingOf(root);
+      const panes = PANES.flatMap((name) => [...root.getElementsByClassName(name)]);
+      standing = new Map(panes.map((pane) => [pane, pane.scrollTop]));
       const { width, height } = menu.getBoundingClientRect();
       const [x, y] = [Number(menu.dataset.x) || 0, Number(menu.dataset.y) || 0];
       const above = ui.ctxMenu?.above ?? 0;

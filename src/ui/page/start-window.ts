@@ -11,6 +11,8 @@ import { createPermPoller, permPollWanted } from "../views/permission-poll.ts";
 import { createActions } from "./actions.ts";
 import { createAim } from "./aim.ts";
 import { createArrivals } from "./arrivals.ts";
+import { createBusyHand } from "./busy-hand.ts";
+import { createCardGaps } from "./card-gaps.ts";
 import { createCardMotion } from "./card-motion.ts";
 import { createDialogs } from "./dialogs.ts";
 import { createDrawing } from "./drawing.ts";
@@ -20,7 +22,6 @@ import { createEntrances } from "./entrances.ts";
 import { createFields } from "./fields.ts";
 import { firstUi, indexRowsIn } from "./first-ui.ts";
 import { createHomeSearch } from "./home-search.ts";
-import { createKeyAim } from "./key-aim.ts";
 import { createKeys } from "./keys.ts";
 import { createMeetingsList } from "./meetings-list.ts";
 import { createMemory } from "./memory.ts";
@@ -60,7 +61,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const local = createMemory("local");
   const ui = firstUi(bridge?.lang, local);
   const timers = createTimers(clock);
-  const drawing = createDrawing(root);
+  const drawing = createDrawing(root, (element) => gaps.inPlaceOf(element));
   let state: UiState | null = null;
   let stateAt = 0;
 
@@ -98,10 +99,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     drawing,
     busy: cards.busy,
     filterState: cards.filterState,
-    beforeDrawing() {
-      aim.beforeDrawing();
-      keyAim.beforeDrawing();
-    },
+    beforeDrawing: () => aim.beforeDrawing(),
     afterDrawing,
   });
 
@@ -115,9 +113,9 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const meetings = createMeetingsList(page);
   const reminded = createReminded(page);
   const typing = createTyping(page);
-  const eventClock = () => performance.now();
-  const aim = createAim(root, clock, eventClock);
-  const keyAim = createKeyAim(eventClock);
+  const aim = createAim(root, () => performance.now());
+  const gaps = createCardGaps({ ...page, aim });
+  const busyHand = createBusyHand(page);
   const drag = createShareDrag({ ...page, reduced: () => ui.reduce });
   const press = createActions({
     presses: [
@@ -163,6 +161,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     arc.afterDrawing();
     arrivals.afterDrawing();
     cards.afterRender();
+    gaps.afterDrawing();
     meetings.afterDrawing();
     entrances.afterDrawing();
     copy.afterDrawing();
@@ -177,7 +176,6 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     reminded.afterDrawing();
     typing.afterDrawing();
     aim.afterDrawing();
-    keyAim.afterDrawing();
   }
 
   function askForLimitWords(): void {
@@ -206,7 +204,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
 
   // The order of installing is the order of hearing: a drag takes its clicks before anything is pressed.
   aim.install();
-  keyAim.install();
+  busyHand.install();
   renderer.install();
   cards.install();
   menus.install();

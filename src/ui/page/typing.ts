@@ -5,7 +5,10 @@ export function createTyping({ root, ui, send }: Pick<Page, "root" | "ui" | "sen
   let wasTyping = false;
 
   const isBegun = (field: HTMLInputElement | HTMLTextAreaElement) =>
-    field.value.trim() !== "" && (field.value !== field.defaultValue || field === document.activeElement);
+    field.value.trim() !== "" &&
+    // The name of the list that was just chosen stands in Home's field.
+    !(ui.pick && field.value === ui.pickLabel) &&
+    (field.value !== field.defaultValue || field === document.activeElement);
 
   function look(): void {
     const fields = [...root.querySelectorAll<HTMLInputElement>("[data-f]")];

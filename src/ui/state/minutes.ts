@@ -1,7 +1,7 @@
 import type { ActionItem, MeetingStatus, TopicBlock } from "../../record/meeting-record.ts";
 import type { DrawnCard } from "./cards.ts";
 import type { DecisionHistoryEntry } from "./decisions.ts";
-import type { FeedItem, LiveBadge } from "./live.ts";
+import type { FeedItem, LiveBadge, NeedsAction } from "./live.ts";
 import type { ReminderStrip } from "./on-time.ts";
 import type { SpeakersView } from "./speakers.ts";
 
@@ -45,6 +45,8 @@ export type MeetingView = {
   actionItems: ActionItemView[];
   followups: FeedItem[];
   cards?: DrawnCard[];
+  /** The tasks that the cards are about, whose owner and date can be changed. */
+  heardTasks?: NeedsAction[];
   reminders?: ReminderStrip;
 
   /** Why the minutes are held back. "context" and "unsorted": the meeting must first be filed. */

@@ -93,6 +93,8 @@ export type WindowUi = {
   pickAll?: boolean;
   pickFresh?: boolean;
   pickLabel?: string;
+  /** Home's tasks by list, as somebody has found them who works down them. */
+  places?: Record<string, string[]>;
   /** The writing style while it is being typed. */
   tone?: string;
   noticeOk?: boolean;

@@ -12,6 +12,7 @@ import { openCount, upcomingHtml } from "./on-time.ts";
 import { isShared, orgOf } from "./organisations.ts";
 import { plainDate } from "./plain-date.ts";
 import { liveChipHtml, nowOf, when } from "./shared-pieces.ts";
+import { inPlaces } from "./task-places.ts";
 import {
   attrs,
   control,
@@ -78,7 +79,10 @@ function remindersHtml(upcoming: UpcomingView, ui: Ui): string {
 
 function tasksHtml(tasks: Task[], ui: Ui): string {
   const open = tasks.filter(({ done }) => !done);
-  const ordered = [...open, ...tasks.filter(({ done }) => done)];
+  const sorted = [...open, ...tasks.filter(({ done }) => done)];
+  const ordered = inPlaces([{ key: "tasks", items: sorted }], taskId, ui.places)[0]!.items.map(
+    ({ row }) => row,
+  );
   const cut = !ui.pickAll && ordered.length > PICK_TASKS;
   const lines = (cut ? ordered.slice(0, PICK_TASKS) : ordered).map((task) => taskLi(task, ui)).join("");
   const more = cut
@@ -91,9 +95,11 @@ function tasksHtml(tasks: Task[], ui: Ui): string {
         },
       )
     : "";
-  const body = lines ? `<ul>${lines}</ul>${more}` : quiet(tx(HOME.noTasks, ui));
+  const body = lines ? `<ul data-list="tasks">${lines}</ul>${more}` : quiet(tx(HOME.noTasks, ui));
   return box(ui, "tasks", scLabel("tasks", ui), open.length > 0 ? fmtN(open.length) : "", "", body);
 }
+
+const taskId = ({ meetingId, index }: Task): string => `task-${meetingId}-${index}`;
 
 function taskLi(task: Task, ui: Ui): string {
   const done = task.done === true;
@@ -101,7 +107,7 @@ function taskLi(task: Task, ui: Ui): string {
   const tick = `<button type="button" class="tick" role="checkbox" aria-checked="${done}"${attrs("todo", payload)}${opts({ aria: String(task.task ?? "") })}>${I.check}</button>`;
   const sub = [task.owner, task.meetingTitle].filter(Boolean).join(" · ");
   const due = task.due ? `<span class="utime">${t(plainDate(task.due, langOf(ui), nowOf(ui)))}</span>` : "";
-  return `<li class="urow${done ? " done" : ""}">${tick}<span class="task">${t(task.task)}</span>${due}${sub ? `<span class="usub">${t(sub)}</span>` : ""}</li>`;
+  return `<li class="urow${done ? " done" : ""}" data-item="${esc(taskId(task))}">${tick}<span class="task">${t(task.task)}</span>${due}${sub ? `<span class="usub">${t(sub)}</span>` : ""}</li>`;
 }
 
 export function homeMeetingLi(row: Meeting, ui: Ui): string {

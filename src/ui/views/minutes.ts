@@ -10,11 +10,13 @@ import { type CardSet, cardOpts, cardSet, cardsOf, isPanelCard } from "./card-se
 import { cardHtml } from "./cards.ts";
 import { dmLineHtml } from "./decision-memory.ts";
 import { relChip } from "./follow-ups.ts";
+import { taskEditHtml } from "./live-cards.ts";
 import { headHtml } from "./minutes-head.ts";
 import { notesHtml } from "./minutes-notes.ts";
-import { chipList, personChip, section } from "./minutes-section.ts";
+import { chipList, section } from "./minutes-section.ts";
 import { isQuestion } from "./minutes-text.ts";
 import { topicRow } from "./minutes-topic.ts";
+import { personChip } from "./person.ts";
 import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { shortDue } from "./short-due.ts";
@@ -25,6 +27,7 @@ import {
   fx,
   langOf,
   obj,
+  rows,
   type State,
   say,
   sayText,
@@ -54,7 +57,7 @@ export function meetingHtml(state: State, ui: Ui): string {
     summaryHtml(content, ui),
     tasksHtml(meeting, content, ui),
     speakersHtml(meeting, ui, isPaper),
-    peopleHtml(content, ui),
+    peopleHtml(meeting, content, ui),
     topicsHtml(meeting, content, ui),
     risksHtml(content, ui),
     followupsHtml(meeting, content, ui),
@@ -134,13 +137,13 @@ function tickHtml(meeting: Meeting, item: Partial<ActionItemView>, position: num
   );
 }
 
-const peopleHtml = ({ attendees }: MinutesContent, ui: Ui): string =>
+const peopleHtml = (meeting: Meeting, { attendees }: MinutesContent, ui: Ui): string =>
   attendees.length > 0
     ? section(
         ui,
         "sec-attendees",
         MINUTES.attendees,
-        chipList(attendees, personChip),
+        chipList(attendees, personChip(meeting)),
         String(attendees.length),
       )
     : "";
@@ -198,7 +201,10 @@ function cardsHtml(meeting: Meeting, set: CardSet, ui: Ui): string {
   const isPaper = ui.print === true;
   const draw = (cards: readonly ServerCard[], place: { readOnly?: boolean; print?: boolean }) => {
     const options = { ...place, meetingId: meeting.id, where: "minutes" } as const;
-    const list = cards.map((card) => cardHtml(card, langOf(ui), cardOpts(set, card, ui, options)));
+    const list = cards.map((card) => {
+      const native = place.readOnly ? "" : taskEditHtml(card, rows(meeting.heardTasks), ui);
+      return cardHtml(card, langOf(ui), cardOpts(set, card, ui, { ...options, native }));
+    });
     return `<div class="xcards">${list.join("")}</div>`;
   };
   const needed =

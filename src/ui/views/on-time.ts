@@ -5,6 +5,7 @@ import { addHtml, isId, reschedHtml } from "./on-time-forms.ts";
 import { actsHtml, bellHtml, whenText } from "./on-time-row.ts";
 import { sheetHead, sheetHtml } from "./sheet.ts";
 import { letterSkeleton } from "./skeleton.ts";
+import { inPlaces } from "./task-places.ts";
 import { control, esc, langOf, obj, orb, pbtn, rows, sayText, str, t, type Ui } from "./toolkit.ts";
 
 export { stripHtml } from "./on-time-strip.ts";
@@ -21,14 +22,24 @@ const words = (key: OnTimeWord, ui: Ui): string => sayText(word(key, ui), ui);
 export const openCount = (upcoming: Upcoming): number =>
   rows(upcoming.groups).flatMap(({ items }) => rows(items).filter(({ status }) => status !== "done")).length;
 
-export function upcomingHtml(given: Upcoming | null | undefined, ui: Ui): string {
-  const upcoming = obj(given);
-  const groups = rows(upcoming.groups).flatMap(({ key, items }) => {
-    const list = rows(items);
-    if (!str(key) || list.length === 0) return [];
-    const title = `<h3>${sayText(text(str(key), langOf(ui)), ui)} <span class="n" dir="ltr">${list.length}</span></h3>`;
-    const html = list.map((row) => rowHtml(row, str(key), upcoming, ui)).join("");
-    return [`<div class="ugroup${key === "overdue" ? " late" : ""}">${title}<ul>${html}</ul></div>`];
+const rowId = ({ id }: Row): string => `ot-${id}`;
+
+/** Under the heading of another day a time needs its own day. */
+function timeGroup({ status }: Row, shown: string, own: string): string {
+  if (own === shown || status === "done") return shown;
+  return own === "today" || own === "tomorrow" ? "week" : own;
+}
+
+export function upcomingHtml(upcomingGiven: Upcoming | null | undefined, ui: Ui): string {
+  const upcoming = obj(upcomingGiven);
+  const given = rows(upcoming.groups).map(({ key, items }) => ({ key: str(key), items: rows(items) }));
+  const groups = inPlaces(given, rowId, ui.places).flatMap(({ key, items }) => {
+    if (!key || items.length === 0) return [];
+    const title = `<h3>${sayText(text(key, langOf(ui)), ui)} <span class="n" dir="ltr">${items.length}</span></h3>`;
+    const html = items.map(({ row, from }) => rowHtml(row, timeGroup(row, key, from), upcoming, ui)).join("");
+    return [
+      `<div class="ugroup${key === "overdue" ? " late" : ""}">${title}<ul data-list="${esc(key)}">${html}</ul></div>`,
+    ];
   });
   const denied =
     upcoming.notif === "denied" ? `<p class="notice" role="note">${words("denied", ui)}</p>` : "";
@@ -54,7 +65,7 @@ export function rowHtml(row: Row, group: string, upcoming: Upcoming, ui: Ui): st
   );
   const hint = isFocused ? `<small>${words("tapToAct", ui)}</small>` : "";
   return [
-    `<li class="urow${isDone ? " done" : ""}${isFocused ? " focused" : ""}" data-item="ot-${id}">`,
+    `<li class="urow${isDone ? " done" : ""}${isFocused ? " focused" : ""}" data-item="${rowId(row)}">`,
     `${tick}<span class="task">${t(row.text)}${hint}</span>`,
     when && `<span class="utime">${t(when)}</span>`,
     bellHtml(row, ui),

@@ -12,10 +12,10 @@ import {
 import type { MeetingView, SpeakersView } from "../state/index.ts";
 import { beam } from "./live-bars.ts";
 import { section } from "./minutes-section.ts";
+import { personMark } from "./person.ts";
 import { sheetHtml } from "./sheet.ts";
 import {
   arr,
-  avatar,
   control,
   esc,
   langOf,
@@ -54,7 +54,7 @@ const spkMark = (entry: RosterEntry, size: "" | "xs" | "lg" = ""): string =>
 /** Before a task: "Speaker C" has the letter of the roster's circle, since all such names begin alike. */
 export function ownerMark(meeting: Meeting, name: string, ui: Ui): string {
   const unnamed = rosterOf(meeting, ui).find((entry) => !entry.confirmed && entry.share === name);
-  return unnamed ? spkMark(unnamed) : avatar(name, "sm");
+  return unnamed ? spkMark(unnamed) : personMark(meeting, name);
 }
 
 /**

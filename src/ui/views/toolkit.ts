@@ -59,9 +59,18 @@ export const pageDir = (lang: Language): string => `dir="${lang === "ar" ? "rtl"
 
 const classes = (...names: (string | undefined | false)[]): string => names.filter(Boolean).join(" ");
 
+/** Numbers with blanks between them may as well be a list or a date, which read from the right. */
+const isPhone = (number: string): boolean =>
+  !number.includes(" ") ||
+  (number.replace(/\D/g, "").length >= 7 &&
+    /^[+0]|\d{4}$/.test(number) &&
+    !/^\d\d? \d\d? \d{4}$/.test(number));
+
 /** What somebody wrote, as markup. Between Arabic words a telephone number would read from its end: 67-45-123. */
 export const written = (text: unknown): string =>
-  /[\u0590-\u08ff]/.test(String(text)) ? esc(text).replace(/\+?\d+(?:-\d+){2,}/g, "\u200E$&") : esc(text);
+  /[\u0590-\u08ff]/.test(String(text))
+    ? esc(text).replace(/\+?\d+(?:[- ]\d+){2,}/g, (number) => (isPhone(number) ? `\u200E${number}` : number))
+    : esc(text);
 
 /** A visible text, in whatever direction it reads itself. */
 export const t = (text: unknown, extraClass?: string): string =>
