@@ -18,7 +18,7 @@ const KEYS = [
 /** A control that tells its own state: pressing it changes what it sends. */
 const TOGGLE = ["aria-checked", "aria-pressed", "aria-expanded"];
 /** The page itself puts these into what was drawn. */
-const OWN = ".xhint, .xgap";
+const OWN = ["xhint", "xgap"];
 
 export type Drawing = ReturnType<typeof createDrawing>;
 
@@ -149,7 +149,7 @@ export function createDrawing(
   };
 }
 
-const isOwn = (node: Node): boolean => node instanceof Element && node.matches(OWN);
+const isOwn = (node: Node): boolean => node instanceof Element && OWN.some((name) => node.classList.contains(name));
 
 /**
  * These are replaced as soon as anything in them changes: effects draw into their own element, a list's choice can't
