@@ -58,6 +58,32 @@ test("a first recording waits for the notice, never for the server, and End can 
   assert.equal(store.load(cur!.id).lastSeg, true, "nobody is asked whether it was over");
 });
 
+test("a call that begins leaves who types alone, and one that ends shows its minutes to whoever was in it", async (t) => {
+  let isTyping = true;
+  const { act, state, store, shows, signIn } = await aWindow(t, { hear: workshop, isTyping: () => isTyping });
+  await signIn();
+  assert.equal(state().view, "onboarding");
+  store.start({ lang: "en" });
+  await shows("the recording", ({ live }) => live !== null);
+  assert.equal(state().view, "onboarding", "somebody tells their interests");
+  await act("onboarding:finish", {});
+  assert.equal(state().view, "home");
+  store.discard(true);
+  await shows("the end", ({ live }) => live === null);
+
+  store.start({ lang: "en" });
+  await shows("the next one", ({ live }) => live !== null);
+  isTyping = false;
+  await act("nav", { view: "home" });
+  assert.equal(state().view, "home", "and has stopped since");
+  await act("nav", { view: "live" });
+  // An owner is being typed into a card.
+  isTyping = true;
+  store.segment(0, sound(3), 0, false, 3);
+  store.segment(1, null, 0, true, 3);
+  await shows("its minutes", ({ view, meeting }) => view === "meeting" && meeting?.justEnded === true);
+});
+
 test("a meeting that can't be ended goes on being heard, and its account stays", async (t) => {
   const { act, state, store, told, shows, controller, client } = await aWindow(t, { isStuck: true });
   await act("onboarding:finish", {});

@@ -149,7 +149,8 @@ export function createDrawing(
   };
 }
 
-const isOwn = (node: Node): boolean => node instanceof Element && OWN.some((name) => node.classList.contains(name));
+const isOwn = (node: Node): boolean =>
+  node instanceof Element && OWN.some((name) => node.classList.contains(name));
 
 /**
  * These are replaced as soon as anything in them changes: effects draw into their own element, a list's choice can't

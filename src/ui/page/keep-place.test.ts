@@ -78,6 +78,20 @@ test("during a recording the person goes on typing, reading and choosing", async
   );
 });
 
+test("what was typed into a card and never sent stands in it again where it is shown next", async (t) => {
+  const page = await windowPage(t);
+  await page.push(recording(1));
+  const fold = ".editbox summary";
+  await page.click(fold);
+  await page.click('[data-f="edits.owner"]', 3);
+  await page.type("Sara");
+  await page.push(allSamples.settings!("en").state);
+  await page.push(recording(2));
+  const owner = `(({ value }, { open }) => value + " " + open)(
+    document.querySelector('[data-f="edits.owner"]'), document.querySelector(".editbox"))`;
+  assert.equal(await page.run(owner), "Sara true");
+});
+
 test("an untouched field follows the state, and one in which somebody typed or deleted keeps that", async (t) => {
   const page = await windowPage(t);
   const value = () => page.run(`document.querySelector('[data-f="edits.owner"]').value`);
