@@ -21,6 +21,14 @@ test("a phrase opens a shortcut, and anything else is a search", () => {
   const arabic = { lang: "ar", os: "win" } as const;
   assert.deepEqual(shortcutsFor("وين مهامي", arabic), ["tasks"]);
   assert.deepEqual(shortcutsFor("أخر الاجتماعات", arabic), ["meetings"]);
+  // What somebody looks for, beside what they want done
+  const orders = {
+    record: ["تسجيل", "ابدأ التسجيل", "سجل الاجتماع"],
+    rewrite: ["تحسين النص", "حسن النص"],
+    "": ["التشغيل", "اجتماع التسجيل", "حسن", "التسجيل", "عدل"],
+  };
+  for (const [key, phrases] of Object.entries(orders))
+    for (const phrase of phrases) assert.deepEqual(shortcutsFor(phrase, arabic), key ? [key] : [], phrase);
   assert.deepEqual(shortcutsFor("start recording", { noRecord: true }), []);
   assert.deepEqual(scWords("الاجتماعات"), ["اجتماعات"]);
 });
