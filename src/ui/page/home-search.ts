@@ -4,7 +4,12 @@ import { fieldOf, focusOn, type Page } from "./page.ts";
 /** A search goes out once the typing rests. */
 const REST_MS = 300;
 const QUERY_MAX = 200;
-const cleanQuery = (words: string): string => words.trim().slice(0, QUERY_MAX);
+/** What is copied from an Arabic text may carry marks of direction that nobody sees. */
+const cleanQuery = (words: string): string =>
+  words
+    .replace(/\p{Cf}/gu, "")
+    .trim()
+    .slice(0, QUERY_MAX);
 
 export type HomeSearch = ReturnType<typeof createHomeSearch>;
 
