@@ -39,6 +39,8 @@ export function createRecap(context: WindowContext): Recap {
   const { client, store, screen, slices } = context;
   const draftRemote = createDrafting({ api: client.api });
   let sheet: Sheet | null = null;
+  /** What the last drafts were written from, by meeting and language. The server keeps a draft whatever changes. */
+  const sources = new Map<string, string>();
 
   async function draft(id: string, options: { lang?: Language; regenerate: boolean }): Promise<Draft> {
     const remote = screen.remote?.id === id ? screen.remote : null;
@@ -52,7 +54,13 @@ export function createRecap(context: WindowContext): Recap {
   async function ask(own: Sheet, { isFree = false, regenerate = false } = {}): Promise<void> {
     Object.assign(own, { phase: "drafting", copied: false, isRenewing: regenerate });
     context.push();
-    const answer = await draft(own.meetingId, { ...(!isFree && { lang: own.lang }), regenerate });
+    const source = sourceOf(slices.minutes.meetingView(own.meetingId));
+    const isOld = LANGUAGES.some((lang) => {
+      const last = (isFree || lang === own.lang) && sources.get(`${own.meetingId} ${lang}`);
+      return last && last !== source;
+    });
+    const options = { ...(!isFree && { lang: own.lang }), regenerate: regenerate || isOld };
+    const answer = await draft(own.meetingId, options);
     // Closed, or opened for other minutes.
     if (sheet !== own) return undefined;
     const text = answer.ok && answer.text?.trim() ? answer.text : "";
@@ -60,6 +68,7 @@ export function createRecap(context: WindowContext): Recap {
 
     const written = answer.lang ?? majorityOf(text) ?? own.lang;
     own.standard = answer.defaultLang ?? own.standard ?? (isFree ? written : null);
+    sources.set(`${own.meetingId} ${written}`, source);
     own.drafts[written] = { text, subject: subjectOf(answer.subject) };
     const { wanted } = own;
     Object.assign(own, { lang: wanted ?? written, phase: "ready", wanted: null, isRenewing: false });
@@ -167,9 +176,19 @@ export function createRecap(context: WindowContext): Recap {
     state: ({ view: shown, minutes }) => ({ recap: view(shown === "meeting" ? minutes : null) }),
     forget() {
       sheet = null;
+      sources.clear();
     },
   };
 }
+
+/** What a draft tells of the minutes. */
+const sourceOf = (minutes: MeetingView | null): string =>
+  JSON.stringify([
+    minutes?.title,
+    minutes?.summary,
+    minutes?.decisions,
+    minutes?.actionItems.map(({ task, owner, due }) => [task, owner, due]),
+  ]);
 
 function subjectOf(given: string | undefined): string | null {
   const line = (given ?? "").replace(/[\r\n]+/g, " ").trim();
