@@ -39,6 +39,7 @@ import { createRecordArc } from "./record-arc.ts";
 import { createReminded } from "./reminded.ts";
 import { createRender, turnTo } from "./render.ts";
 import { startRunningClocks } from "./running-clocks.ts";
+import { createScreenNews } from "./screen-news.ts";
 import { createSettingsGroups } from "./settings-groups.ts";
 import { createShareDrag } from "./share-drag.ts";
 import { createSidebar } from "./sidebar.ts";
@@ -146,6 +147,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const dialogs = createDialogs(page);
   const effects = createEffects({ root, reduce: () => ui.reduce });
   const say = createAnnouncer(page);
+  const news = createScreenNews({ ...page, say });
   const silence = createSilenceCard({ ...page, say, sinceState: () => performance.now() - stateAt });
   const copy = createOnboardingCopy({ ...page, steps: OB_ORDER });
   const permissions = createPermPoller({
@@ -171,6 +173,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     menus.afterDrawing();
     if (ui.dragHelp && root.querySelector(".draghint")) local.write("dragHelp", "1");
     fields.afterDrawing();
+    news.afterDrawing();
     silence.afterDrawing();
     pollPermissions();
     reminded.afterDrawing();

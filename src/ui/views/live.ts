@@ -110,7 +110,7 @@ function headHtml(live: Live, ui: Ui, follower: Followed): string {
   return [
     '<header class="lhead">',
     fx("wave", `live-wave-${live.meetingId}`, wave),
-    `<p class="lstat" role="status"><i class="ldot"></i><span class="clock" role="timer" dir="ltr"${follower ? ' data-follow-clock="1"' : ""}>${clock(seconds)}</span><span class="sep"> · </span>${sayText(about, ui)}</p>`,
+    `<p class="lstat"><i class="ldot"></i><span class="clock" role="timer" dir="ltr"${follower ? ' data-follow-clock="1"' : ""}>${clock(seconds)}</span><span class="sep"> · </span>${sayText(about, ui)}</p>`,
     `<h1>${live.title ? t(firstWords(live.title, 90), "cut") : say(COMMON.meeting, ui)}</h1>`,
     "</header>",
   ].join("");
