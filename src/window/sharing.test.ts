@@ -129,10 +129,13 @@ test("the share sheet takes addresses alone, and only the answers to its own que
   // The pause after the last key ends after the refusal.
   await sarah.act("share:query", { q: "zz" });
   assert.equal(sheet().error, "invalidEmail");
-  await sarah.act("share:edit", { q: "zz@elsewhere.example" });
+  // Copied from an Arabic mail, it carries marks of direction.
+  const copied = { q: "\u202Azz@elsewhere.example\u202C" };
+  await sarah.act("share:edit", copied);
   assert.equal(sheet().error, null);
-  await sarah.act("share:add", { q: "zz@elsewhere.example" });
-  await sarah.act("share:query", { q: "zz@elsewhere.example" });
+  await sarah.act("share:add", copied);
+  assert.equal(sheet().items[0]?.email, "zz@elsewhere.example");
+  await sarah.act("share:query", copied);
   assert.deepEqual([sheet().q, sheet().items.length, sheet().justShared], ["", 1, true]);
 
   const me = sarah.state().me!;

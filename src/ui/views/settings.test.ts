@@ -56,6 +56,12 @@ test("a writing style is shown no longer than the server takes it, and can be re
   const writing = { ...state.settings.writing, tone: "" };
   const disabled = (html: string) =>
     Object.fromEntries(controlsOf(html).map(({ action, attributes }) => [action, "disabled" in attributes]));
+  // Nobody replaces words that they haven't seen.
+  for (const error of [null, "The server can't be reached."]) {
+    const unread = draw({ writing: { ...writing, loaded: false, error } });
+    assert.equal(disabled(unread)["tone:save"], true);
+    assert.equal(/Try again/.test(wordsOf(unread)), error !== null);
+  }
   const long = draw({ writing }, {}, { tone: "س".repeat(1600) });
   assert.match(wordsOf(long), /1,500 \/ 1,500/);
   assert.equal(disabled(draw({ writing }, {}, { tone: undefined }))["tone:reset"], true);
