@@ -22,20 +22,21 @@ function createHand(look: () => string) {
   function led(): void {
     [there, since] = [look(), Number.NEGATIVE_INFINITY];
   }
-  function settle(): void {
-    if (look() !== there) led();
-  }
 
   return {
     led,
-    beforeDrawing: settle,
+    moved(): void {
+      if (look() !== there) led();
+    },
+    beforeDrawing(): void {
+      there = look();
+    },
     afterDrawing(at: number): void {
       const now = look();
       if (now !== there) [there, since] = [now, at];
     },
     /** Whether a press is one of its own. A hand that goes on pressing still means the first one. */
     aimAt(at: number): boolean {
-      settle();
       const isMeant = at - since >= AIM_MS;
       since = at;
       return isMeant;
@@ -66,6 +67,7 @@ export function createAim(root: HTMLElement, now: () => number) {
     if (Math.hypot(x - spot.x, y - spot.y) <= SPOT_PX) return;
     lookAtDrawing();
     Object.assign(spot, { x, y });
+    pointer.moved();
   }
 
   function pointerDown(event: PointerEvent): void {
@@ -81,6 +83,7 @@ export function createAim(root: HTMLElement, now: () => number) {
 
   function keyDown(event: KeyboardEvent): void {
     pointer.led();
+    keyboard.moved();
     const writes = event.key === " " ? "input, textarea" : "textarea";
     const isText = event.target instanceof Element && event.target.matches(writes);
     const presses = (event.key === "Enter" || event.key === " ") && !isText;
@@ -97,7 +100,7 @@ export function createAim(root: HTMLElement, now: () => number) {
 
   return {
     beforeDrawing(): void {
-      keyboard.beforeDrawing();
+      keyboard.moved();
       if (drawnAt === null) pointer.beforeDrawing();
     },
     afterDrawing(): void {

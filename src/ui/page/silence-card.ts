@@ -1,3 +1,4 @@
+import type { Timer } from "../../base/clock.ts";
 import { focusOn, type Page } from "./page.ts";
 import { startOnce } from "./start-once.ts";
 
@@ -6,7 +7,7 @@ const SPOKEN = new Set([30, 10, 5, 4, 3, 2, 1]);
 /** The same words said twice are heard twice only when there was silence between. */
 const BETWEEN_MS = 30;
 
-/** One line outside the drawn page, which screen readers speak at once. */
+/** One line outside the drawn page, which screen readers speak at once. What is said last counts. */
 export function createAnnouncer({ clock }: Pick<Page, "clock">) {
   const line = document.createElement("div");
   line.id = "sc-say";
@@ -14,9 +15,11 @@ export function createAnnouncer({ clock }: Pick<Page, "clock">) {
   line.setAttribute("aria-live", "assertive");
   line.setAttribute("aria-atomic", "true");
   document.body.append(line);
+  let next: Timer | undefined;
   return (words?: string) => {
     line.textContent = "";
-    clock.setTimeout(() => {
+    clock.clearTimeout(next);
+    next = clock.setTimeout(() => {
       line.textContent = words ?? "";
     }, BETWEEN_MS);
   };

@@ -72,9 +72,20 @@ export const written = (text: unknown): string =>
     ? esc(text).replace(/\+?\d+(?:[- ]\d+){2,}/g, (number) => (isPhone(number) ? `\u200E${number}` : number))
     : esc(text);
 
+const LATIN = /(\p{Script=Latin}(?:[^\u0590-\u08ff]*[\p{Script=Latin}\d])?)/u;
+
+/** Latin words lie the other way round at the end of a cut Arabic line, and would lose their first letters. */
+const cuttable = (text: string): string =>
+  /^[^\p{L}]*\p{Script=Arabic}/u.test(text)
+    ? text
+        .split(LATIN)
+        .map((part, i) => (i % 2 ? `<span class="latin">${esc(part)}</span>` : written(part)))
+        .join("")
+    : written(text);
+
 /** A visible text, in whatever direction it reads itself. */
 export const t = (text: unknown, extraClass?: string): string =>
-  `<span class="${classes("t", extraClass)}" dir="auto">${written(text)}</span>`;
+  `<span class="${classes("t", extraClass)}" dir="auto">${extraClass === "cut" ? cuttable(String(text ?? "")) : written(text)}</span>`;
 
 /**
  * A fixed text of the window. Automatic direction goes by the first letter: an Arabic sentence that begins with a
