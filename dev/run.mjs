@@ -18,6 +18,7 @@ const NEEDS = {
   call: [],
   day: ["chromium", "ffmpeg"],
   week: [],
+  months: [],
   build: [],
   package: [],
   rehearse: ["chromium", "ffmpeg", "speech"],

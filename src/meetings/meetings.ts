@@ -418,6 +418,9 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     const meeting = minutes.setTodo(this, id, index, on);
     tellRemote(this, (remote) => remote.onTodo?.(this, meeting, index, on));
   }
+  folderToShow(id: string): string | undefined {
+    return minutes.folderToShow(this, this.load(id));
+  }
   recorder(meeting: MeetingRecord): minutes.Recorder {
     return this.remote?.recorder?.(meeting) ?? "computer";
   }

@@ -30,4 +30,12 @@ export { serverLines } from "./speaker-names.ts";
 export type { Recorder, SaveOptions, VaultHooks } from "./store.ts";
 export { createPi, type Summarizer } from "./summarizer.ts";
 export { carriedTicks, setTodo } from "./tasks.ts";
-export { awaitsFolder, becomeWriter, isOpened, isRecordedHere, joinFolder, writes } from "./writer.ts";
+export {
+  awaitsFolder,
+  becomeWriter,
+  folderToShow,
+  isOpened,
+  isRecordedHere,
+  joinFolder,
+  writes,
+} from "./writer.ts";

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { attempt } from "../base/attempt.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { keptDocument } from "./kept-meeting.ts";
 import { ourFiles } from "./our-files.ts";
@@ -48,6 +49,18 @@ export const mayCome = (store: Pick<MinutesStore, "recorder">, meeting: MeetingR
 /** The account is faster than whatever syncs the folder, and what lies there already must not meet files of ours. */
 export const awaitsFolder = (store: Pick<Store, "recorder" | "options">, meeting: MeetingRecord): boolean =>
   store.options.clock.now() < (meeting.arrivedAt ?? 0) + FOLDER_COMES_MS && mayCome(store, meeting);
+
+/** Where the meeting's files lie, for somebody who asks for them: they wait for no other computer any longer. */
+export function folderToShow(
+  store: Pick<MinutesStore, "exportMeeting">,
+  meeting: MeetingRecord,
+): string | undefined {
+  if (meeting.fromServer && !existsSync(meeting.exportDir ?? "")) {
+    delete meeting.arrivedAt;
+    attempt(() => store.exportMeeting(meeting));
+  }
+  return meeting.exportDir;
+}
 
 /**
  * The account's copy takes over the folder, and the words in it, that the computer brings which recorded the meeting.

@@ -13,6 +13,7 @@ type MeetingWindowStore = {
   busy(): boolean;
   dir(id: string): string;
   load(id: string): MeetingRecord;
+  folderToShow(id: string): string | undefined;
   remove(id: string, trash: (path: string) => Promise<void>): Promise<void>;
   setTodo(id: string, index: number, done: boolean): unknown;
   file(id: string, org: string): unknown;
@@ -128,7 +129,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
       copy: () => desktop.clipboard.writeText(deps.markdownOf(store.load(id))),
       reveal: () => desktop.files.showInFolder(minutesFile(id)),
       obsidian: () => {
-        const { exportDir } = store.load(id);
+        const exportDir = store.folderToShow(id);
         const address = exportDir ? deps.vaultAddress(join(exportDir, "Minutes.md")) : null;
         if (address) return desktop.files.openAddress(address);
       },
@@ -156,7 +157,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
   }
 
   function minutesFile(id: string): string {
-    const { exportDir } = store.load(id);
+    const exportDir = store.folderToShow(id);
     return exportDir ? join(exportDir, "Minutes.md") : join(store.dir(id), "meeting.md");
   }
 

@@ -82,7 +82,7 @@ export function windowDeps(
       if (isOwn) await files.openAddress(address);
     },
     async openTranscript(id) {
-      const { exportDir } = store.load(id);
+      const exportDir = store.folderToShow(id);
       return exportDir && files.openPath(join(exportDir, "Transcript.md"));
     },
     trash: files.trash,
