@@ -84,8 +84,9 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     const { ep, rule, input, output } = family;
     const title = pageOf(family);
     // Muted beside another page when somebody called: it has kept its speaker all the time.
-    if (ep?.brokenOffAt && output.held && output.since <= ep.brokenOffAt && !calls.recorded())
-      return { title: ep.page ?? null, listenOnly: !input.held };
+    const hasSpeaker = ep?.brokenOffAt && output.held && output.since <= ep.brokenOffAt;
+    // A microphone without the call's page is somebody else's.
+    if (hasSpeaker && !input.held && !calls.recorded()) return { title: ep.page ?? null, listenOnly: true };
     if (lasts(input, T.holdMs)) {
       if (title || (rule.outputConfirms && lasts(output, T.holdMs))) return { title, listenOnly: false };
       return family.titleState === "" ? null : "no title";
