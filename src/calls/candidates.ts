@@ -84,7 +84,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     const { ep, rule, input, output } = family;
     const title = pageOf(family);
     // Muted beside another page when somebody called: it has kept its speaker all the time.
-    const hasSpeaker = ep?.brokenOffAt && output.held && output.since <= ep.brokenOffAt;
+    const hasSpeaker = ep?.brokenOffAt && !ep.hungUpAt && output.held && output.since <= ep.brokenOffAt;
     // A microphone without the call's page is somebody else's.
     if (hasSpeaker && !input.held && !calls.recorded()) return { title: ep.page ?? null, listenOnly: true };
     if (lasts(input, T.holdMs)) {
