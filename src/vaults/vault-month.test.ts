@@ -3,20 +3,11 @@ import { copyFileSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSyn
 import { basename, dirname, join } from "node:path";
 import { test } from "node:test";
 import { minutes } from "../base/testing/moved-clock.ts";
+import { choices } from "./testing/choices.ts";
 import { owner } from "./testing/owner.ts";
 import { wholeVault } from "./testing/whole-vault.ts";
 
 const VAULTS = ["Orrin Work Vault", "Personal Vault"];
-
-/** Always the same choices for the same number. */
-function choices(seed: number) {
-  let state = seed;
-  const below = (most: number) => {
-    state = (state * 48_271 + 11) % 2_147_483_647;
-    return state % most;
-  };
-  return { below, one: <Item>(items: readonly Item[]): Item | undefined => items[below(items.length || 1)] };
-}
 
 test("a month of meetings in a vault that its owner kept for years costs none of the owner's sentences", async (t) => {
   for (const seed of [2, 3]) {

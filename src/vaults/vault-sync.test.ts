@@ -270,6 +270,68 @@ test("ticks, properties and pages renamed in Obsidian are nobody's words", async
   assert.match(readFileSync(note, "utf8"), /\nrating: 5\naliases:\n {2}- The plan\n---\n/);
 });
 
+test("what somebody corrects in a note's properties, or adds, is theirs", async (t) => {
+  const { sync, vaultRemove, at, read, trashed } = vaults(t);
+  const plan = meetingOn("budget", { title: "Plan" });
+  await sync(plan);
+  const note = at("Meetings", plan.vaultNote!.file);
+  const theirs = read("Meetings", plan.vaultNote!.file)
+    .replace('project: ""', "project: kite")
+    .replace('attendees: ["[[People/Sara]]"]', 'attendees:\n  - "[[Sara]]"\n  - "[[Huda]]"')
+    .replace("\n---\n", "\nrating: 5\n---\n");
+  writeFileSync(note, theirs);
+  plan.title = "Costs";
+  plan.summary = minutes({ tags: ["budget"], attendees: ["Sara", "Omar"] });
+  await sync(plan);
+  const costs = read("Meetings", plan.vaultNote!.file);
+  for (const line of ['title: "Costs"', "project: kite", "rating: 5"])
+    assert.ok(costs.includes(`\n${line}\n`), line);
+  assert.deepEqual(readdirSync(at("People")), ["Huda.md", "Omar.md", "Sara.md"]);
+  await vaultRemove(plan);
+  assert.match(trashed.join(), /rating: 5/);
+});
+
+test("a heading in somebody's notes doesn't make a page another person's", async (t) => {
+  const { sync, at, read } = vaults(t);
+  await sync(meetingOn("budget"));
+  for (const words of [/<!-- Kavo's lines.*\n/g, /nothing/]) {
+    // Also a page that an earlier version has made.
+    writeFileSync(
+      at("People/Sara.md"),
+      `${read("People/Sara.md").replace("# Sara\n", "").replace(words, "")}\n# Omar\n`,
+    );
+    await sync(aMeeting({ id: "2", title: "Plan", summary: minutes({ attendees: ["Omar"] }) }));
+    assert.match(read("People/Omar.md"), /## Meetings \(1\)/);
+    assert.match(read("People/Sara.md"), /## Meetings \(1\)/);
+  }
+});
+
+test("where a service has kept both files of two computers, one is left with what was typed in either", async (t) => {
+  const { sync, at, notes, read } = vaults(t);
+  const plan = meetingOn("budget", { title: "Plan" });
+  await sync(plan);
+  const pages = ["Home", "Actions", "Topics/budget", `Meetings/${plan.vaultNote!.file.slice(0, -3)}`];
+  const ofSara = " (Sara's conflicted copy 2026-11-03)";
+  for (const page of pages) {
+    const text = read(`${page}.md`);
+    writeFileSync(at(`${page}.md`), `${text}\nBoth\nHere\n`);
+    writeFileSync(at(`${page}${ofSara}.md`), text.replace(/^(# .*)$/m, "$1\nThere").concat("\nBoth\n"));
+  }
+  writeFileSync(at("Home (as it was).md"), read("Home.md"));
+  writeFileSync(at(`Ideas${ofSara}.md`), "mine");
+  await sync(plan, meetingOn("budget", { id: "2", title: "Other" }));
+  for (const page of pages) {
+    const words = read(`${page}.md`).match(/^(?:There|Both|Here)$/gm);
+    assert.deepEqual(
+      [existsSync(at(`${page}${ofSara}.md`)), words],
+      [false, ["There", "Both", "Here"]],
+      page,
+    );
+  }
+  assert.equal(notes().length, 2);
+  assert.ok(existsSync(at("Home (as it was).md")) && existsSync(at(`Ideas${ofSara}.md`)));
+});
+
 test("pages that the owner had before stay as they are", async (t) => {
   const { sync, at, read } = vaults(t);
   const pages = ["Home.md", "Actions.md", "People/Huda.md", "Topics/Cooking.md", "Meetings/Dentist.md"];
