@@ -31,7 +31,15 @@ export async function liveDays(
   const file = join(home, "ledger.json");
   const ledger: Ledger = existsSync(file)
     ? JSON.parse(readFileSync(file, "utf8"))
-    : { day: 0, isFlat: chance.often(60), isTeam: chance.often(50), said: [], typed: [], faults: [] };
+    : {
+        day: 0,
+        isFlat: chance.often(60),
+        isTeam: chance.often(50),
+        said: [],
+        typed: [],
+        changed: [],
+        faults: [],
+      };
   const first = ledger.day + 1;
   const last = ledger.day + days;
   const ends: (() => unknown)[] = [];
@@ -115,6 +123,7 @@ export async function liveDays(
     const { id } = chance.oneOf(rows.slice(0, 12));
     const what = chance.between(0, 9);
     const title = chance.oneOf(TITLES);
+    ledger.changed.push({ id, day: ledger.day, on: by.name });
     say(
       `${by.name} ${what <= 2 ? `calls ${title}` : what <= 5 ? "ticks" : what <= 7 ? "files" : "deletes"} ${id}`,
     );
@@ -139,7 +148,7 @@ export async function liveDays(
     else if (way === 1) lines.splice(at, 0, sentence);
     else lines[at] += ` ${sentence}`;
     writeFileSync(join(root, path), lines.join("\n"));
-    ledger.typed.push({ sentence, path, day: ledger.day });
+    ledger.typed.push({ sentence, path, day: ledger.day, on: by.name });
     say(`somebody types note ${ledger.typed.length} into ${path} on ${by.name}`);
   }
 

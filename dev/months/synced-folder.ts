@@ -16,8 +16,8 @@ export type Policy = "keeps both" | "keeps the later";
 
 type Version = { digest: string; bytes: Buffer; changedAt: number };
 
-/** A text that the service dropped, since another place had a later one. */
-export type Dropped = { path: string; text: string };
+/** A text that the service dropped, since another place had a later one, which it kept. */
+export type Dropped = { path: string; text: string; kept: string };
 
 /** A service that syncs one folder among several computers, whenever it is told to. */
 export function playSyncedFolder(policy: Policy) {
@@ -55,7 +55,8 @@ export function playSyncedFolder(policy: Policy) {
     function settle(path: string, own: Version, others: Version): void {
       if (policy === "keeps the later") {
         const isOurs = own.changedAt >= others.changedAt;
-        dropped.push({ path, text: (isOurs ? others : own).bytes.toString() });
+        const [text, kept] = (isOurs ? [others, own] : [own, others]).map(({ bytes }) => bytes.toString());
+        dropped.push({ path, text: text!, kept: kept! });
         if (isOurs) give(path, own);
         else take(path, others);
         return;

@@ -12,7 +12,9 @@ export type Ledger = {
   /** The colleague has a folder of his own beside Sarah's. */
   isTeam: boolean;
   said: { sentence: string; id: string; startedAt: number; by: string; isDeleted?: true }[];
-  typed: { sentence: string; path: string; day: number }[];
+  typed: { sentence: string; path: string; day: number; on: string }[];
+  /** What somebody renamed, ticked or filed. */
+  changed: { id: string; day: number; on: string }[];
   faults: string[];
   /** Where each computer keeps its meetings by now. */
   bases?: Record<string, string>;
@@ -36,10 +38,18 @@ export function verdictOf({ ledger, sarah, omar, trash, dropped }: Given): Verdi
   const everything = [...places, trash]
     .flatMap((root) => textsBelow(root).map(({ text }) => text))
     .join("\n");
-  for (const { sentence, path, day } of ledger.typed) {
+  for (const { sentence, path, day, on } of ledger.typed) {
     if (everything.includes(sentence)) continue;
-    const isDropped = dropped.some(({ text }) => text.includes(sentence));
-    (isDropped ? excused : faults).push(`day ${day}: "${sentence}" is gone from ${path}`);
+    // Only where somebody has changed the meeting on another computer, too, since the service last looked.
+    const both = dropped.find(({ text }) => text.includes(sentence));
+    const isTyped = ledger.typed.some(
+      (one) => both?.kept.includes(one.sentence) && !both.text.includes(one.sentence),
+    );
+    const isChanged = ledger.changed.some(
+      (one) => one.on !== on && Math.abs(one.day - day) < 10 && digitsOf(path).includes(digitsOf(one.id)),
+    );
+    const isExcused = both && (isTyped || isChanged);
+    (isExcused ? excused : faults).push(`day ${day}: "${sentence}" is gone from ${path}`);
   }
 
   const [root = ""] = places;
@@ -68,6 +78,9 @@ export function verdictOf({ ledger, sarah, omar, trash, dropped }: Given): Verdi
   const copies = texts.filter(({ path }) => /\((?:edited|.*conflicted copy)/.test(basename(path))).length;
   return { faults, excused, copies };
 }
+
+/** A folder's path holds the minute in which its meeting began, as the id does. */
+const digitsOf = (text: string): string => text.replace(/\D/g, "");
 
 /** The texts of a folder. The shortcuts by topic lead to the same files. */
 export function textsBelow(folder: string, which = /\.md$/): { path: string; text: string }[] {
