@@ -43,7 +43,7 @@ export function numberAt(tokens: readonly Token[], first: number): Term | undefi
     const isAnd = AND.has(textAt(tokens, next));
     const at = isAnd || isLess ? next + 1 : next;
     const term = termAt(tokens, at);
-    if (!term || term.scale >= scale || term.v >= scale) break;
+    if (!term || term.scale >= scale || term.v >= scale || (!isAnd && isPerson(tokens, at))) break;
     if (isLess) return { ...term, v: v - term.v, scale };
     // «ألفين و500» is one sum; "2 million 200 people" are two numbers.
     const isBare = term.scale === 1 && tokens[at]!.value !== undefined;
@@ -58,6 +58,10 @@ export function numberAt(tokens: readonly Token[], first: number): Term | undefi
   }
   return sum;
 }
+
+/** «مية واحد» are a hundred people, but «مئة وأحد عشر», which is spelt alike, goes on. */
+const isPerson = (tokens: readonly Token[], at: number): boolean =>
+  tokens[at]?.isArabic === true && tokens[at].adds === 1 && !tokens[at].joins && tokens[at + 1]?.adds !== 10;
 
 export const isScale = ({ times = 0 }: Token = {} as Token): boolean => times >= 1000;
 
@@ -200,6 +204,7 @@ function spokenAt(tokens: readonly Token[], first: number): Part | undefined {
     const word = tokens[at];
     const joins = next > first && (isAnd || word?.joins === true);
     const { adds, times } = meaningOf(word, tokens[at + 1]);
+    if (next > first && !isAnd && isPerson(tokens, at)) return { v, next };
     if (times === 100 && (next === first ? !word!.isPlural : v < 100 && !joins && !word!.the))
       v = (v || 1) * 100;
     else if (adds !== undefined && (next === first || follows(v, { ...word, adds } as NumberWord, joins)))

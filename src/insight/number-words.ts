@@ -50,9 +50,9 @@ const STEMS: [number, string][] = [
   [8, "ثماني ثمان ثمن ثما تماني تمان تمن تما"],
   [9, "تسع تسا"],
 ];
-const TEEN = "طعش طعشر تعش تعشر عش عشر طاشر تاشر اشر";
+const TEEN = "اعشر طعش طعشر تعش تعشر عش عشر طاشر تاشر اشر";
 const HUNDRED = "مئة مائة مئت مائت ميا";
-const THOUSAND = "آلاف تالاف تلاف";
+const THOUSAND = "آلاف تالاف تلاف لاف";
 
 const joined = (stems: string, endings: string, meaning: Meaning) =>
   stems
@@ -63,9 +63,9 @@ const joined = (stems: string, endings: string, meaning: Meaning) =>
 
 const JOINED = STEMS.flatMap(([unit, stems]) => [
   ...joined(stems, TEEN, { adds: 10 + unit }),
-  // «سمية» is a name.
+  // «سمية» is a name, and «سلف» a loan.
   ...joined(stems.replace(/ س$/, ""), HUNDRED, { adds: 100 * unit }),
-  ...joined(stems, THOUSAND, { times: 1000, alone: unit }),
+  ...joined(stems.replace(/ س$/, ""), THOUSAND, { times: 1000, alone: unit }),
   ...joined(stems, "ت", { before: unit }),
 ]);
 
@@ -99,7 +99,7 @@ export const NUMBER_WORDS: ReadonlyMap<string, NumberWord> = new Map([
   }),
   ...table(true, {
     صفر: { adds: 0 },
-    "واحد واحدة وحدة أحد إحدى": { adds: 1 },
+    "واحد واحدة أحد إحدى": { adds: 1 },
     "اثنين اثنان اثنا اثني اثنتين اثنتان اثنتا اثنتي ثنتين ثنين اتنين تنين تنتين": { adds: 2 },
     "ثلاثة ثلاث ثلاتة تلاتة تلات": { adds: 3 },
     "أربعة أربع": { adds: 4 },

@@ -54,7 +54,7 @@ export const typed: (text: string) => readonly TypedNumber[] = remembered((writt
       ? number.v + (isMore ? half.v : 0)
       : number.v * sharedScale(tokens, number, BETWEEN.has(textAt(tokens, first - 1)));
     // "One" and «واحد» are words like others.
-    if (isWhole(tokens, first, number) && (digits || pct || v >= 2))
+    if (isWhole(tokens, first, number) && (digits || pct || v >= 2 || !Number.isInteger(v)))
       found.push({
         v: rounded(v),
         pct,
@@ -76,17 +76,25 @@ function isWhole(tokens: readonly Token[], first: number, { v, next }: Part): bo
   let before = first - 1;
   while (FILLERS.has(textAt(tokens, before))) before--;
   if (times && VAGUE.has(textAt(tokens, before))) return false;
-  if (textAt(tokens, next).startsWith("و") && isUnread(tokens[next])) return false;
-  return value !== undefined || !(joins || times) || !isUnread(tokens[before]);
+  if (textAt(tokens, next).startsWith("و") && isUnread(tokens, next)) return false;
+  return value !== undefined || !(joins || times) || !isUnread(tokens, before);
 }
 
 const BONES = new Set(
   [...NUMBER_WORDS.keys()].map((word) => skeleton(word)).filter(({ length }) => length > 2),
 );
 
-/** A word with the consonants of a number, in a spelling that nobody has listed. */
-const isUnread = ({ text, isArabic }: Token = {} as Token): boolean =>
-  isArabic === undefined && /^[\u0600-\u06FF]+$/.test(text) && BONES.has(skeleton(text));
+/**
+ * A word with the consonants of a number, in a spelling that nobody has listed. Three are few: «تأمين» has those of eight,
+ * and is one only before «وعشرين».
+ */
+function isUnread(tokens: readonly Token[], at: number): boolean {
+  const { text, isArabic } = tokens[at] ?? { text: "" };
+  if (isArabic !== undefined || !/^[\u0600-\u06FF]+$/.test(text)) return false;
+  const bones = skeleton(text);
+  const { joins, adds = 0 } = tokens[at + 1] ?? {};
+  return BONES.has(bones) && (bones.length > 3 || (joins === true && adds >= 20));
+}
 
 /** "Forty to fifty thousand": what the second number is counted in goes for the first. */
 function sharedScale(tokens: readonly Token[], { v, next, scale }: Term, isBetween: boolean): number {
