@@ -138,10 +138,10 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
   }
 
   /** Somebody else ended the recording. */
-  function endedElsewhere(isAnswered = true): void {
+  function endedElsewhere(isGuess = false): void {
     const old = recording;
     if (!old) return;
-    old.ep[isAnswered ? "endedAt" : "lapsedAt"] = clock.awake();
+    old.ep[isGuess ? "lapsedAt" : "endedAt"] = clock.awake();
     forget();
     deps.ended(old, "recording ended");
   }

@@ -90,9 +90,9 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
     shell,
     request: () => request!,
     exit: () => companion.onExit(null),
-    byHand(on: boolean, isAnswered = true) {
+    byHand(on: boolean, isGuess = false) {
       if (on) byHandSince = clock.now();
-      else watch.notifyManualStop(byHandSince, isAnswered);
+      else watch.notifyManualStop(byHandSince, isGuess);
       recording = on ? 0 : undefined;
     },
     app: (bundle: string, input: boolean, output = input) =>
@@ -627,7 +627,7 @@ test("a recording that goes on while detection is off, or its application is nev
   }
 });
 
-test("a call that ended with a question nobody answered is offered again to whoever comes back to it", async () => {
+test("a call whose recording ended on a guess is offered again to whoever comes back to it", async () => {
   type Calls = ReturnType<typeof watchCalls>;
   const cases: [what: string, live: (calls: Calls) => Promise<void>, isOffered: boolean][] = [
     ["nobody comes back", ({ wait }) => wait(3600), false],
@@ -658,7 +658,7 @@ test("a call that ended with a question nobody answered is offered again to whoe
     app("chrome", true);
     title("chrome", "Meet - a");
     await wait(3000);
-    byHand(false, false);
+    byHand(false, true);
     happened();
     await live(calls);
     assert.equal(/countdown/.test(happened().join()), isOffered, what);

@@ -182,12 +182,12 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
     acknowledgeConsent: calls.acknowledge,
     countdownOpen: () => calls.offered() !== undefined,
     /**
-     * Somebody else ends the recording that began then: the call that it holds is not offered again. Where nobody answered
-     * whether it goes on, that holds until somebody comes back to it.
+     * Somebody else ends the recording that began then: the call that it holds is not offered again; after a guess, until
+     * somebody comes back to it.
      */
-    notifyManualStop(recordedSince: number, isAnswered = true): void {
-      if (calls.recorded()) calls.endedElsewhere(isAnswered);
-      else episodes.settleCandidates(recordedSince, isAnswered);
+    notifyManualStop(recordedSince: number, isGuess = false): void {
+      if (calls.recorded()) calls.endedElsewhere(isGuess);
+      else episodes.settleCandidates(recordedSince, isGuess);
       candidates.look();
     },
     /** The recorded call, as far as it can be seen. */

@@ -13,6 +13,10 @@ export const isEndOfWatch = (reason: string): boolean =>
   !reason.startsWith(QUICK_REASON) &&
   ["call_ended", "app_quit", "new_call", "4h_limit"].includes(reasonToken(reason));
 
+/** Nobody has said that the meeting is over: its call may go on, with people who are muted or away. */
+export const isGuessedEnd = ({ silenceEnd }: MeetingRecord, reason: string): boolean =>
+  reason.startsWith(QUICK_REASON) || silenceEnd?.auto === true;
+
 /** What told that the meeting was over. */
 export function endSignalOf(reason: string): string {
   const token = reasonToken(reason);

@@ -64,7 +64,7 @@ export type CallEpisode = {
   leftAt?: number | undefined;
   /** Since when it has let go of both devices, in sight of its page or while somebody spoke, and wasn't back. */
   hungUpAt?: number | undefined;
-  /** Somebody ended its recording at this moment; or nobody answered whether it went on. */
+  /** Somebody ended its recording at this moment; or it ended on a guess. */
   endedAt?: number;
   lapsedAt?: number;
   /** A call that was answered has taken its place. */

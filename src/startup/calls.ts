@@ -9,6 +9,7 @@ import {
   createCallWatch,
   createDetectLog,
   isEndOfWatch,
+  isGuessedEnd,
   quickMsFromEnv,
   readCallRules,
   recordingRules,
@@ -123,7 +124,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
     beforeStop(meeting, reason) {
       // What is known of the call is forgotten once its recording was ended by hand.
       const answer = callEnd.beforeStop(meeting, reason) ?? undefined;
-      if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt, !meeting.silenceEnd?.auto);
+      if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt, isGuessedEnd(meeting, reason));
       return answer;
     },
     call: watch.call,
