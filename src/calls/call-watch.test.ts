@@ -553,6 +553,16 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "a look at another page after End",
+      async (c) => {
+        await record(c, "chrome", "Meet - a");
+        c.byHand(false);
+        await c.wait(2);
+      },
+      (c) => lookAway(c, "chrome", "Meet - a", 240),
+      [],
+    ],
+    [
       "a night with the lid closed",
       (c) => record(c, "zoom", "Zoom Meeting"),
       async (c) => {
