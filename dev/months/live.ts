@@ -5,12 +5,14 @@ import { minutes, settle } from "../../src/base/testing/moved-clock.ts";
 import { aComputer, type Computer } from "../../src/client/bridge/testing/a-computer.ts";
 import { pipeline } from "../../src/meetings/testing/test-store.ts";
 import { unsortedContext } from "../../src/record/index.ts";
+import { createVaults, noteNames } from "../../src/vaults/index.ts";
 import { startServer } from "../server/start-server.ts";
 import { createChance } from "../week/chance.ts";
 import { type Place, type Policy, playSyncedFolder } from "./synced-folder.ts";
 import { type Ledger, textsBelow, type Verdict, verdictOf } from "./verdict.ts";
 
 const DAY_MS = minutes(24 * 60);
+const SARAH = "sarah@acme.example";
 const TITLES = ["Launch", "launch", "Budget", "Plan for March", "خطة الإطلاق"];
 
 export type Person = Computer & { name: string; place?: Place; base: string };
@@ -54,7 +56,26 @@ export async function liveDays(
   mkdirSync(trash, { recursive: true });
   const say = (line: string) => tell(`day ${ledger.day}: ${line}`);
 
-  async function person(name: string, { email = "sarah@acme.example", below = "Meetings" } = {}) {
+  /** As the system does it. */
+  const toTrash = async (path: string) => {
+    cpSync(path, join(trash, `${readdirSync(trash).length} ${basename(path)}`), { recursive: true });
+    rmSync(path, { recursive: true });
+  };
+
+  /** Her own notes. A service that drops files is none for a folder in which each computer writes. */
+  function keepVault({ store, home: own, place }: Person): void {
+    const { hooks, stop } = createVaults({
+      root: join(policy === "keeps both" ? place!.root : own, "Vaults"),
+      home: own,
+      noteOf: noteNames(store),
+      trash: toTrash,
+      log: ({ ev, error }) => say(`${ev} ${error}`),
+    });
+    store.vault = hooks;
+    life.after(stop);
+  }
+
+  async function person(name: string, { email = SARAH, below = "Meetings" } = {}) {
     const own = join(home, name);
     mkdirSync(own, { recursive: true });
     const computer = aComputer(life, server, { home: own, platform: below ? "macos" : "ios" });
@@ -74,6 +95,7 @@ export async function liveDays(
         return sentence;
       }),
     );
+    if (made.place && email === SARAH) keepVault(made);
     clock.sleep(ledger.day * DAY_MS);
     await clock.advance(0);
     await computer.signIn(email);
@@ -101,12 +123,6 @@ export async function liveDays(
     await told(by);
     say(`${by.name} records ${id}`);
   }
-
-  /** As the system does it. */
-  const toTrash = async (path: string) => {
-    cpSync(path, join(trash, `${readdirSync(trash).length} ${basename(path)}`), { recursive: true });
-    rmSync(path, { recursive: true });
-  };
 
   async function remove(by: Person, id: string): Promise<void> {
     const { startedAt, server: link } = by.store.load(id);
@@ -136,13 +152,18 @@ export async function liveDays(
 
   /** Somebody writes a sentence into one of the files that lie there for people. */
   function type(by: Person): void {
-    const { root } = by.place!;
-    const files = textsBelow(root).filter(({ path }) => /^(?:Minutes|Transcript)\b/.test(basename(path)));
+    const isNote = chance.often(40);
+    const vaults = existsSync(join(by.home, "Vaults")) ? by.home : by.place!.root;
+    const root = isNote ? vaults : by.place!.root;
+    const files = textsBelow(root)
+      .filter(({ path }) => (isNote ? /^Vaults/ : /^(?!Vaults).*\/(?:Minutes|Transcript)\b[^/]*$/).test(path))
+      .slice(-40);
     if (files.length === 0) return;
-    const { path, text } = chance.oneOf(files.slice(-24));
+    const { path, text } = chance.oneOf(files);
     const sentence = `Typed by hand as note ${ledger.typed.length + 1}.`;
     const lines = text.split("\n");
-    const at = chance.between(0, lines.length - 1);
+    // A sentence among a note's properties would be none.
+    const at = chance.between(lines[0] === "---" ? lines.indexOf("---", 1) + 2 : 0, lines.length - 1);
     const way = chance.between(0, 2);
     if (way === 0) lines.splice(-1, 0, "", sentence);
     else if (way === 1) lines.splice(at, 0, sentence);

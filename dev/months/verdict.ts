@@ -35,7 +35,8 @@ export function verdictOf({ ledger, sarah, omar, trash, dropped }: Given): Verdi
   const faults = [...ledger.faults];
   const excused: string[] = [];
   const places = [...sarah, omar].map(({ place }) => place!.root);
-  const everything = [...places, trash]
+  const vaults = sarah.map(({ home }) => join(home, "Vaults"));
+  const everything = [...places, ...vaults, trash]
     .flatMap((root) => textsBelow(root).map(({ text }) => text))
     .join("\n");
   for (const { sentence, path, day, on } of ledger.typed) {
