@@ -45,6 +45,26 @@ test("the silence card asks once, counts aloud now and then, and keeps the keybo
   assert.deepEqual(await page.run("spoken"), ["Still meeting?", "30 left", "10 left", "5 left", "4 left"]);
 });
 
+test("who can't see hears each new screen's heading, and once that a recording has begun", async (t) => {
+  const page = await windowPage(t);
+  const sample = (name: string) => allSamples[name]!("en").state;
+  await page.run(`{
+    globalThis.spoken = [];
+    new MutationObserver(([{ target }]) => target.textContent && spoken.push(target.textContent))
+      .observe(document.getElementById("sc-say"), { childList: true });
+  }`);
+  const talk = sample("live: just started");
+  const paused = { ...talk, live: { ...talk.live!, paused: { reason: "manual", since: 0, keep: false } } };
+  for (const state of [sample("home: own tasks"), talk, paused as UiState, talk, sample("settings")]) {
+    await page.push(state);
+    await page.wait(100);
+  }
+  assert.deepEqual(await page.run("spoken"), [
+    `Recording now · this computer. ${talk.live!.title}`,
+    "Settings",
+  ]);
+});
+
 test("onboarding words are asked for once, and a step doesn't wait for them in vain", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["onboarding 1: intro"]!("en");
