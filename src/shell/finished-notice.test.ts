@@ -7,6 +7,7 @@ import { createFinishedNotice } from "./finished-notice.ts";
 
 test("who hears that the minutes are ready hears what they lack", () => {
   const told: string[] = [];
+  const inPill: (string | undefined)[] = [];
   const asked = new Set<string>();
   const { startedAt } = aMeeting();
   const tell = createFinishedNotice({
@@ -15,7 +16,10 @@ test("who hears that the minutes are ready hears what they lack", () => {
     words: () => copy("ar"),
     lang: () => "ar",
     say: (sentence) => tr(sentence, "ar"),
-    meetingNote: (_title, body) => told.push(body),
+    meetingNote(_title, body, _id, short) {
+      told.push(body);
+      inPill.push(short);
+    },
   });
   const summary = { title: "Plan" } as never;
   const today = startedAt + 3_600_000;
@@ -27,6 +31,7 @@ test("who hears that the minutes are ready hears what they lack", () => {
   const ready = "المحضر جاهز. انقر لفتحه.";
   const lacking = "تعذّر تحويل جزء من التسجيل إلى نص. استخدم «إعادة الإنشاء» للمحاولة مرة أخرى.";
   assert.deepEqual(told.splice(0), [ready, `${ready} ${lacking}`]);
+  assert.deepEqual(inPill, ["المحضر جاهز.", `المحضر جاهز. ${lacking}`], "it lets clicks through");
 
   const old = aMeeting({ id: "old", summary, segments: [aPiece()] });
   tell(old);

@@ -18,15 +18,15 @@ function createHand(look: () => string) {
   /** When what is there came by itself, or was last pressed. */
   let since = Number.NEGATIVE_INFINITY;
 
-  /** The person knows what is there. */
-  function led(): void {
-    [there, since] = [look(), Number.NEGATIVE_INFINITY];
-  }
-
   return {
-    led,
+    /** The person has done something else meanwhile. */
+    rested(): void {
+      since = Number.NEGATIVE_INFINITY;
+    },
+    /** The person has led it to what is there now. */
     moved(): void {
-      if (look() !== there) led();
+      const now = look();
+      if (now !== there) [there, since] = [now, Number.NEGATIVE_INFINITY];
     },
     beforeDrawing(): void {
       there = look();
@@ -75,19 +75,19 @@ export function createAim(root: HTMLElement, now: () => number) {
     lookAtDrawing();
     // A finger doesn't move first.
     pointerMoved(event);
-    keyboard.led();
+    keyboard.rested();
     // When it was pressed, though a long drawing may have come between.
     const { timeStamp: at, target } = event;
     isMeant = pointer.aimAt(at) && !rows.haveJustMoved(target as Element, at);
   }
 
   function keyDown(event: KeyboardEvent): void {
-    pointer.led();
+    pointer.rested();
     keyboard.moved();
     const writes = event.key === " " ? "input, textarea" : "textarea";
     const isText = event.target instanceof Element && event.target.matches(writes);
     const presses = (event.key === "Enter" || event.key === " ") && !isText;
-    if (!presses) keyboard.led();
+    if (!presses) keyboard.rested();
     else if (!event.isComposing && (!keyboard.aimAt(event.timeStamp) || event.repeat)) event.preventDefault();
   }
 
