@@ -634,6 +634,7 @@ test("a recording that goes on while detection is off, or its application is nev
     title("teams", "Call");
     await wait(60);
     assert.doesNotMatch(happened().join(), /countdown/);
+    assert.deepEqual(families.get("teams")!.titles, []);
   }
 });
 
