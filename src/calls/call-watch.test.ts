@@ -553,6 +553,20 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "songs after a call that was declined",
+      (c) => decline(c, "chrome", "Zoom Meeting"),
+      async (c) => {
+        c.app("chrome", false);
+        c.title("chrome", "New Tab");
+        await c.wait(11);
+        c.app("chrome", false, true);
+        c.title("chrome", "Songs");
+        await c.wait(600);
+        await record(c, "chrome", "Zoom Meeting");
+      },
+      ["countdown Zoom", "records", "closed"],
+    ],
+    [
       "a look at another page after End",
       async (c) => {
         await record(c, "chrome", "Meet - a");

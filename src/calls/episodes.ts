@@ -97,11 +97,13 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
 
   function turnTo(family: CallFamily, page: TitleMatch): void {
     const old = family.ep!;
-    old.leftAt ??= clock.awake();
-    if (isRefused(family)) family.refused.push(old);
+    const next = refusedFor(family, page) ?? newEpisode();
+    family.refused = family.refused.filter((one) => one !== next);
+    // Whoever has hung up doesn't go back to it.
+    if (isRefused(family) && old.hungUpAt === undefined)
+      family.refused.push({ ...old, leftAt: old.leftAt ?? clock.awake() });
     end(family, "new-call", "new call");
-    family.ep = refusedFor(family, page) ?? newEpisode();
-    family.refused = family.refused.filter((one) => one !== family.ep);
+    family.ep = next;
   }
 
   return {
