@@ -229,18 +229,36 @@ test("a file that is open while its folder moves follows once it is closed, also
 });
 
 test("a meeting that gets its old title back keeps what is still open there", async (t) => {
-  const { store, add, clock } = computer(t);
-  const meeting = add({ title: "Old" });
-  const old = meeting.exportDir!;
-  const sound = join(old, "Audio.m4a");
-  writeFileSync(sound, "sound");
-  const close = openElsewhere(t, (path) => path === old || path === sound);
-  store.rename(meeting.id, "New");
-  store.rename(meeting.id, "Old");
-  close();
-  await clock.advance(minutes(1));
-  await settle(50);
-  assert.deepEqual([meeting.exportDir, readFileSync(sound, "utf8")], [old, "sound"]);
+  // On most computers both are one folder.
+  for (const title of ["Old", "OLD"]) {
+    const { store, add, clock } = computer(t);
+    const meeting = add({ title: "Old" });
+    const old = meeting.exportDir!;
+    const sound = join(old, "Audio.m4a");
+    writeFileSync(sound, "sound");
+    const close = openElsewhere(t, (path) => path === old || path === sound);
+    store.rename(meeting.id, "New");
+    store.rename(meeting.id, title);
+    close();
+    await clock.advance(minutes(1));
+    await settle(50);
+    assert.deepEqual(
+      [basename(meeting.exportDir!), readFileSync(sound, "utf8")],
+      [`0900 · ${title}`, "sound"],
+    );
+  }
+});
+
+test("names corrected in a transcript that came after the document's first list are kept", (t) => {
+  const { store, add } = computer(t);
+  const meeting = add();
+  const { "Transcript.md": _, ...written } = meeting.written!;
+  meeting.written = written;
+  store.writeDoc(meeting);
+  writeFileSync(join(meeting.exportDir!, "Transcript.md"), "Sarah has it");
+  meeting.segments = said("Sahra has a new budget");
+  store.persist(meeting);
+  assert.equal(textsIn(meeting)["Transcript (edited).md"], "Sarah has it");
 });
 
 test("an index that the person had in the chosen folder is kept", async (t) => {

@@ -59,9 +59,15 @@ export function ourFiles(folder: string, meeting: Listed) {
       return others.length === 0 || own.some((document) => document.file === file);
     // A service that syncs a shared folder may have laid a colleague's meeting of the same minute and title into this one.
     if (name === SOUND) return others.length === 0 || listOf(SOUND).includes(markOfSound(file));
-    // The service keeps both of what two computers have written under another name.
-    const written = [...own, meeting].flatMap((one) => Object.values(writtenOf(one)).flat());
-    return name.endsWith(".md") && (isAsWritten(readFileSync(file, "utf8"), written) || isFromBefore(file));
+    if (!name.endsWith(".md")) return false;
+    const text = readFileSync(file, "utf8");
+    // The service keeps both of what two computers have written, one under another name.
+    const listed = (given: { written?: unknown }[]) =>
+      given.flatMap((one) => Object.values(writtenOf(one)).flat());
+    return (
+      (isAsWritten(text, listed([...own, meeting])) && !isAsWritten(text, listed(others))) ||
+      isFromBefore(file)
+    );
   }
 
   function changeOf(given: Text): Change | undefined {

@@ -49,10 +49,13 @@ export const ownDocument = (folder: string, meeting: Named): OwnDocument | undef
   ownDocuments(folder, meeting)[0];
 
 /** The documents in a folder: the meeting's own, and those that are of another one. */
-export function documentsBeside(folder: string, meeting: Named): { own: OwnDocument[]; others: string[] } {
+export function documentsBeside(
+  folder: string,
+  meeting: Named,
+): { own: OwnDocument[]; others: OwnDocument[] } {
   const found = documentsIn(folder).flatMap((name) => documentAt(join(folder, name)) ?? []);
   const own = found.filter((document) => isOf(document, meeting));
-  return { own, others: found.filter((document) => !own.includes(document)).map(({ file }) => file) };
+  return { own, others: found.filter((document) => !own.includes(document)) };
 }
 
 /** "free": no meeting's files lie there, as far as anybody can tell. */

@@ -115,6 +115,32 @@ test("a folder that is synced late brings the words when it comes", async (t) =>
   assert.deepEqual(files.sort(), ["Launch.meeting", "Minutes.md", "Transcript.md"]);
 });
 
+test("whoever chooses another folder on one computer takes copies of what the other one recorded", async (t) => {
+  const server = await aServer(t);
+  const shared = join(tempFolder(t), "Meetings");
+  const [mac, other] = [await signedIn(t, server, shared), await signedIn(t, server, shared)];
+  const first = await recordOne(mac, "First");
+  await other.clock.advance(600_000);
+  const own = await recordOne(other, "Second");
+  await other.bridge.pull(other.store);
+  const before = filesIn(first.exportDir!);
+  const chosen = join(tempFolder(t), "Chosen");
+  other.store.exportRoot = () => chosen;
+  await other.store.reexportAll();
+  assert.deepEqual(filesIn(first.exportDir!), before);
+  const copy = other.store.load(first.id);
+  assert.ok(copy.exportDir?.startsWith(chosen) && own.exportDir?.startsWith(chosen));
+  assert.match(filesIn(copy.exportDir!)["Transcript.md"]!, /Point 1/);
+  assert.deepEqual(
+    Object.keys(filesIn(shared)).filter((path) => path.includes("Second")),
+    [],
+  );
+  // She comes back to the shared one: what is there stays as it is.
+  other.store.exportRoot = () => shared;
+  await other.store.reexportAll();
+  assert.deepEqual([copy.exportDir, filesIn(first.exportDir!)], [first.exportDir, before]);
+});
+
 test("what another device renames and files elsewhere follows here, unless it was changed here, too", async (t) => {
   const server = await aServer(t, { companies: [{ slug: "acme", name: "Acme" }] });
   const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
