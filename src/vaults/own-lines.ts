@@ -19,14 +19,15 @@ const asNamed: MadeFor = (page) => page;
  * The application knows better which tasks are done, and where a link leads.
  */
 function wordsOf(line: string, madeFor: MadeFor): string {
-  let words = line.trimEnd();
+  const words = line.trimEnd();
   if (!words.includes("[")) return words;
-  words = words.replace(/^(\s*- )\[[^\]]\](?= )/, "$1[ ]");
-  return words.replace(
-    /\[\[([^[\]|]*)(?:\|([^[\]]*))?\]\]/g,
-    (_, target: string, label?: string) =>
-      `[[${label ?? madeFor(target.slice(target.lastIndexOf("/") + 1))}]]`,
-  );
+  return words
+    .replace(/^(\s*- )\[[^\]]\](?= )/, "$1[ ]")
+    .replace(
+      /\[\[([^[\]|]*)(?:\|([^[\]]*))?\]\]/g,
+      (_, target: string, label?: string) =>
+        `[[${label ?? madeFor(target.slice(target.lastIndexOf("/") + 1))}]]`,
+    );
 }
 
 const LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
