@@ -154,8 +154,8 @@ export function createPauser(deps: PauserDeps) {
     const began = begunAt(meeting);
     clock.clearTimeout(goodbye);
     goodbye = clock.setTimeout(() => {
-      if (current() !== meeting) return;
-      if ([...calls.values()].some((each) => !isCalledAnew(each, began))) resumedAt = clock.awake();
+      if (current() !== meeting || !meeting.detect?.auto) return;
+      if (![...calls.values()].some((each) => isCalledAnew(each, began))) resumedAt = clock.awake();
       goOn();
     }, GOODBYE_MS);
     const call = [...calls.values()].find((each) => pauses(meeting, each));
