@@ -1,8 +1,9 @@
 import { breathe } from "../base/breathe.ts";
 import type { LogEvent } from "../base/log.ts";
 import { singleFlight } from "../base/single-flight.ts";
-import { type Client, codeOf, guestLeft, isGuest, T } from "../client/index.ts";
+import { type Client, codeOf, guestLeft, isGuest } from "../client/index.ts";
 import { type Meetings, meetingsWhere, type Recovery, releaseAllowed } from "../meetings/index.ts";
+import { whyNoMinutes } from "../record/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
 export type WritingSide = {
@@ -87,8 +88,7 @@ export function createCatchUp(deps: CatchUpDeps) {
     if (!me) return;
     const unwritten = meetingsWhere(store, ({ status, summary }) => status === "done" && !summary);
     const waiting = unwritten.filter(
-      (meeting) =>
-        meeting.error === T.SIGNIN || (meeting.error === T.SIGNED_OUT && !bridge.isForeign(meeting)),
+      (meeting) => whyNoMinutes(meeting) === "a person" && !bridge.isForeign(meeting),
     );
     const most = isGuest(me) ? (guestLeft(me) ?? 1) : waiting.length;
     for (const { id } of waiting.slice(0, most)) {

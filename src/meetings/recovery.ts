@@ -7,6 +7,7 @@ import {
   pieceProgress,
   piecesOf,
   type RecoveryRow,
+  whyNoMinutes,
 } from "../record/index.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
@@ -118,8 +119,8 @@ export function createRecovery(deps: RecoveryDeps) {
 export type Recovery = ReturnType<typeof createRecovery>;
 
 function isRetryable(meeting: MeetingRecord): boolean {
-  const { finishRetry, status, pending, summary, remote } = meeting;
-  if (!finishRetry || status !== "done" || pending || summary || remote) return false;
+  const { finishRetry, remote } = meeting;
+  if (!finishRetry || whyNoMinutes(meeting) !== "the connection" || remote) return false;
   const isOpen = RETRY_CODES.includes(finishRetry.code) && (finishRetry.n || 0) < RETRY_MAX;
   return isOpen && piecesOf(meeting).length > 0;
 }

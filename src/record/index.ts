@@ -10,4 +10,5 @@ export * from "./meeting-record.ts";
 export * from "./meeting-row.ts";
 export * from "./topic-graph.ts";
 export * from "./transcript.ts";
+export * from "./why-no-minutes.ts";
 export * from "./work-context.ts";

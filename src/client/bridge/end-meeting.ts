@@ -2,7 +2,7 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import type { GateVerdict, MeetingRecord } from "../../record/index.ts";
+import { type GateVerdict, type MeetingRecord, whyNoMinutes } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError, codeOf, failure } from "../api/api-error.ts";
@@ -256,7 +256,7 @@ export function createEnd(deps: EndDeps) {
    */
   async function endTooShort(store: Meetings, record: MeetingRecord): Promise<void> {
     await creation.settled(record);
-    const isOver = record.status === "done" && record.errorCode === "not_enough_speech";
+    const isOver = whyNoMinutes(record) === "too little said";
     if (!isOver || !getMe() || !rules.serverId(record) || !OPEN.includes(record.server?.status ?? "")) return;
     if (rules.held(store, record)) return;
     const inSession = thisSession(api);

@@ -1,14 +1,14 @@
+import { NOBODY_HERE } from "../../record/index.ts";
+
 /**
  * Why a meeting ended without minutes. They are stored in the meeting, compared by equality and translated when
  * drawn: never reword them.
  */
 export const T = {
-  SIGNED_OUT: "Sign in to Kavo to create minutes.",
+  ...NOBODY_HERE,
   STILL_WRITING: "Minutes are still being written. They will appear here.",
   NOT_OVERRIDABLE:
     "This organisation keeps its meetings on this device, so minutes cannot be written on the server.",
-  SIGNIN:
-    "Sign in to get the minutes of this meeting. Your first meeting works without an account; this one needs one. The recording is kept on this computer.",
 } as const;
 
 const WHOLE: Record<string, string> = {
