@@ -74,10 +74,13 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
     if (pending === "context" ? isFiled : store.cloudAnswers[context?.org ?? ""]) {
       tried.add(meeting.id);
       store.release(meeting);
-    } else if (pending === "local") {
-      meeting.pending = "cloud";
-      store.save(meeting);
+      continue;
     }
+    // Nobody can say yes for an organisation before it is known which.
+    const question = isFiled ? "cloud" : "context";
+    if (pending === question) continue;
+    meeting.pending = question;
+    store.save(meeting);
   }
 }
 

@@ -106,12 +106,17 @@ test("a meeting that begins before the account is known is filed as soon as it i
 });
 
 test("a meeting that an earlier version held back asks where it belongs", async (t) => {
-  const { choose, meeting, store } = await aMember(t);
+  const { choose, meeting, store, server, account, api } = await aMember(t);
   await choose("acme");
   const held = await meeting();
   Object.assign(held, { context: null });
   await choose("personal");
   assert.equal(store.gate(held), "context");
+  // Also once every organisation would let it go.
+  server.control.setPolicy("acme", "yes");
+  account.me = await api.getMe();
+  releaseAllowed(store, new Set());
+  assert.deepEqual([store.gate(held), held.pending], [null, "context"]);
   store.file(held.id, "personal");
   assert.equal(held.pending, undefined);
 });
