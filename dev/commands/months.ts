@@ -2,12 +2,12 @@
 // service syncs late and in parts, while people write in the files every day. It holds the files against what was really
 // said and typed; nothing is missing: exit 0. `npm run months -- 7` lives the seventh two months alone and tells of each
 // change; `npm run months -- 7 FOLDER` goes on in the homes that an earlier life has left there.
-import { spawn } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { removeFolder } from "../../src/base/testing/temp-folder.ts";
+import { answer, liveApart } from "../live-apart.ts";
 import { type Lived, liveDays } from "../months/live.ts";
 
 const LIVES = [1, 2, 3, 4];
@@ -28,27 +28,10 @@ async function live(seed: number, tell: (line: string) => void): Promise<Lived> 
   }
 }
 
-/** Each in a process of its own: together they take as long as one. */
-function liveApart(seed: number): Promise<Lived> {
-  const args = [...process.execArgv, fileURLToPath(import.meta.url), String(seed), "part"];
-  const child = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
-  let said = "";
-  child.stdout.on("data", (text) => {
-    said += text;
-  });
-  return new Promise((done, fail) =>
-    child.on("close", (code) =>
-      code === 0 ? done(JSON.parse(said)) : fail(new Error(`Life ${seed} broke off.`)),
-    ),
-  );
-}
-
-if (isPart) {
-  const lived = await live(Number(asked), () => {});
-  process.stdout.write(JSON.stringify(lived), () => process.exit(0));
-  await new Promise(() => {});
-}
-const lives = asked ? [await live(Number(asked), console.log)] : await Promise.all(LIVES.map(liveApart));
+if (isPart) await answer(await live(Number(asked), () => {}));
+const lives = asked
+  ? [await live(Number(asked), console.log)]
+  : await Promise.all(LIVES.map((seed) => liveApart<Lived>(fileURLToPath(import.meta.url), seed)));
 lives.forEach(({ policy, meetings, typed, copies, excused, faults }, index) => {
   const what = `${meetings} meetings, ${typed} notes typed by hand, ${copies} copies beside a file`;
   console.log(`Life ${asked ?? LIVES[index]}, with a service that ${policy}: ${what}`);

@@ -2,8 +2,8 @@
 // and holds every word that was said against the minutes. It prints which calls were missed, cut, or mixed with something
 // else, and what was recorded against the person's wish; nothing of it: exit 0. What nobody could have told is counted
 // apart. `npm run week -- 1-20` lives other weeks, and `-- 7` the seventh alone, telling of each moment.
-import { spawn } from "node:child_process";
 import { fileURLToPath } from "node:url";
+import { answer, liveApart } from "../live-apart.ts";
 import { type Lived, liveTheWeek, timeOf } from "../week/live.ts";
 
 /** Each in a process of its own, so many at once. */
@@ -11,24 +11,7 @@ const AT_ONCE = 4;
 const [asked = "1-4", isPart] = process.argv.slice(2);
 const [first = 1, last] = asked.split("-").map(Number);
 
-function liveApart(seed: number): Promise<Lived> {
-  const args = [...process.execArgv, fileURLToPath(import.meta.url), String(seed), "part"];
-  const child = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
-  let said = "";
-  child.stdout.on("data", (text) => {
-    said += text;
-  });
-  return new Promise((done, fail) =>
-    child.on("close", (code) =>
-      code === 0 ? done(JSON.parse(said)) : fail(new Error(`Week ${seed} broke off.`)),
-    ),
-  );
-}
-
-if (isPart) {
-  process.stdout.write(JSON.stringify(await liveTheWeek(first)), () => process.exit(0));
-  await new Promise(() => {});
-}
+if (isPart) await answer(await liveTheWeek(first));
 
 const apart = new Map<string, number>();
 let isGood = true;
@@ -48,7 +31,7 @@ else {
   const live = async () => {
     while (next <= last) {
       const week = next++;
-      tell(week, await liveApart(week));
+      tell(week, await liveApart<Lived>(fileURLToPath(import.meta.url), week));
     }
   };
   await Promise.all(Array.from({ length: AT_ONCE }, live));

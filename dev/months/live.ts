@@ -235,9 +235,9 @@ export async function liveDays(
       }
     }
     ledger.bases = Object.fromEntries(readers().map(({ name, base }) => [name, base]));
-    writeFileSync(file, JSON.stringify(ledger));
     const { said, typed } = ledger;
     const verdict = verdictOf({ ledger, sarah, omar, trash, dropped: folder.dropped });
+    writeFileSync(file, JSON.stringify({ ...ledger, faults: [] }));
     return { ...verdict, policy, meetings: new Set(said.map(({ id }) => id)).size, typed: typed.length };
   } finally {
     for (const end of ends.reverse()) await attempt(end);

@@ -12,7 +12,7 @@ export type Ledger = {
   /** The colleague has a folder of his own beside Sarah's. */
   isTeam: boolean;
   said: { sentence: string; id: string; startedAt: number; by: string; isDeleted?: true }[];
-  typed: { sentence: string; path: string; day: number; on: string }[];
+  typed: { sentence: string; path: string; day: number; on: string; isGone?: true }[];
   /** What somebody renamed, ticked or filed. */
   changed: { id: string; day: number; on: string }[];
   faults: string[];
@@ -39,8 +39,11 @@ export function verdictOf({ ledger, sarah, omar, trash, dropped }: Given): Verdi
   const everything = [...places, ...vaults, trash]
     .flatMap((root) => textsBelow(root).map(({ text }) => text))
     .join("\n");
-  for (const { sentence, path, day, on } of ledger.typed) {
-    if (everything.includes(sentence)) continue;
+  for (const note of ledger.typed) {
+    const { sentence, path, day, on } = note;
+    if (note.isGone || everything.includes(sentence)) continue;
+    // A life that goes on in these homes isn't to blame.
+    note.isGone = true;
     // Only where somebody has changed the meeting on another computer, too, since the service last looked.
     const both = dropped.find(({ text }) => text.includes(sentence));
     const isTyped = ledger.typed.some(
