@@ -62,6 +62,17 @@ test("what an earlier guest has left is still shown, what another account has is
   );
 });
 
+test("a new computer beside a silent network comes to the sign-in all the same", async (t) => {
+  const server = await aServer(t);
+  server.control.trouble("*", { until: new Promise((answer) => t.after(() => answer())) });
+  const { account, start } = aRun(t, server, { home: tempFolder(t) });
+  start();
+  assert.equal(account.isOpening(), true);
+  // Each request waits for half a minute.
+  await until(() => !account.isOpening(), "the end of the opening");
+  assert.equal(account.signedIn(), false);
+});
+
 test("a guest without a free meeting is asked to sign in and records nothing", async (t) => {
   const server = await aServer(t);
   const { account, store, told, start } = aRun(t, server, { home: tempFolder(t) });
