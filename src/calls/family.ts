@@ -137,6 +137,8 @@ const ADDED =
   /^\(\d+\)\s*|\s[-–—]\s(?:(?:Camera|Microphone|Camera and microphone) recording|Audio (?:playing|muted)|Tab content shared|(?:High )?[Mm]emory usage[^–—]*|(?:تسجيل|جار\S*) [^-–—]*(?:الكاميرا|الميكروفون|الصوت)[^-–—]*)(?=\s[-–—]\s|$)| (?:and \d+ more pages?|و\S* ?\d+ صفح\S*)(?= |$)/gu;
 const nameIn = ({ title }: TitleMatch) => title.replace(ADDED, "");
 
+/** Both devices of a call are let go within this time. */
+const AT_ONCE_MS = 2_000;
 /** So long a microphone is held by a call, and not only by a sound check. */
 const CALL_MS = 8_000;
 
@@ -156,7 +158,8 @@ export function followCall(family: CallFamily, now: number): void {
   }
   if (ep.hungUpAt !== undefined && wentOn(family, ep.hungUpAt, now)) ep.hungUpAt = undefined;
   // A muted listener beside another page may only have lost the connection.
-  if (!use.held && (ep.leftAt ?? now) >= use.until) ep.hungUpAt ??= use.until;
+  const isMuted = use.until - input.until > AT_ONCE_MS;
+  if (!use.held && ((ep.goneAt ?? now) >= use.until || !isMuted)) ep.hungUpAt ??= use.until;
 }
 
 /** The connection was lost, no more. In a browser the devices may be somebody else's: then its page has to be there again. */
