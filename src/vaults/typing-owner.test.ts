@@ -52,7 +52,9 @@ test("after sixty days of typing everywhere in a vault each sentence stands wher
       if (!id) continue;
       const meeting = store.load(id);
       const isAway = below(20) === 0;
-      if (isAway) renameSync(root, `${root} away`);
+      // The drive holds all vaults, or one.
+      const drive = one([root, join(root, VAULTS[0]!)])!;
+      if (isAway) renameSync(drive, `${root} away`);
       const what = below(7);
       if (what < 2) store.rename(id, `Plan ${below(50)}`);
       if (what === 2) store.file(id, one(["personal", "orrin"])!);
@@ -66,7 +68,7 @@ test("after sixty days of typing everywhere in a vault each sentence stands wher
         deleted.set(id, meeting.summary!.actionItems![0]!.task as string);
         await store.remove(id, async (folder) => rmSync(folder, { recursive: true }));
       }
-      if (isAway) renameSync(`${root} away`, root);
+      if (isAway) renameSync(`${root} away`, drive);
       if (below(2)) await settled();
     }
   }

@@ -55,8 +55,9 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
 
   /** The vaults that were looked after in this run. */
   const made = new Set<string>();
-  const isThere = () => statOf(root)?.isDirectory() === true;
-  let wasThere = isThere();
+  const isFolder = (path: string) => attempt(() => statSync(path).isDirectory()) === true;
+  /** The folders that were there in this run. */
+  const seen = new Set([root, ...vaultsIn(root)].filter(isFolder));
   /** The meetings that have left each vault since it was last rebuilt, by their ids. */
   const left = new Map<string, Map<string, Leave>>();
 
@@ -101,11 +102,12 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** The meeting's note goes on from the one that it has, wherever that lies, with all that its owner wrote in it. */
   function write(meeting: MeetingRecord): VaultNote {
     const vault = join(root, vaultNameOf(meeting));
-    // One made anew in its place would hide what lies on the drive.
-    if (wasThere && !isThere()) throw new Error("the vaults are away");
+    // One made anew in its place would hide what lies on the drive, and its old note there would be a second one.
+    const folders = [root, vault, notePath(root, meeting.vaultNote)?.vault ?? vault];
+    if (folders.some((folder) => seen.has(folder) && !isFolder(folder))) throw new Error("the vault is away");
     if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) ensureVault(vault);
     made.add(vault);
-    wasThere = true;
+    seen.add(root).add(vault);
     const old = ownNote(meeting);
     const known = knownOf(meeting, old?.vault ?? vault);
     // Somebody who writes in it while the meeting runs isn't interrupted.
