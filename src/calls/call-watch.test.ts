@@ -753,6 +753,19 @@ test("a call whose companion has failed for good counts as left, so that somebod
   assert.deepEqual([status(), call()?.leftAt], ["stopped", clock.now() - seconds(5)]);
 });
 
+test("a headset that is changed beside another page is no sign that the call was left", async () => {
+  const { app, title, wait, call } = watchCalls();
+  app("chrome", true);
+  title("chrome", "Meet - a");
+  await wait(20);
+  title("chrome", "Notes");
+  app("chrome", false, true);
+  assert.notEqual(call()?.leftAt, undefined);
+  await wait(1.5);
+  app("chrome", true);
+  assert.equal(call()?.leftAt, undefined);
+});
+
 test("a start that fails closes its countdown, and one that is declined while it waits makes no meeting", async () => {
   let settle = (_: StartAnswer) => {};
   const start = () => new Promise<StartAnswer>((done) => (settle = done));

@@ -155,6 +155,8 @@ export function followCall(family: CallFamily, now: number): void {
   } else if (ep.page && ["ok", "none"].includes(titleState)) {
     ep.goneAt ??= now;
     if (!input.held) ep.leftAt ??= now;
+    // It was only a change of headset.
+    else if (input.since < (ep.leftAt ?? 0)) ep.leftAt = undefined;
   }
   if (ep.hungUpAt !== undefined && wentOn(family, ep.hungUpAt, now)) ep.hungUpAt = undefined;
   // A muted listener beside another page may only have lost the connection.
