@@ -9,7 +9,7 @@ import type { MeetingRecord } from "../record/index.ts";
 /**
  * A vault for each of the owner's organisations:
  * - Meetings, Topics, People: a note for each
- * - Actions.md, Home.md: written anew with every change
+ * - Actions.md, Home.md: follow every change, with what their owner writes in them
  * - Meetings.base and the settings in .obsidian: written once, then the owner's
  */
 const VAULTS: Record<FixedOrg, string> = {
