@@ -54,7 +54,7 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
       recordedSeconds++;
       recorded.add(id);
     }, seconds(1));
-    void person.answers();
+    person.attend();
 
     for (let day = 0; day < DAYS; day++) {
       let isOver = false;

@@ -1,6 +1,6 @@
 import type { MeetingRecord } from "../../src/record/index.ts";
 import { WORD_MS } from "./computer.ts";
-import type { Scene } from "./person.ts";
+import type { Scene, Unclear } from "./scenes.ts";
 
 /** Something that was recorded and shouldn't have been, or the reverse. */
 export type Fault = {
@@ -20,7 +20,6 @@ export type Ledger = {
   meetings: MeetingRecord[];
 };
 
-export type Unclear = { from: number; to: number; why: string };
 type Word = { at: number; in: MeetingRecord[] };
 
 const SECOND = 1000;
@@ -46,17 +45,21 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
 
   const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
   /** Why nobody could have done better. */
-  function excuseOf({ at, scene }: { at: number; scene?: Scene }): string | undefined {
-    if (scene?.excuse) return scene.excuse;
+  function excuseOf(what: Fault["what"], at: number, scene: Scene): string | undefined {
+    if (scene.excuse) return scene.excuse;
     const known = unclear.find(({ from, to }) => from <= at && at <= to + MINUTE);
     if (known) return known.why;
     const before = work.filter(({ to }) => to > 0 && to <= at + MINUTE && at - to < 2 * MINUTE);
+    const last = work.filter(({ to }) => to > 0 && to <= at).at(-1);
+    const isMusic = (other: Scene) => other.kind === "music" && other.app === last?.app;
+    if (["mixed", "no call"].includes(what) && scenes.some((one) => isMusic(one) && isOnAt(one, at)))
+      return "songs held the speaker of the call before";
     const isNear = before.some((one) =>
       work.some(
         (other) =>
           isSameName(one, other) &&
           Math.abs(other.from - one.to) < MINUTE &&
-          (scene?.kind !== "work" || scene === one || scene === other),
+          (scene.kind !== "work" || scene === one || scene === other),
       ),
     );
     return isNear ? "two calls of one name within a minute" : undefined;
@@ -76,7 +79,7 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
         at: first.at,
         what,
         why: `${seconds} ${why}${place}`,
-        excuse: excuseOf({ at: first.at, scene }),
+        excuse: excuseOf(what, first.at, scene),
       });
     };
 
@@ -117,7 +120,9 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
       const here = wanted.filter((word) => word.in.includes(meeting));
       if (here.length * WORD_MS <= LATE_MS) continue;
       const before = wanted.filter(
-        (word) => word.at < here[0]!.at && word.in.some((other) => other !== meeting && other.detect.auto),
+        (word) =>
+          word.at < here[0]!.at &&
+          word.in.some((other) => other !== meeting && other.detect.auto && other.startedAt >= from),
       );
       if (before.length * WORD_MS > LATE_MS) tell("cut in two", here, "stand apart in");
       const other = work.find(

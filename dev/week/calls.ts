@@ -1,0 +1,152 @@
+import type { Use } from "./computer.ts";
+import { HABITS, type Habit, type State } from "./habits.ts";
+import type { Hands, World } from "./hands.ts";
+import type { Scene } from "./scenes.ts";
+import { BROWSERS, FREE_WHEN_MUTED, SERVICES, type Service, TEAMS } from "./services.ts";
+import type { createWishes } from "./wishes.ts";
+
+type Live = { scene: Scene; use: Use; service: Service; isListener: boolean; is: State[] };
+
+const SECOND = 1000;
+const MINUTE = 60_000;
+
+/** Calls from the first moment to the last, with all that happens to people in them. */
+export function createCalls(
+  { clock, chance, computer, say }: World,
+  { scenes, unclear, isOn, enter, leave, doBeside, hungUp, end, forMs, forSeconds }: Hands,
+  wishes: ReturnType<typeof createWishes>["wishes"],
+) {
+  const { often, between, oneOf } = chance;
+  let isAway = false;
+
+  /** What the computer shows of a call follows from what is different now. */
+  function show({ scene, use, service: { app }, isListener, is }: Live): void {
+    if (!isOn(scene)) return;
+    const has = (state: State) => is.includes(state);
+    const isOffline = has("offline");
+    const isMuted = has("muted") && FREE_WHEN_MUTED.includes(app);
+    if (BROWSERS.includes(app)) computer.look(app, has("elsewhere") ? "Quarterly report" : scene.title);
+    computer.change(use, {
+      microphone: !isOffline && !isListener && !isMuted && !has("without a headset"),
+      speaker: !isOffline,
+      isHeard: !isOffline && !has("silent"),
+      title: has("renamed") ? "Quarterly report" : scene.title,
+    });
+    isAway = has("away from the desk");
+  }
+
+  async function during(call: Live, name: string, habit: Habit): Promise<void> {
+    const { is, lasts, beside } = habit;
+    if (habit.isRare && often(80)) return;
+    if (isAway || is.some((state) => call.is.includes(state))) return;
+    say(`  ${name}`);
+    for (const state of is) {
+      if (state !== is[0]) await forSeconds(1, 4);
+      call.is.push(state);
+      show(call);
+    }
+    if (beside) await doBeside(beside);
+    await forSeconds(...lasts);
+    for (const state of is.toReversed()) {
+      if (state !== is.at(-1)) await forSeconds(1, 4);
+      call.is.splice(call.is.indexOf(state), 1);
+      show(call);
+    }
+    say(`  no longer ${name}`);
+  }
+
+  async function meet(last?: { service: Service; title: string }): Promise<void> {
+    const name = oneOf(Object.keys(SERVICES));
+    const service = last?.service ?? SERVICES[name]!;
+    const comesFromFamily = !last && often(8);
+    if (comesFromFamily) {
+      void doBeside("last-words-at-home");
+      await (often(50) ? hungUp().then(() => forSeconds(4, 20)) : forSeconds(5, 100));
+    }
+    const length = between(3, last ? 10 : 45) * MINUTE;
+    const call = await join(last ? "called-back" : name, service, { length, title: last?.title });
+    if (comesFromFamily && often(50))
+      void forSeconds(10, 50)
+        .then(hungUp)
+        .then(() => forSeconds(5, 50))
+        .then(() => doBeside("family"));
+    if (often(20)) void wishes[oneOf(Object.keys(wishes))]!(call);
+
+    const endsAt = call.scene.from + length;
+    const fitting = Object.entries(HABITS).filter(([, { where }]) => where?.(service) ?? true);
+    while (clock.now() < endsAt) {
+      await forMs(Math.min(between(20, 600) * SECOND, endsAt - clock.now()));
+      if (clock.now() < endsAt) void during(call, ...oneOf(fitting));
+    }
+    await hangUp(call);
+  }
+
+  async function join(
+    name: string,
+    service: Service,
+    { length, title = service.title(scenes.length) }: { length: number; title?: string | undefined },
+  ): Promise<Live> {
+    const { app } = service;
+    const scene = enter(name, { kind: "work", app, title });
+    const isListener = often(12);
+    const inCalendar = service.inCalendar && often(60);
+    if (isListener && !inCalendar) scene.hiddenUntil = Number.POSITIVE_INFINITY;
+    if (inCalendar)
+      computer.events.push({
+        id: scene.name,
+        start: scene.from - between(0, 5) * MINUTE,
+        end: scene.from + length,
+        onlineUrlHost: "meet.example.com",
+      });
+    const how = `${isListener ? ", to listen" : ""}${inCalendar ? "" : ", in no calendar"}`;
+    say(`${scene.name} begins${how}, for ${length / MINUTE} min`);
+    const devices = { microphone: !isListener, speaker: true, isHeard: true };
+    const use = computer.begin({ name: scene.name, app, title: "", ...devices });
+    const call: Live = { scene, use, service, isListener, is: [] };
+    // A window has its title a little later.
+    await forMs(between(0, 3000));
+    show(call);
+    return call;
+  }
+
+  async function hangUp({ scene, use, service, is }: Live): Promise<void> {
+    const endsByHand = often(40);
+    if (endsByHand && often(30)) {
+      end(scene);
+      await forSeconds(1, 10);
+    }
+    say(`${scene.name} is over`);
+    isAway = false;
+    is.length = 0;
+    if (service.app === TEAMS && often(30)) {
+      // Its last screen asks how the call was, and keeps the speaker.
+      scene.to = clock.now();
+      computer.change(use, { microphone: false, isHeard: false, title: "Calendar | Microsoft Teams" });
+      const screen = {
+        from: scene.to,
+        to: Number.POSITIVE_INFINITY,
+        why: "Teams' last screen held the speaker",
+      };
+      unclear.push(screen);
+      void forSeconds(20, 1200).then(() => {
+        screen.to = clock.now();
+        computer.end(use);
+      });
+    } else {
+      leave(scene, use);
+      if (service.left) computer.look(service.app, often(50) ? service.left : "New Tab");
+    }
+    if (often(25)) void forSeconds(1, 8).then(() => doBeside("room-talk"));
+    if (endsByHand) {
+      await forSeconds(1, 20);
+      end();
+    }
+    if (often(10)) {
+      await forSeconds(2, 50);
+      await hungUp();
+      await meet({ service, title: scene.title });
+    }
+  }
+
+  return { meet, join, isAway: () => isAway };
+}
