@@ -9,6 +9,14 @@ test("an answer's object is found among what careless models write around and in
     ["thoughts in braces", `{They said "rent", 5" or so} {"title": "R"} Better: ${answer}`],
     ["a comma after the last entry", '{"title": "Rent", "risks": ["none, ]",\n],\n}'],
     ["line breaks and tabs in a text", '{"title": "a\n\tb \\" c"}', { title: 'a\n\tb " c' }],
+    [
+      "a quotation that isn't marked",
+      '{"title": "Omar said "fine", and left", "b": 1}',
+      {
+        title: 'Omar said "fine", and left',
+        b: 1,
+      },
+    ],
     ["nothing noticed", "{ }", {}],
   ];
   for (const [name, given, expected = JSON.parse(answer)] of cases)

@@ -21,12 +21,15 @@ export type MemoryRecord = {
   title: string;
   /** 1 is the newest meeting. */
   age: number;
+  /** Who took part, where it is known. */
+  people?: readonly string[];
 };
 
 export function recordsOf(earlier: readonly EarlierMeeting[]): MemoryRecord[] {
-  return earlier.flatMap(({ ref, title, date, decisions, open }, i) => {
+  return earlier.flatMap(({ ref, title, date, decisions, open, people }, i) => {
     const meeting = {
       ref,
+      people,
       date: oneLine(date, 12),
       title: oneLine(title, 80),
       age: Number(/^m(\d+)$/.exec(ref)?.[1] ?? i + 1),

@@ -206,7 +206,7 @@ test("words that only an earlier meeting has said bring that meeting along, name
   const cases: [string, string | undefined][] = [
     ["Customs papers for the Qassim branch closes in May", "id of m1"],
     ["Customs papers: is Sara still here?", "id of m1"],
-    ["أوراق الجمارك: هل سارة موجودة؟", undefined],
+    ["أوراق الجمارك: هل سارة موجودة؟", "id of m1"],
     ["Customs papers of the branch", undefined],
     ["Customs papers of Huda expire", undefined],
     ["Customs papers: who signs them when Sara is dismissed?", "id of m1"],
@@ -219,6 +219,26 @@ test("words that only an earlier meeting has said bring that meeting along, name
     const { cards } = await pass({
       detect: [idea(text, "00:00")],
       verify: { p1: matters("customs papers expire") },
+    });
+    assert.deepEqual([cards[0]?.item.q, cards[0]?.item.ref?.id], [text, source]);
+  }
+});
+
+test("what others decided about somebody waits, also while that person is spoken to", async () => {
+  const cases: [string, readonly string[], string | undefined][] = [
+    ["Who plans the shifts once Bilal leaves?", ["Omar"], "id of m1"],
+    ["من يخطط الورديات بعد رحيل بلال؟", ["Omar"], "id of m1"],
+    ["Can Bilal lend us the vans?", ["Omar"], undefined],
+    ["Who plans the shifts once Bilal leaves?", ["Omar", "Bilal"], undefined],
+  ];
+  for (const [text, people, source] of cases) {
+    const earlier = anEarlierMeeting({ decisions: ["Replace Bilal in September"], people: [...people] });
+    const another = anEarlierMeeting({ ref: "m2", decisions: ["Paint the office"], people: ["Bilal"] });
+    const { say, pass } = meeting([earlier, another]);
+    say("Bilal, can you lend us the vans for the shifts, من يخطط الورديات", "Fine");
+    const { cards } = await pass({
+      detect: [idea(text, "00:00")],
+      verify: { p1: matters("lend us the vans") },
     });
     assert.deepEqual([cards[0]?.item.q, cards[0]?.item.ref?.id], [text, source]);
   }

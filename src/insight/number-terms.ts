@@ -1,5 +1,6 @@
 import type { Token } from "./number-tokens.ts";
 import { MEASURES, MONEY, type NumberWord, PARTS, PERCENT, POINT } from "./number-words.ts";
+import { contentTokens } from "./text-tools.ts";
 
 /**
  * The grammar of a number: a sum of terms, each counted in less than the one before, as in «مليونين و300 ألف». A term is a
@@ -72,9 +73,13 @@ export function termAt(tokens: readonly Token[], at: number): Term | undefined {
   const part = partAt(tokens, at);
   const whole = part && partOf(tokens, part);
   if (whole) return whole;
+  // "Three quarters of the customers".
+  if (part && part.next > at + 1) return { v: Number.NaN, next: part.next, scale: 1 };
   const count = countAt(tokens, at);
   if (!count)
-    return isScale(first) && !first.isPlural ? scaled(tokens, { v: first.alone ?? 1, next: at }) : undefined;
+    return isScale(first) && !first.isPlural
+      ? scaled(tokens, { v: isOne(tokens, at) ? 1 : (first.alone ?? 1), next: at })
+      : undefined;
   if (tokens.slice(at, count.next).some(({ isOrdinal }) => isOrdinal)) return { ...count, scale: 1 };
   const half = halfAt(tokens, count.next);
   const next = half?.next ?? count.next;
@@ -83,6 +88,15 @@ export function termAt(tokens: readonly Token[], at: number): Term | undefined {
     return scaled(tokens, { v: count.v + (half?.v ?? 0), next });
   const isPart = half && (half.isAlone || afterPercent(tokens, half.next) > half.next);
   return isPart ? { v: count.v + half.v, next, scale: 1 } : withHalf(tokens, { ...count, scale: 1 }, 1);
+}
+
+/** «ألفا ريال» are two thousand, but «ألفًا وخمسمئة» begins with one: written without its marks it is spelt alike. */
+function isOne(tokens: readonly Token[], at: number): boolean {
+  const { text, isArabic } = tokens[at + 1] ?? { text: "" };
+  return (
+    /(?:لف|ليون|ليار)ا$/.test(textAt(tokens, at)) &&
+    (isArabic === true || text.endsWith("ا") || contentTokens(text).length === 0)
+  );
 }
 
 /** "350K" and "5 m riyals" are sums, a fence of 120 m is none. */

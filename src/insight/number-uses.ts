@@ -2,7 +2,8 @@ import { MONEY } from "./number-words.ts";
 import { strongTyped } from "./numbers.ts";
 import { typed } from "./read-numbers.ts";
 import { remembered } from "./remembered.ts";
-import { contentTokens, foldedSet, isArabic, overlap, skeleton } from "./text-tools.ts";
+import { skeleton } from "./same-name.ts";
+import { contentTokens, foldedSet, isArabic, overlap } from "./text-tools.ts";
 import { topicWords } from "./topic-words.ts";
 
 /** A number, and the thing that it counts. */

@@ -2,7 +2,7 @@ import { remembered } from "./remembered.ts";
 
 /**
  * What makes two texts comparable, in Arabic (written and spoken), English and both mixed: one folded form, content
- * words with light stems, likeness, and the consonants that a name keeps in either script.
+ * words with light stems, and likeness.
  */
 
 /** One form for all spellings of a text: no accents or short vowels, Western digits, bare alef, lower case. */
@@ -76,49 +76,3 @@ export function shareOf(words: readonly string[], others: readonly string[]): nu
   if (words.length === 0 || others.length === 0) return 0;
   return words.filter((word) => others.includes(word)).length / Math.min(words.length, others.length);
 }
-
-/** The Arabic letters of each consonant; long vowels, ع and hamza are written in too many ways to count. */
-const CONSONANTS = new Map(
-  Object.entries({
-    b: "بپ",
-    t: "تثط",
-    j: "جغگ",
-    h: "حه",
-    x: "خ",
-    d: "دذض",
-    r: "ر",
-    z: "زظ",
-    s: "سص",
-    c: "ش",
-    f: "فڤ",
-    k: "قك",
-    l: "ل",
-    m: "م",
-    n: "ن",
-  }).flatMap(([consonant, letters]) => [...letters].map((letter) => [letter, consonant] as const)),
-);
-
-/** The consonants of one word, the same for a name in Arabic and in Latin letters. */
-export const skeleton: (word: string) => string = remembered((word) => {
-  const folded = fold(word);
-  const consonants = isArabic(folded)
-    ? [...folded].map((letter) => CONSONANTS.get(letter) ?? "").join("")
-    : latinConsonants(folded);
-  return consonants.replace(/(.)\1+/g, "$1").replace(/h$/, "");
-});
-
-/** The capital stands for the sound of "sh" until each "c" has become a "k". */
-const latinConsonants = (word: string): string =>
-  word
-    .replaceAll("kh", "x")
-    .replace(/sh|ch/g, "C")
-    .replaceAll("th", "t")
-    .replaceAll("dh", "d")
-    .replaceAll("gh", "j")
-    .replaceAll("ph", "f")
-    .replace(/[qc]/g, "k")
-    .replaceAll("C", "c")
-    .replaceAll("g", "j")
-    .replaceAll("v", "f")
-    .replaceAll("p", "b")
-    .replace(/[^bcdfhjklmnrstxz]/g, "");

@@ -2,11 +2,12 @@ import { mentions } from "./cues.ts";
 import type { MemoryRecord } from "./live-memory.ts";
 import { strongTyped } from "./numbers.ts";
 import { remembered } from "./remembered.ts";
-import { contentTokens, fold, isArabic, overlap, skeleton } from "./text-tools.ts";
+import { isSameName } from "./same-name.ts";
+import { contentTokens, fold, isArabic, overlap } from "./text-tools.ts";
 import { topicWords } from "./topic-words.ts";
 
 /** What the words of an item may come from. */
-type Remembered = Pick<MemoryRecord, "ref" | "text">;
+type Remembered = Pick<MemoryRecord, "ref" | "text" | "people">;
 
 /** Whether an item has words of the record that it rests on, though nobody has said them in this meeting. */
 export function repeats(text: string, record: Remembered, said: readonly string[]): boolean {
@@ -56,6 +57,11 @@ export function unsaidSource<Known extends Remembered>(
     )
     .filter(isSecret);
   const alone = [...sums, ...named].filter(isSecret);
+  // Whoever takes part is named anyway. Anything new about them may come from those who decided without them.
+  const isNew = topicWords(text).some((word) => !isSaid((line) => overlap([word], contentTokens(line)) > 0));
+  const about =
+    isNew && records.find((record) => people.some((name) => isNamed(text, name) && isAbsent(name, record)));
+  if (about) return about;
   return records.find((record) => {
     const meeting = records.filter(({ ref }) => ref === record.ref);
     const has = (signs: readonly Sign[]) =>
@@ -94,15 +100,16 @@ function runsOf(text: string): Run[] {
 
 const wordsIn = remembered((text) => fold(text).match(/[\p{L}\p{N}]+/gu) ?? []);
 
+/** It speaks of somebody who wasn't there. */
+const isAbsent = (name: string, { text, people = [] }: Remembered): boolean =>
+  people.length > 0 && isNamed(text, name) && !people.some((one) => isNamed(one, name));
+
 /** By the first name, in either script. */
 function isNamed(text: string, name: string): boolean {
   const [first = ""] = name.trim().split(/\s+/);
   if (mentions(text, first)) return true;
-  const bones = skeleton(first);
-  return (
-    bones.length > 2 &&
-    (text.match(/\p{L}+/gu) ?? []).some(
-      (word) => isArabic(word) !== isArabic(first) && skeleton(word) === bones,
-    )
-  );
+  return (text.match(/\p{L}+/gu) ?? []).some((word) => {
+    if (isArabic(word) === isArabic(first)) return false;
+    return isArabic(word) ? isSameName(word, first) : /^\p{Lu}/u.test(word) && isSameName(first, word);
+  });
 }
