@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import {
   cpSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -178,11 +179,11 @@ export const removeHeld = ({ folder, files }: Held): Held | undefined =>
 
 const digestOfFile = (file: string): string => createHash("sha256").update(readFileSync(file)).digest("hex");
 
-/** Every file at or below a path. A link counts as itself: what it leads to isn't below. */
+/** Every file at or below a path. A link stays where it lies, and so does what it leads to. */
 function filesIn(path: string): string[] {
-  const entries = attempt(() => readdirSync(path, { withFileTypes: true }));
-  if (!entries) return [path];
-  return entries.flatMap((entry) => (entry.isDirectory() ? filesIn : String)(join(path, entry.name)));
+  const entry = attempt(() => lstatSync(path));
+  if (!entry || entry.isSymbolicLink()) return [];
+  return entry.isDirectory() ? readdirSync(path).flatMap((name) => filesIn(join(path, name))) : [path];
 }
 
 function removeEmpty(folder: string): void {
@@ -200,7 +201,9 @@ function isSamePlace(one: string, other: string): boolean {
 function copyInto(target: string, folder: string, names: string[], isSpare: (name: string) => boolean): void {
   const made: string[] = [];
   const copy = (from: string, to: string): void => {
-    if (statSync(from).isDirectory()) {
+    const entry = lstatSync(from);
+    if (entry.isSymbolicLink()) return;
+    if (entry.isDirectory()) {
       mkdirSync(to, { recursive: true });
       for (const name of readdirSync(from)) copy(join(from, name), join(to, name));
       return;

@@ -7,6 +7,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
@@ -164,8 +165,12 @@ test("what lies in the folder that a meeting moves to stays, and what somebody w
   add1(join(next, "Minutes.md"), "Written there");
   add1(join(old, "Minutes.md"), "Written here");
   writeFileSync(join(old, "notes.txt"), "mine");
+  const taxes = tempFolder(t);
+  writeFileSync(join(taxes, "return.pdf"), "mine");
+  symlinkSync(taxes, join(old, "Taxes"));
   store.rename(meeting.id, "New");
-  assert.deepEqual([existsSync(old), meeting.exportDir], [false, next]);
+  assert.equal(meeting.exportDir, next);
+  assert.deepEqual([readdirSync(old), readdirSync(taxes)], [["Taxes"], ["return.pdf"]], "a link stays");
   const files = filesIn(next);
   assert.deepEqual(Object.keys(files).sort(), [
     "Audio.m4a",

@@ -33,7 +33,6 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
   }
 
   async function faultOf(app: string, installed: string): Promise<string | undefined> {
-    if (!existsSync(app)) return "no_app";
     if (!(await isIntact(app))) return "bad_signature";
     const team = await teamOf(installed);
     if (!team || !(await isOf(team, app))) return "wrong_team";
@@ -42,11 +41,10 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
     return isNewer(await versionOf(app), currentVersion) ? undefined : "not_newer";
   }
 
-  /** The copy is checked again: the image could have changed while it was read. */
   async function copy(app: string, staged: string): Promise<string | undefined> {
+    if (!existsSync(app)) return "no_app";
     await remove(staged);
-    if (!(await succeeds("/usr/bin/ditto", [app, staged], 300_000))) return "copy_failed";
-    return (await isIntact(staged)) ? undefined : "bad_signature";
+    return (await succeeds("/usr/bin/ditto", [app, staged], 300_000)) ? undefined : "copy_failed";
   }
 
   async function detach(mount: string): Promise<void> {
@@ -61,8 +59,8 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
     try {
       const how = ["-nobrowse", "-readonly", "-noverify", "-noautoopen", "-mountpoint", mount];
       if (!(await succeeds("/usr/bin/hdiutil", ["attach", ...how, file]))) return "mount_failed";
-      const app = join(mount, APP_NAME);
-      const fault = (await faultOf(app, installed)) ?? (await copy(app, staged));
+      // The copy is what will run: the image could change while it is read.
+      const fault = (await copy(join(mount, APP_NAME), staged)) ?? (await faultOf(staged, installed));
       if (fault) return fault;
     } finally {
       await detach(mount);

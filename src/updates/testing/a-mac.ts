@@ -30,7 +30,7 @@ else
 fi`,
   spctl: `[ ! -e "$4/refused" ]`,
   plutil: `cat "\${6%/Contents/*}/number"`,
-  ditto: `cp -R "$1" "$2" && [ ! -e "$1/full" ] && if [ -e "$1/changes" ]; then touch "$2/broken"; fi`,
+  ditto: `cp -R "$1" "$2" && [ ! -e "$1/full" ] && if [ -e "$1/changes" ]; then printf ZZ99ZZ99ZZ > "$2/team"; fi`,
   open: `cat "$1/version" >> "$OPENED"`,
   "powershell.exe": `cat "$QUORVEL_UPDATE_FILE"`,
 };
