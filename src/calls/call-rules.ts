@@ -35,6 +35,8 @@ export type AppRule = {
   outputConfirms?: boolean;
   /** A call that is only listened to can be detected. */
   listenOnly?: boolean;
+  /** It holds the microphone of a muted call, too: one that has let go of it was left. */
+  keepsMicrophone?: boolean;
   /** Left out of the tray's list. */
   dormant?: boolean;
 };
