@@ -12,7 +12,7 @@ import { type Held, ourFiles, ownFolder, removeHeld, rootOf } from "../minutes/i
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { saveSound } from "./piece-intake.ts";
-import { tidyExport } from "./remove.ts";
+import { type Trash, tidyExport } from "./remove.ts";
 import { bringFiles, isAtRest } from "./save-with-files.ts";
 
 const AGAIN_MS = 60_000;
@@ -115,8 +115,23 @@ export function createDue(store: Meetings) {
     if (roots.length > 0) store.reindex(roots);
   }
 
+  /** A Trash that refuses may say so to the person each time: it is asked ever more seldom. */
+  const rests = new WeakMap<Removal, { rounds: number; left: number }>();
+
+  async function askTrash(one: Removal, folder: string, give: Trash): Promise<void> {
+    try {
+      await ourFiles(folder, one).takeAway(give);
+    } catch (error) {
+      const rounds = 2 * (rests.get(one)?.rounds ?? 1);
+      rests.set(one, { rounds, left: rounds });
+      throw error;
+    }
+  }
+
   const remove = singleFlight(async () => {
     for (const one of removals) {
+      const rest = rests.get(one);
+      if (rest && --rest.left > 0) continue;
       const left = await leftOf(one).catch(() => one);
       if (left === one) continue;
       removals = removals.flatMap((other) => (other !== one ? other : (left ?? [])));
@@ -135,7 +150,7 @@ export function createDue(store: Meetings) {
     const folder = ownFolder(one);
     if (!folder) return undefined;
     if (!trash) return one;
-    await ourFiles(folder, one).takeAway(trash);
+    await askTrash(one, folder, trash);
     tidyExport(store, folder);
     return undefined;
   }

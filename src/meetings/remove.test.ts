@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../base/testing/moved-clock.ts";
@@ -79,6 +79,30 @@ test("what lies on a drive that was away follows its deleted meeting to the Tras
   }, "the Trash");
   assert.deepEqual(readdirSync(trashed).sort(), ["0 a", "1 b", `2 ${basename(deleted.exportDir!)}`]);
   assert.equal(readFileSync(document, "utf8"), others, "a colleague's meeting in the same place");
+});
+
+test("a Trash that refuses what was on a drive is asked ever more seldom", async (t) => {
+  let asked = 0;
+  const made = testStore(t, {
+    async trash() {
+      asked++;
+      throw new Error("refused");
+    },
+  });
+  const { store, home, clock } = made;
+  const base = join(home, "export");
+  store.exportRoot = () => base;
+  const meeting = aMeeting({ id: "a", segments: [talk] });
+  mkdirSync(join(store.dir("a"), "segments"), { recursive: true });
+  store.persist(meeting);
+  renameSync(base, `${base} away`);
+  await store.remove("a", async (path) => rmSync(path, { recursive: true }));
+  renameSync(`${base} away`, base);
+  for (let minute = 0; minute < 60; minute++) {
+    await clock.advance(60_000);
+    await settle(20);
+  }
+  assert.ok(asked >= 3 && asked <= 7, `${asked} times in an hour`);
 });
 
 test("a meeting that can't go to the Trash stays whole", async (t) => {
