@@ -45,6 +45,7 @@ type Counts = { added: number; updated: number; skipped: number; tombstones: num
 type Position = { user?: string; updatedSince?: string };
 
 const MAX_PAGES = 100;
+const DAY_MS = 24 * 60 * 60_000;
 
 /** Brings the account's finished meetings to this computer. */
 export function createPull({
@@ -59,6 +60,8 @@ export function createPull({
 }: PullDeps) {
   let running: Promise<Pulled> | undefined;
   let next: Promise<Pulled> | undefined;
+  /** When all copies were last looked at. */
+  let followedAt = Number.NEGATIVE_INFINITY;
 
   /** Two pulls at once would store a meeting twice. A call while one runs gets another one after it. */
   function pull(store: Meetings): Promise<Pulled> {
@@ -124,8 +127,13 @@ export function createPull({
   /** What other computers recorded comes with whatever syncs their folders, which the account doesn't hear of. */
   async function followFolders(store: Meetings): Promise<void> {
     if (!existsSync(store.exportRoot())) return;
-    const isLate = ({ exportDir, awaitsWords }: MeetingListRow) =>
-      awaitsWords || !exportDir || !existsSync(exportDir);
+    const now = store.options.clock.now();
+    // Some copies never get words: of years of them only the last are looked at each time.
+    const isWhole = now - followedAt >= DAY_MS;
+    if (isWhole) followedAt = now;
+    const since = isWhole ? 0 : now - 7 * DAY_MS;
+    const isLate = ({ exportDir, awaitsWords, startedAt = 0 }: MeetingListRow) =>
+      (awaitsWords && startedAt > since) || !exportDir || !existsSync(exportDir);
     for (const row of store.list()) {
       if (row.status !== "done" || !row.server || !isLate(row)) continue;
       await breathe();
