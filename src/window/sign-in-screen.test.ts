@@ -36,6 +36,21 @@ test("of two presses the last one signs in; cancelled and refused attempts leave
   assert.equal(store.load(id).server?.user, state().me!.user.id);
 });
 
+test("once the browser is back, nothing that is pressed parts the sign-in from what the server does", async (t) => {
+  const { act, state, signIn, server, shows } = await aWindow(t);
+  let answer = () => {};
+  server.control.trouble("POST /v1/auth/exchange", { until: new Promise((done) => (answer = done)) });
+  const company = signIn("sarah@acme.example", "Sarah at Acme");
+  await shows("the browser's return", ({ signin }) => signin.isBack === true);
+  await act("signin:cancel");
+  await act("signin:dismiss");
+  assert.deepEqual(await signIn("sarah@home.example", "Sarah"), { ok: true });
+  assert.equal(state().signin.pending, "apple");
+  answer();
+  assert.deepEqual(await company, { ok: true });
+  assert.deepEqual([state().signin.isBack, state().settings.account?.name], [undefined, "Sarah at Acme"]);
+});
+
 test("the sign-in says why it shows, and a mere wish hides no reason", async (t) => {
   const { act, state, controller, server, client } = await aWindow(t);
   controller.askSignin("quota", "timeLimit");
