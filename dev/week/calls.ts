@@ -1,5 +1,5 @@
 import type { Use } from "./computer.ts";
-import { HABITS, type Habit, type State } from "./habits.ts";
+import { HABITS, type Habit, type State, WAITS } from "./habits.ts";
 import type { Hands, World } from "./hands.ts";
 import type { Scene } from "./scenes.ts";
 import { BROWSERS, FREE_WHEN_MUTED, SERVICES, type Service, TEAMS } from "./services.ts";
@@ -22,6 +22,13 @@ export function createCalls(
   /** What the computer shows of a call follows from what is different now. */
   function show({ scene, use, service: { app }, isListener, is }: Live): void {
     if (!isOn(scene)) return;
+    // Teams' last screen looks the same.
+    if (
+      app === TEAMS &&
+      !scene.refusedAt &&
+      ["muted", "renamed", "silent"].every((state) => is.includes(state as State))
+    )
+      scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
     const has = (state: State) => is.includes(state);
     const isOffline = has("offline");
     const isMuted = has("muted") && FREE_WHEN_MUTED.includes(app);
@@ -70,6 +77,7 @@ export function createCalls(
         .then(hungUp)
         .then(() => forSeconds(5, 50))
         .then(() => doBeside("family"));
+    if (often(10)) void during(call, "waits for the others", WAITS);
     if (often(20)) void wishes[oneOf(Object.keys(wishes))]!(call);
 
     const endsAt = call.scene.from + length;

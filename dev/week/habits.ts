@@ -34,3 +34,6 @@ export const HABITS: Record<string, Habit> = {
   "is called by the family": { is: ["muted"], lasts: [0, 0], beside: "family" },
   "is called by the family for long": { is: ["muted"], lasts: [0, 0], beside: "long-family", isRare: true },
 };
+
+/** Whoever comes early is alone for a while. */
+export const WAITS: Habit = { is: ["silent"], lasts: [60, 1500] };

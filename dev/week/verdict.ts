@@ -45,15 +45,15 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
 
   const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
   /** Why nobody could have done better. */
-  function excuseOf(what: Fault["what"], at: number, scene: Scene): string | undefined {
+  function excuseOf(what: Fault["what"], scene: Scene, { at, in: [place] }: Word): string | undefined {
     if (scene.excuse) return scene.excuse;
     const known = unclear.find(({ from, to }) => from <= at && at <= to + MINUTE);
     if (known) return known.why;
     const before = work.filter(({ to }) => to > 0 && to <= at + MINUTE && at - to < 2 * MINUTE);
-    const last = work.filter(({ to }) => to > 0 && to <= at).at(-1);
-    const isMusic = (other: Scene) => other.kind === "music" && other.app === last?.app;
-    if (["mixed", "no call"].includes(what) && scenes.some((one) => isMusic(one) && isOnAt(one, at)))
-      return "songs held the speaker of the call before";
+    const isPlaying = scenes.some(
+      (other) => other.kind === "music" && other.app === place?.detect.bundle && isOnAt(other, at, MINUTE),
+    );
+    if (isPlaying && ["mixed", "no call"].includes(what)) return "songs held the speaker of the call before";
     const isNear = before.some((one) =>
       work.some(
         (other) =>
@@ -79,7 +79,7 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
         at: first.at,
         what,
         why: `${seconds} ${why}${place}`,
-        excuse: excuseOf(what, first.at, scene),
+        excuse: excuseOf(what, scene, first),
       });
     };
 

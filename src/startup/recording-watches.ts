@@ -56,9 +56,14 @@ export function watchRecording(
     onChange: () => account.refresh(),
     clock,
   });
+  const isCallOn = () => {
+    const now = call();
+    return now?.isHeld === true && now.leftAt === undefined;
+  };
   const limits = createRecordingLimits({
     isGuest: () => account.isGuest(),
-    wasKept: silence.kept,
+    // Whoever waits in a call until the others come is asked by then, and has time for the answer.
+    wasKept: (id) => silence.kept(id) || isCallOn(),
     stopMeeting,
     tell,
     lang,
