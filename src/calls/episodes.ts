@@ -80,9 +80,10 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
    * calls have one name nobody can tell: a recording goes on, and a "No" holds, as long as the speaker was never let go;
    * after End, which says less, the next countdown asks.
    */
-  function isAnother({ ep, input }: CallFamily, page: TitleMatch): boolean {
+  function isAnother({ ep, input, use }: CallFamily, page: TitleMatch): boolean {
     if (!ep) return false;
-    const wasLetGo = ep.hungUpAt !== undefined;
+    const isEnded = ep.endedAt !== undefined && ep.leftAt !== undefined;
+    const wasLetGo = ep.hungUpAt !== undefined || (isEnded && use.until > ep.leftAt!);
     const isSame = isSameCall(ep, page);
     if (isSame !== undefined) return !isSame && (input.held || wasLetGo || Boolean(ep.key && page.key));
     const awayMs = clock.awake() - (ep.leftAt ?? clock.awake());
