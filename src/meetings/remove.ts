@@ -29,7 +29,8 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   } catch (error) {
     store.removed.delete(meeting);
     // Whatever was to be saved meanwhile was refused.
-    if (!store.isDamaged(id)) store.saveWithFiles(meeting);
+    if (isTheirs) store.save(meeting, false);
+    else if (!store.isDamaged(id)) store.saveWithFiles(meeting);
     store.emit("update", meeting);
     throw error;
   }

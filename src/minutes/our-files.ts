@@ -56,6 +56,7 @@ export function ourFiles(folder: string, meeting: Listed) {
 
   function isOurs(name: string): boolean {
     const file = join(folder, name);
+    if (!isFile(file)) return false;
     if (name.endsWith(".meeting"))
       return others.length === 0 || own.some((document) => document.file === file);
     // A service that syncs a shared folder may have laid a colleague's meeting of the same minute and title into this one.
@@ -74,7 +75,8 @@ export function ourFiles(folder: string, meeting: Listed) {
   function changeOf(given: Text): Change | undefined {
     const file = join(folder, given.name);
     const next = digestOf(given.text);
-    if (!existsSync(file)) return { ...given, digests: [next] };
+    // What a link leads to may be private: it must not be kept beside it.
+    if (!isFile(file)) return { ...given, digests: [next] };
     const there = readFileSync(file);
     const present = digestOf(there.toString());
     const known = listOf(given.name);
@@ -178,6 +180,8 @@ export const removeHeld = ({ folder, files }: Held): Held | undefined =>
   );
 
 const digestOfFile = (file: string): string => createHash("sha256").update(readFileSync(file)).digest("hex");
+
+const isFile = (path: string): boolean => lstatSync(path, { throwIfNoEntry: false })?.isFile() === true;
 
 /** Every file at or below a path. A link stays where it lies, and so does what it leads to. */
 function filesIn(path: string): string[] {

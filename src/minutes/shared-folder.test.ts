@@ -184,6 +184,19 @@ test("what lies in the folder that a meeting moves to stays, and what somebody w
   assert.match(files["Minutes (edited).md"]!, /Written here/);
 });
 
+test("what a link leads to that lies in place of the minutes is neither read nor changed", (t) => {
+  const { store, home, add } = person(t, join(tempFolder(t), "Meetings"));
+  const meeting = add();
+  const key = join(home, "key");
+  writeFileSync(key, "secret");
+  const minutes = join(meeting.exportDir!, "Minutes.md");
+  rmSync(minutes);
+  symlinkSync(key, minutes);
+  store.rename(meeting.id, "Launch");
+  assert.equal(readFileSync(key, "utf8"), "secret");
+  assert.doesNotMatch(Object.values(filesIn(meeting.exportDir!)).join(), /secret/);
+});
+
 test("a folder that was renamed in the file manager is still the meeting's", (t) => {
   const { store, add } = person(t, join(tempFolder(t), "Meetings"));
   const meeting = add({ summary: { ...noMinutes, actionItems: [{ task: "Pay" }] } });
