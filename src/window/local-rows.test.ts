@@ -10,7 +10,7 @@ import { aMeeting } from "../record/testing/a-meeting.ts";
 import { wordsOf } from "../ui/testing/controls.ts";
 import { homeHtml } from "../ui/views/home.ts";
 import { meetingsHtml } from "../ui/views/meetings.ts";
-import { recordedElsewhere } from "./testing/a-meeting.ts";
+import { meeting, recordedElsewhere } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
 type Window = Awaited<ReturnType<typeof aWindow>>;
@@ -133,4 +133,26 @@ test("a meeting that was deleted on another device doesn't come back without a c
   const next = await aWindow(t, { server, home: laptop.home, offline: true });
   await next.shows("the account", ({ me }) => me !== null);
   assert.deepEqual(await shown(next, "Old plan"), [0, 0]);
+});
+
+test("what is left of a meeting that another device deleted can be seen and deleted here", async (t) => {
+  const desktop = await aWindow(t, { trash: async (folder) => rmSync(folder, { recursive: true }) });
+  await desktop.signIn();
+  await desktop.act("onboarding:finish", {});
+  const { id, server } = await meeting(desktop.store);
+  desktop.store.rename(id, "Talk with the bank");
+  const { account, store, client } = desktop;
+  await client.api.deleteMeeting(server!.id!);
+  await until(() => store.load(id).server?.status === "deleted", "the news of the deletion");
+  assert.deepEqual(await shown(desktop, "Talk with the bank"), [1, 1]);
+
+  const row = desktop.state().meetings!.items.find(({ title }) => title === "Talk with the bank")!;
+  await desktop.act("nav", { view: "meeting", id: row.id });
+  assert.deepEqual([desktop.state().view, desktop.state().meeting?.title], ["meeting", "Talk with the bank"]);
+  assert.deepEqual(await desktop.act("meeting:delete", { meetingId: row.id }), {
+    ok: true,
+    result: { ok: true },
+  });
+  assert.deepEqual([store.isDeleted(id), await shown(desktop, "Talk with the bank")], [true, [0, 0]]);
+  account.stop();
 });

@@ -24,7 +24,7 @@ type Part = {
 
 /**
  * Meetings that the account's lists can't show, since only this computer has them: kept here for their organisation's
- * sake, recorded without a connection, or opened from a document.
+ * sake, recorded without a connection, opened from a document, or deleted on another device.
  */
 export function createLocalRows<Row extends Dated>({ store, client, me }: WindowContext) {
   /** The account may have got one since its list was read: until the list names it, the row stays. */
@@ -40,11 +40,12 @@ export function createLocalRows<Row extends Dated>({ store, client, me }: Window
 
   function isMissing(row: Known, there: ReadonlySet<string>): boolean {
     const { id, status, server } = row;
-    // The copy of one that was deleted on another device is in no list of the account's.
-    if (status === "?" || server?.status === "deleted") return false;
+    if (status === "?") return false;
     if (isLeftBy(row, me())) return true;
     // Somebody else's on this computer stay theirs, also before the account could be read.
     if (server?.user && server.user !== me()?.user.id) return false;
+    // Deleted on another device: the words that are left here can only be deleted where somebody sees them.
+    if (server?.status === "deleted") return !row.awaitsWords && !there.has(server.id ?? "");
     const serverId = server?.id ?? server?.pendingId;
     if (serverId && there.has(serverId)) lately.delete(id);
     else if (!server?.id) lately.add(id);

@@ -1,6 +1,6 @@
 import { systemClock } from "../../base/clock.ts";
 import type { LossReason, ReopenCode } from "../audio-route.ts";
-import { PATIENCE_MS } from "../retry-pauses.ts";
+import { PATIENCE_MS, pauseBeforeTry } from "../retry-pauses.ts";
 import type { Capture } from "./capture.ts";
 import type { DeviceChanges } from "./device-changes.ts";
 
@@ -13,7 +13,7 @@ export type MicrophoneCheck = {
 };
 export type Reopened = { ok: true } | { ok: false; code: ReopenCode | "paused" | "busy" };
 
-export const MICROPHONE: MediaStreamConstraints = {
+const MICROPHONE: MediaStreamConstraints = {
   audio: { echoCancellation: true, noiseSuppression: true, autoGainControl: true },
 };
 
@@ -25,6 +25,23 @@ const REFUSALS: Record<string, ReopenCode> = {
   NotReadableError: "engine",
   AbortError: "engine",
 };
+
+/** A call that begins may have the headset changing to its call mode: for some seconds it can't be opened. */
+const FIRST_TRIES = 4;
+
+/** The microphone of a recording that begins. Only one that is there, and isn't refused, is worth a second try. */
+export async function openMicrophone(): Promise<MediaStream> {
+  const devices = navigator.mediaDevices;
+  for (let tries = 1; ; tries++) {
+    try {
+      return await devices.getUserMedia(MICROPHONE);
+    } catch (refusal) {
+      const { name } = refusal as Error;
+      if (REFUSALS[name] !== "engine" || tries === FIRST_TRIES) throw refusal;
+      await new Promise((done) => setTimeout(done, pauseBeforeTry(tries - 1)));
+    }
+  }
+}
 
 export function release(stream: MediaStream | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop();

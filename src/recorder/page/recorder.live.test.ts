@@ -239,3 +239,28 @@ test("a microphone that the person has muted isn't lost, one that the system tak
   await run(`track.dispatchEvent(new Event("mute"))`);
   assert.equal(await check(), "interruption");
 });
+
+test("a headset that can't be opened at first is heard, and so is the room when the loudspeaker's clock stands still", async (t) => {
+  const { run } = await openRecorder(t);
+  await run(`{
+    const devices = navigator.mediaDevices;
+    const ask = devices.getUserMedia.bind(devices);
+    let tries = 0;
+    devices.getUserMedia = async (what) => {
+      if (++tries < 3) throw new DOMException("Could not start audio source", "NotReadableError");
+      return ask(what);
+    };
+  }`);
+  assert.equal(await run("recorder.begin()"), true);
+  await run("recorder.capture.ctx.suspend()");
+  const stood = Number(await run("recorder.elapsedSeconds()"));
+  for (let tries = 0; Number(await run("recorder.elapsedSeconds()")) < stood + 0.5; tries++) {
+    assert.ok(tries < 100, "the sound never goes on");
+    await forMs(100);
+  }
+  assert.equal(await run("recorder.capture.ctx.sinkId.type"), "none");
+  // Another loudspeaker has come.
+  await run(`navigator.mediaDevices.dispatchEvent(new Event("devicechange"))`);
+  await forMs(2500);
+  assert.equal(await run("recorder.capture.ctx.sinkId"), "");
+});

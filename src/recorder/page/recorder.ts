@@ -7,8 +7,9 @@ import type { Capture } from "./capture.ts";
 import { createDeviceChanges } from "./device-changes.ts";
 import { createEndWindow } from "./end-window.ts";
 import { createMicActivity } from "./mic-activity.ts";
-import { createMicrophoneWatch, MICROPHONE, release } from "./microphone-watch.ts";
+import { createMicrophoneWatch, openMicrophone, release } from "./microphone-watch.ts";
 import { mixerModule } from "./mixer.ts";
+import { createPace } from "./pace.ts";
 import { createPausing } from "./pausing.ts";
 import { createSystemSound } from "./system-sound.ts";
 import { drawBars, NO_BARS } from "./wave.ts";
@@ -25,6 +26,7 @@ const endWindow = createEndWindow(capture, (block) => {
 });
 const devices = createDeviceChanges();
 const { checkMicrophone, reopenMicrophone } = createMicrophoneWatch(capture, devices);
+const { keepPace } = createPace(capture, devices);
 const { openSystemSound, keepSystemSound } = createSystemSound(capture, devices, tellCapture);
 const { holdEnd, releaseEnd, dropEnd } = endWindow;
 const { startTap, drainTap, stopTap } = tap;
@@ -63,7 +65,7 @@ $("stop").addEventListener("click", () => api.meetingStopClick());
 
 async function begin(): Promise<boolean> {
   try {
-    capture.mic = await navigator.mediaDevices.getUserMedia(MICROPHONE);
+    capture.mic = await openMicrophone();
   } catch (refusal) {
     // A microphone that isn't there, or that another program holds, is no matter of permissions.
     const isBlocked = refusal instanceof DOMException && refusal.name === "NotAllowedError";
@@ -155,6 +157,7 @@ function tick(): void {
   drawTag();
   if (!capture.paused) $("t").textContent = timeOf(elapsedSeconds());
   api.meetingTick(elapsedSeconds());
+  void keepPace().catch(() => {});
 }
 
 function wave(): void {
