@@ -9,7 +9,8 @@ import { playShell } from "./testing/played-shell.ts";
 /** The application's desktop in a played shell. */
 function standIn(t: TestContext, screens?: () => Promise<object[]>) {
   const played = playShell({ ...(screens && { screens }) });
-  return { ...played, desktop: createPackagedDesktop(played.shell, { pages: tempFolder(t) }) };
+  const args = ["Kavo", ...[...played.switches].map((name) => `--${name}=1`)];
+  return { ...played, desktop: createPackagedDesktop(played.shell, { pages: tempFolder(t), args }) };
 }
 
 const SMALL: WindowOptions = { width: 340, height: 58, hidden: true, page: { throttled: false } };

@@ -128,7 +128,7 @@ export function playShell(options: Played = {}) {
     close = () => {};
   }
 
-  const switches = new Set(["remote-debugging-port", "proxy-server", "lang"]);
+  const switches = new Set(["remote-debugging-port", "renderer-cmd-prefix", "lang"]);
   const app = Object.assign(new EventEmitter(), {
     isPackaged: options.isPackaged ?? true,
     commandLine: { removeSwitch: (name: string) => void switches.delete(name) },
