@@ -124,6 +124,10 @@ export function createCalls(
       await forSeconds(1, 10);
     }
     say(`${scene.name} is over`);
+    if (is.includes("elsewhere")) {
+      const why = "a call ended out of sight, and another page of its browser took the microphone";
+      unclear.push({ from: clock.now(), to: clock.now() + 8 * MINUTE, why });
+    }
     isAway = false;
     is.length = 0;
     if (service.app === TEAMS && often(30)) {

@@ -79,7 +79,7 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
         at: first.at,
         what,
         why: `${seconds} ${why}${place}`,
-        excuse: excuseOf(what, scene, first),
+        excuse: excuseOf(what, scene, some[some.length >> 1]!),
       });
     };
 
