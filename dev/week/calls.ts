@@ -12,7 +12,7 @@ const MINUTE = 60_000;
 
 /** Calls from the first moment to the last, with all that happens to people in them. */
 export function createCalls(
-  { clock, chance, computer, say }: World,
+  { clock, chance, computer, application, say }: World,
   { scenes, unclear, isOn, enter, leave, doBeside, hungUp, end, forMs, forSeconds }: Hands,
   wishes: ReturnType<typeof createWishes>["wishes"],
 ) {
@@ -57,6 +57,9 @@ export function createCalls(
     for (const state of is.toReversed()) {
       if (state !== is.at(-1)) await forSeconds(1, 4);
       call.is.splice(call.is.indexOf(state), 1);
+      // A pause of detection may have ended while the page was out of sight.
+      if (state === "elsewhere" && call.scene.hiddenUntil > call.scene.from && !application.store.active())
+        call.scene.hiddenUntil = Math.max(call.scene.hiddenUntil, clock.now());
       show(call);
     }
     say(`  no longer ${name}`);
@@ -99,6 +102,8 @@ export function createCalls(
     const isListener = often(12);
     const inCalendar = service.inCalendar && often(60);
     if (isListener && !inCalendar) scene.hiddenUntil = Number.POSITIVE_INFINITY;
+    if (isListener && scenes.some((one) => one.kind === "music" && one.app === app && isOn(one)))
+      scene.excuse = "only listened to, beside songs in the same browser";
     if (inCalendar)
       computer.events.push({
         id: scene.name,

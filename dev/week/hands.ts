@@ -48,13 +48,14 @@ export function createHands({ clock, chance, computer, application, say }: World
   }
 
   function doBeside(name: AsideName): Promise<void> {
+    const { app, kind } = ASIDES[name];
+    if (app && computer.isInUse(app) && !BROWSERS.includes(app)) return Promise.resolve();
     const done = live(name);
-    if (ASIDES[name].kind === "private") hungUp = done;
+    if (kind === "private") hungUp = done;
     return done;
   }
   async function live(name: AsideName): Promise<void> {
     const { lasts, ...aside }: Aside = ASIDES[name];
-    if (aside.app && computer.isInUse(aside.app) && !BROWSERS.includes(aside.app)) return;
     const scene = enter(name, aside);
     say(`  ${scene.name}`);
     computer.look(aside.app, aside.title);

@@ -49,17 +49,18 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     if (scene.excuse) return scene.excuse;
     const known = unclear.find(({ from, to }) => from <= at && at <= to + MINUTE);
     if (known) return known.why;
-    const before = work.filter(({ to }) => to > 0 && to <= at + MINUTE && at - to < 2 * MINUTE);
     const isPlaying = scenes.some(
       (other) => other.kind === "music" && other.app === place?.detect.bundle && isOnAt(other, at, MINUTE),
     );
     if (isPlaying && ["mixed", "no call"].includes(what)) return "songs held the speaker of the call before";
-    const isNear = before.some((one) =>
+    const isNear = work.some((one) =>
       work.some(
-        (other) =>
-          isSameName(one, other) &&
-          Math.abs(other.from - one.to) < MINUTE &&
-          (scene.kind !== "work" || scene === one || scene === other),
+        (next) =>
+          isSameName(one, next) &&
+          Math.abs(next.from - one.to) < MINUTE &&
+          (scene.kind === "work"
+            ? scene === one || scene === next
+            : one.to <= at && at <= next.from + MINUTE),
       ),
     );
     return isNear ? "two calls of one name within a minute" : undefined;
