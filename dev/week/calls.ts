@@ -22,14 +22,12 @@ export function createCalls(
   /** What the computer shows of a call follows from what is different now. */
   function show({ scene, use, service: { app }, isListener, is }: Live): void {
     if (!isOn(scene)) return;
-    // Teams' last screen looks the same.
-    if (
-      app === TEAMS &&
-      !scene.refusedAt &&
-      ["muted", "renamed", "silent"].every((state) => is.includes(state as State))
-    )
-      scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
     const has = (state: State) => is.includes(state);
+    // Teams' last screen looks the same.
+    if (app === TEAMS && has("muted") && has("renamed") && has("silent") && !scene.refusedAt)
+      scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
+    if (has("elsewhere") && has("away from the desk"))
+      scene.excuse ??= "nobody at the desk, and the call's page out of sight";
     const isOffline = has("offline");
     const isMuted = has("muted") && FREE_WHEN_MUTED.includes(app);
     if (BROWSERS.includes(app)) computer.look(app, has("elsewhere") ? "Quarterly report" : scene.title);

@@ -19,5 +19,5 @@ export type Scene = {
   excuse?: string;
 };
 
-/** When nobody could tell what went on, and why. */
-export type Unclear = { from: number; to: number; why: string };
+/** When nobody could tell whether a call went on, and why; or, without a companion, anything at all. */
+export type Unclear = { from: number; to: number; why: string; isBlind?: true };

@@ -47,12 +47,15 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
   /** Why nobody could have done better. */
   function excuseOf(what: Fault["what"], scene: Scene, { at, in: [place] }: Word): string | undefined {
     if (scene.excuse) return scene.excuse;
-    const known = unclear.find(({ from, to }) => from <= at && at <= to + MINUTE);
+    const isLeftOver = what === "mixed" || what === "no call";
+    const known = unclear.find(
+      ({ from, to, isBlind }) => (isBlind || isLeftOver) && from <= at && at <= to + MINUTE,
+    );
     if (known) return known.why;
     const isPlaying = scenes.some(
       (other) => other.kind === "music" && other.app === place?.detect.bundle && isOnAt(other, at, MINUTE),
     );
-    if (isPlaying && ["mixed", "no call"].includes(what)) return "songs held the speaker of the call before";
+    if (isPlaying && isLeftOver) return "songs held the speaker of the call before";
     const isNear = work.some((one) =>
       work.some(
         (next) =>

@@ -1,5 +1,5 @@
 import type { Hands, World } from "./hands.ts";
-import type { Scene } from "./scenes.ts";
+import type { Scene, Unclear } from "./scenes.ts";
 import { IN_TRAY, type Service } from "./services.ts";
 
 /** The keys that decline a call. */
@@ -71,7 +71,12 @@ export function createWishes(
         computer.crash();
         await forSeconds(9);
       }
-      const without = { from: clock.now(), to: Number.POSITIVE_INFINITY, why: "there was no companion" };
+      const without: Unclear = {
+        from: clock.now(),
+        to: Number.POSITIVE_INFINITY,
+        why: "there was no companion",
+        isBlind: true,
+      };
       unclear.push(without);
       restUntilRestored("the companion has given up", undefined, () => {
         without.to = clock.now();
