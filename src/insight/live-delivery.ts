@@ -57,7 +57,8 @@ export const isDup = (
   records: readonly MemoryRecord[],
 ): ShownCard | undefined =>
   shown.find((before) => {
-    const isOneLine = before.ev.some((mark) => card.ev.includes(mark));
+    // Other lines may speak for several things: the first is the one that a card is about.
+    const isOneLine = before.ev[0] === card.ev[0];
     return isSame([before, card], records, { isOneLine, bar: SHOWN_BAR });
   });
 

@@ -88,6 +88,10 @@ test("a detect answer is read for what it must hold, and never recast", () => {
   });
   const { at, ev, rec } = copied.opportunities[0]!;
   assert.deepEqual([at, ev, rec, copied.pending[0]!.id], ["01:05", ["00:05"], "m1.d0", "p1"]);
+  const loose = { ...opportunity, at: "٠١:٠٥", ev: ["0:05"], rec: "M1.D0: Open 40 branches" };
+  assert.deepEqual(read({ opportunities: [loose] }).opportunities, [
+    { ...opportunity, text: "Sign?", ev: ["00:05"], rec: "m1.d0", impact: "normal", owner: "na" },
+  ]);
   assert.deepEqual(read({ opportunities: {} }), { opportunities: [], pending: [] });
   for (const answer of ["", "no", "[{},{}]", "{broken}"]) assert.equal(parseDetect(answer), null, answer);
 });

@@ -2,8 +2,8 @@ import { cutText, oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
 import { objectIn } from "../base/json-answer.ts";
 import { oneOf } from "../base/one-of.ts";
-import type { CardCandidate } from "../record/index.ts";
-import { bare } from "./followup-card.ts";
+import { type CardCandidate, mmss } from "../record/index.ts";
+import { bare, secsOf } from "./followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
 import { type MemoryRecord, memoryBlock } from "./live-memory.ts";
 import { SYSTEM } from "./live-prompt-text.ts";
@@ -98,6 +98,17 @@ export type Opportunity = {
 export type PendingVerdict = { id: string; status: (typeof PENDING)[number]; at: string };
 export type DetectResult = { opportunities: Opportunity[]; pending: PendingVerdict[] };
 
+/** A time mark as the lines have it: "0:12" is the mark "00:12". */
+function markOf(value: unknown): string {
+  const mark = bare(value);
+  const second = secsOf(mark);
+  return second === null ? mark : mmss(second);
+}
+
+/** The id of a record, also with its text behind it. */
+const recordId = (value: unknown): string | null =>
+  typeof value === "string" ? (/^m\d+\.[dt]\d+/.exec(bare(value))?.[0] ?? bare(value)) || null : null;
+
 const records = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter(isRecord) : [];
 
@@ -115,9 +126,9 @@ export function parseDetect(answer: string): DetectResult | null {
         kind,
         type,
         text: oneLine(text, 240),
-        at: bare(at),
-        ev: Array.isArray(ev) ? ev.slice(0, 6).map(bare) : [],
-        rec: typeof rec === "string" ? bare(rec) || null : null,
+        at: markOf(at),
+        ev: Array.isArray(ev) ? ev.slice(0, 6).map(markOf) : [],
+        rec: recordId(rec),
         impact: impact === "high" ? "high" : "normal",
         owner: oneOf(OWNERS, entry.owner) ?? "na",
       },
@@ -125,7 +136,7 @@ export function parseDetect(answer: string): DetectResult | null {
   });
   const pending = records(given.pending).flatMap(({ id, status: word, at }): PendingVerdict[] => {
     const status = oneOf(PENDING, word);
-    return typeof id === "string" && status ? [{ id: bare(id), status, at: bare(at) }] : [];
+    return typeof id === "string" && status ? [{ id: bare(id), status, at: markOf(at) }] : [];
   });
   return { opportunities: opportunities.slice(0, 8), pending };
 }
