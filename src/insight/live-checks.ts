@@ -16,7 +16,8 @@ const agrees = (quote: string, text: string): boolean =>
 /** The words that carry the meaning of a quote, and of the line that it may come from. */
 export const quotedWords = remembered((text) => contentTokens(mask(text)));
 
-const plain = remembered(
+/** The words alone, one space around each. */
+export const spokenWords = remembered(
   (text) =>
     ` ${fold(text)
       .replace(/[^\p{L}\p{N}]+/gu, " ")
@@ -25,7 +26,7 @@ const plain = remembered(
 
 /** Whether a text says these words as they stand. */
 export const says = (text: string, quote: string): boolean =>
-  plain(quote).trim() !== "" && plain(text).includes(plain(quote));
+  spokenWords(quote).trim() !== "" && spokenWords(text).includes(spokenWords(quote));
 
 /** So many lines after a task was raised, "I'll do it" means that task. */
 export const AT_ONCE = 3;

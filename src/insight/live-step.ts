@@ -20,6 +20,7 @@ import { hints, peopleIn, recordsOf } from "./live-memory.ts";
 import { PARAMS } from "./live-params.ts";
 import { type Messages, messages, type Opportunity, parseDetect, parseVerify } from "./live-prompts.ts";
 import { cardFor } from "./step-card.ts";
+import { trulyQuoted } from "./true-quotes.ts";
 import { repeats, unsaidSource } from "./unsaid-words.ts";
 
 /**
@@ -172,7 +173,10 @@ function hold(
     id: `p${state.n}`,
     kind,
     type,
-    text: withDates(text, (ref) => records.find((record) => record.ref === ref)?.date),
+    text: trulyQuoted(
+      withDates(text, (ref) => records.find((record) => record.ref === ref)?.date),
+      [...said, ...records.map((record) => record.text)],
+    ),
     at: anchor.mark,
     evMarks,
     evT,

@@ -7,6 +7,7 @@ import {
   KINDS,
   LIVE_BAR,
   MAIN,
+  type MeetingRecord,
   piecesOf,
   type TranscriptLine,
 } from "../record/index.ts";
@@ -16,8 +17,10 @@ import { withoutGone } from "./gone-meetings.ts";
 import { pass as liveCards, modeOf } from "./live-cards.ts";
 import { type LiveMode, liveOnly } from "./live-filter.ts";
 import { peopleIn, recordsOf } from "./live-memory.ts";
+import { readAhead } from "./read-ahead.ts";
 import { forgetTexts } from "./remembered.ts";
 import { nextAsk, split } from "./shown-or-held.ts";
+import { markReworded, withoutInvented } from "./true-quotes.ts";
 import { unsaidSource } from "./unsaid-words.ts";
 
 export type FollowupMakerDeps = {
@@ -57,6 +60,11 @@ export function createFollowupMaker({ clock, activeKinds }: FollowupMakerDeps): 
       !given.final && mode === "h5"
         ? await live(given)
         : await twoPasses(given, clock, given.final || mode === "h5" ? null : mode);
+    if (made)
+      markReworded(
+        made.card,
+        linesOf(given.meeting).map(({ text }) => text),
+      );
     return made && { counts: made.counts, settle: (now) => settled(given, made.card, now) };
   };
 }
@@ -72,7 +80,7 @@ async function twoPasses(
   const until = clock.now() + budgetMs;
   const captured = final ? (meeting.summary?.actionItems ?? []) : [];
   const proposal = followupPrompt(meeting, text, lang, { prev: previous, final, earlier, captured, elapsed });
-  const lines = piecesOf(meeting).flatMap((piece) => piece.lines ?? []);
+  const lines = linesOf(meeting);
   const lastLine = lines.reduce((last, { t }) => Math.max(last, t), 0);
   const proposed = parseFollowup(await ask(proposal.system, proposal.prompt, budgetMs), {
     elapsed: Math.max(elapsed, lastLine),
@@ -81,12 +89,16 @@ async function twoPasses(
   });
   if (!proposed) throw new Error("the model did not return a card");
 
-  nameSources(proposed, earlier, {
-    // A long meeting's notes leave out much that was said.
-    said: [...lines.map((line) => line.text), ...text.split("\n")],
-    people: peopleIn(earlier, meeting),
-  });
-  const { card: candidates, quiet } = live ? liveOnly(proposed, live) : { card: proposed, quiet: undefined };
+  // A long meeting's notes leave out much that was said.
+  const said = [...lines.map((line) => line.text), ...text.split("\n")];
+  await readAhead(said);
+  nameSources(proposed, earlier, { said, people: peopleIn(earlier, meeting) });
+  const recorded = earlier.flatMap(({ title, date, summary, decisions, open }) => [
+    ...[title, date, summary, ...decisions],
+    ...open.map(({ task }) => task),
+  ]);
+  const honest = withoutInvented(proposed, [...said, ...recorded, meeting.title, meeting.date]);
+  const { card: candidates, quiet } = live ? liveOnly(honest, live) : { card: honest, quiet: undefined };
   const counts = { proposed: count(candidates), cut: 0, ...(quiet && { quiet }) };
   if (counts.proposed === 0) return { card: candidates, counts };
   if (!isWanted()) return null;
@@ -97,6 +109,9 @@ async function twoPasses(
   if (!judged) throw new Error("the reviewer did not return scores");
   return { card: judged.card, counts: { ...counts, cut: judged.cut, scores: judged.scores } };
 }
+
+const linesOf = (meeting: MeetingRecord): TranscriptLine[] =>
+  piecesOf(meeting).flatMap((piece) => piece.lines ?? []);
 
 /** In the notes of a long meeting few marks begin a line; those of its own lines are as real. */
 function marksIn(text: string, lines: readonly TranscriptLine[]): ReadonlySet<number> {

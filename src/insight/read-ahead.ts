@@ -1,7 +1,7 @@
 import { inTurn } from "../base/in-turn.ts";
 import { clausesOf } from "./clauses.ts";
 import { consequential, decisionCues, ownerless } from "./cues.ts";
-import { quotedWords } from "./live-checks.ts";
+import { quotedWords, spokenWords } from "./live-checks.ts";
 import { numberUses } from "./number-uses.ts";
 import { strongTyped } from "./numbers.ts";
 import { contentTokens } from "./text-tools.ts";
@@ -9,6 +9,7 @@ import { contentTokens } from "./text-tools.ts";
 const READINGS: ((text: string) => unknown)[] = [
   contentTokens,
   quotedWords,
+  spokenWords,
   strongTyped,
   numberUses,
   clausesOf,
