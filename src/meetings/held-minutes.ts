@@ -31,18 +31,11 @@ export function setCloud(store: Meetings, value: string, allow: boolean): void {
   tellConsent(store, org, allow);
   store.emit("cloud-answer", org, allow);
   // Its minutes may be on their way since an answer of a moment ago: then only the row still says that it is held.
-  const heldWhere = (fits: (row: MeetingListRow) => boolean) =>
-    meetingsWhere(store, (row) => row.status === "done" && row.pending && fits(row)).filter(
-      ({ pending }) => pending,
-    );
-  for (const meeting of heldWhere((row) => orgKey(row.org) === org)) {
+  const isHeld = (row: MeetingListRow) => row.status === "done" && row.pending && orgKey(row.org) === org;
+  for (const meeting of meetingsWhere(store, isHeld).filter(({ pending }) => pending)) {
     if (allow) store.release(meeting);
     else hold(store, meeting, store.gate(meeting) ?? "local");
   }
-  if (!allow) return;
-  // The account may have judged a meeting that is filed nowhere by this organisation, too.
-  for (const meeting of heldWhere((row) => !row.org || row.org === "unsorted"))
-    if (!store.gate(meeting)) store.release(meeting);
 }
 
 /** Not put off to a later turn: the account must know before the gate is asked again. */

@@ -120,3 +120,25 @@ test("a meeting that an earlier version held back asks where it belongs", async 
   store.file(held.id, "personal");
   assert.equal(held.pending, undefined);
 });
+
+test("a meeting without a place keeps its question when another one's organisation gets a yes", async (t) => {
+  const server = await aServer(t, { companies: [{ slug: "acme", name: "Acme", cloudPolicy: "ask" }] });
+  const mac = aComputer(t, server);
+  await mac.signIn("sarah@acme.example");
+  const record = async () => {
+    const meeting = mac.store.start();
+    await mac.record(3, { last: true });
+    await mac.ended();
+    return meeting;
+  };
+  const doctor = await record();
+  const acme = mac.account.me!.organisations.find(({ slug }) => slug === "acme")!;
+  mac.account.me = (await mac.api.updateMe({ onboarding: { defaultOrgId: acme.id } })) ?? null;
+  const work = await record();
+  const before = doctor.pending;
+  mac.store.setCloud("acme", true);
+  await settle();
+  await mac.ended();
+  assert.deepEqual([work.context?.org, work.pending], ["acme", undefined]);
+  assert.deepEqual([doctor.context?.org ?? null, doctor.pending], [null, before]);
+});
