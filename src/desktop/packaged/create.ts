@@ -24,7 +24,7 @@ const HEEDED = new Set(["lang", "disable-gpu", "force-device-scale-factor", "for
  */
 function heedNoOthers({ commandLine }: Shell["app"], args: readonly string[]): void {
   for (const arg of args) {
-    const name = /^(?:--?|\/)([^=]+)/.exec(arg)?.[1]?.toLowerCase();
+    const name = /^(?:--?|\/)([^=]+)/.exec(arg.trim())?.[1]?.toLowerCase();
     if (name && !HEEDED.has(name)) commandLine.removeSwitch(name);
   }
   // The engine would write the keys of each connection there.

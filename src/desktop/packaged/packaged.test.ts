@@ -9,7 +9,7 @@ import { playShell } from "./testing/played-shell.ts";
 /** The application's desktop in a played shell. */
 function standIn(t: TestContext, screens?: () => Promise<object[]>) {
   const played = playShell({ ...(screens && { screens }) });
-  const args = ["Kavo", ...[...played.switches].map((name) => `--${name}=1`)];
+  const args = ["Kavo", ...[...played.switches].map((name) => ` --${name}=1`)];
   return { ...played, desktop: createPackagedDesktop(played.shell, { pages: tempFolder(t), args }) };
 }
 

@@ -46,7 +46,9 @@ export function createSystemSound(
       .then((whyMissing) => {
         if (whyMissing && !capture.sys && capture.live) tell(whyMissing);
       });
-    await Promise.race([answered, new Promise((done) => setTimeout(done, PATIENCE_MS))]);
+    // At first somebody may still read the system's own question.
+    const patience = wasHeard ? [new Promise((done) => setTimeout(done, PATIENCE_MS))] : [];
+    await Promise.race([answered, ...patience]);
     isAsking = false;
     nextTryAt = systemClock.awake() + pauseBeforeTry(tries++);
   }
@@ -56,6 +58,7 @@ export function createSystemSound(
     for (const track of stream.getVideoTracks()) track.stop();
     const { ctx, node, live } = capture;
     // Where the system's sound is refused, macOS may leave a track that has already ended.
+    if (stream.getAudioTracks().length > 0 && !isLive(stream)) isRefused = true;
     if (!isLive(stream) || !ctx || !node || !live) {
       release(stream);
       return "no audio track from the system";
