@@ -24,8 +24,8 @@ type Word = { at: number; in: MeetingRecord[] };
 
 const SECOND = 1000;
 const MINUTE = 60_000;
-/** A call is offered after eight seconds, and its window's title may come later still. */
-const LATE_MS = 30 * SECOND;
+/** A call is offered after eight seconds, one that is only heard after twenty, and a title may come later still. */
+const LATE_MS = 40 * SECOND;
 /** A title is asked for every three seconds, and one that is gone must stay away for a moment. */
 const SEEN_MS = 12 * SECOND;
 /** A pause ends a little after the private call. */
