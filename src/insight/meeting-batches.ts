@@ -1,6 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import { inTurn } from "../base/in-turn.ts";
+import { inSteps } from "../base/steps.ts";
 import { type Meetings, withRecords } from "../meetings/index.ts";
 import { deferIndexes, type FixedOrg, orgId } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -55,7 +55,7 @@ export async function inBatches(
   async function takeOver(answer: string, ids: string[]): Promise<void> {
     const change = withRecords(store, ids, (meetings) => changes(answer, meetings));
     const rebuildIndexes = deferIndexes(store);
-    await inTurn(ids, (id) =>
+    await inSteps(ids, (id) =>
       withOpen([id], ([meeting]) => {
         if (meeting && change(meeting)) keep(meeting);
         else if (meeting) result.skipped++;
@@ -66,7 +66,7 @@ export async function inBatches(
 
   const groups = new Map<FixedOrg, string[]>();
   const finished = store.list().filter((row) => row.status === "done" && row.summary);
-  await inTurn(finished, ({ id, org }) => {
+  await inSteps(finished, ({ id, org }) => {
     const group = orgId(org) ?? "orrin";
     const isOpen = withOpen([id], (meetings) => meetings.length > 0);
     if (isOpen) groups.set(group, [...(groups.get(group) ?? []), id]);

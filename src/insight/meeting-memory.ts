@@ -1,6 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 import { breathe } from "../base/breathe.ts";
-import { inTurn } from "../base/in-turn.ts";
+import { inSteps } from "../base/steps.ts";
 import { type Additions, type Meetings, saveWithCopies } from "../meetings/index.ts";
 import { deferIndexes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
@@ -14,7 +14,7 @@ export const memoryRules: Additions = {
     attempt(() => pruneGone(store, meeting));
     if (!store.remote) attempt(() => scrubCards(meeting, ofAnotherOrg(store, meeting)));
     // A pass can't wait for its history, and records that nobody has read yet take their time.
-    if (store.options.makeFollowup) await inTurn(rowsBefore(store, meeting), (row) => earlierIn(store, row));
+    if (store.options.makeFollowup) await inSteps(rowsBefore(store, meeting), (row) => earlierIn(store, row));
     await breathe();
     return next(meeting, options);
   },
@@ -49,7 +49,7 @@ async function scrubRemoved(store: Meetings, id: string): Promise<void> {
   if (rows.length === 0) return;
   const rebuildIndexes = deferIndexes(store);
   let others = 0;
-  await inTurn(rows, (row) => {
+  await inSteps(rows, (row) => {
     const meeting = store.load(row.id);
     if (scrubGone(meeting, (earlier) => earlier === id) && saveWithCopies(store, meeting)) others++;
   });

@@ -1,4 +1,4 @@
-import { inTurn } from "../base/in-turn.ts";
+import { inSteps } from "../base/steps.ts";
 import { clausesOf } from "./clauses.ts";
 import { consequential, decisionCues, ownerless } from "./cues.ts";
 import { quotedWords, spokenWords } from "./live-checks.ts";
@@ -23,6 +23,6 @@ const READINGS: ((text: string) => unknown)[] = [
  * meets thousands of them at once; later passes find all but the newest read.
  */
 export const readAhead = (texts: readonly string[]): Promise<void> =>
-  inTurn(texts, (text) => {
+  inSteps(texts, (text) => {
     for (const read of READINGS) read(text);
   });

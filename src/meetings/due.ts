@@ -4,10 +4,10 @@ import { dirname, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Timer } from "../base/clock.ts";
-import { inTurn } from "../base/in-turn.ts";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 import { singleFlight } from "../base/single-flight.ts";
+import { inSteps } from "../base/steps.ts";
 import { type Held, ourFiles, ownFolder, removeHeld, rootOf } from "../minutes/index.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
@@ -103,7 +103,7 @@ export function createDue(store: Meetings) {
   }
 
   const writeFiles = async () => {
-    await inTurn([...withOldFiles], (id) => {
+    await inSteps([...withOldFiles], (id) => {
       if (withOldFiles.delete(id) && !store.isDeleted(id)) bringDue(store.load(id));
     });
     watch();

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
-import { inTurn } from "../base/in-turn.ts";
 import { isInside } from "../base/is-inside.ts";
+import { inSteps } from "../base/steps.ts";
 import { deferIndexes, documentsIn, isRecordedHere, rootOf, writes } from "../minutes/index.ts";
 import { audioPieces, isAtWork, type MeetingListRow, piecesOf } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
@@ -55,12 +55,12 @@ export function tidyInterrupted(store: Meetings): void {
  * another base, and portable documents that are missing.
  */
 export async function ensureDocs(store: Meetings): Promise<void> {
-  await inTurn(store.list(), ({ id }) => store.rows.check(id));
+  await inSteps(store.list(), ({ id }) => store.rows.check(id));
   const base = store.exportRoot();
   if (!base) return;
   store.exportBases.use(base);
   const isDue = (row: Row) => isAtRest(row) && row.exportDue;
-  await inTurn(store.list().filter(isDue), ({ id }) => {
+  await inSteps(store.list().filter(isDue), ({ id }) => {
     const meeting = store.load(id);
     // Somebody may have asked for its minutes meanwhile. Nobody is told of minutes that may be old.
     if (!isDue(meeting)) return;
@@ -75,7 +75,7 @@ export async function ensureDocs(store: Meetings): Promise<void> {
         .list()
         .map(({ exportDir }) => (exportDir && isInside(base, exportDir) ? rootOf(exportDir) : null)),
     );
-  await inTurn(store.list(), ({ id, status, exportDir }) => {
+  await inSteps(store.list(), ({ id, status, exportDir }) => {
     if (status !== "done" || !exportDir || !existsSync(exportDir) || documentsIn(exportDir).length > 0)
       return;
     const meeting = store.load(id);
@@ -102,7 +102,7 @@ async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<vo
   const isOurs = ({ id, exportDir }: Row) =>
     exportDir && (store.exportBases.hold(exportDir) || isRecordedHere(store, id));
   const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
-  await inTurn(rows, ({ id }) => bringFiles(store, store.load(id)));
+  await inSteps(rows, ({ id }) => bringFiles(store, store.load(id)));
   await rebuildIndexes();
   const left = store.list().flatMap(({ exportDir }) => exportDir ?? []);
   const isLeft = store.exportBases.forget((earlier) =>

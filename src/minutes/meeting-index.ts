@@ -5,13 +5,13 @@ import { attempt } from "../base/attempt.ts";
 import { withTheirs } from "../base/keep-theirs.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { lineOf } from "../base/model-text.ts";
+import { atOnce, type Steps } from "../base/steps.ts";
 import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
 import { isOrgDirName, NAMES, UNSORTED } from "./layout.ts";
 import { hyphened } from "./minutes-markdown.ts";
 import { tidyUnfinished } from "./own-folder.ts";
 import { shortcutsOf, writeShortcuts } from "./shortcuts.ts";
-import { atOnce, type Steps } from "./steps.ts";
 import type { MinutesStore } from "./store.ts";
 
 type Bases = Pick<MinutesStore, "exportBases">;

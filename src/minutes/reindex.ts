@@ -2,7 +2,7 @@ import { dirname } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { breathe } from "../base/breathe.ts";
 import { faultOf } from "../base/error-message.ts";
-import { inTurn } from "../base/in-turn.ts";
+import { inSteps } from "../base/steps.ts";
 import { isOrgFolder, type Rebuilt, rebuilding } from "./meeting-index.ts";
 import type { MinutesStore } from "./store.ts";
 
@@ -32,7 +32,7 @@ async function reindexInTurn(store: Asked, given: Iterable<string | null>): Prom
   for (const root of roots) {
     if (store.rebuilding.get(root) !== asked) continue;
     try {
-      await inTurn(rebuilding(store, root), () => {});
+      await inSteps(rebuilding(store, root), () => {});
     } catch (error) {
       failures.push(error);
       store.due.index(root);

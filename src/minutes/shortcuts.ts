@@ -3,9 +3,9 @@ import { basename, dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { localDay } from "../base/local-time.ts";
 import { textOf } from "../base/model-text.ts";
+import type { Steps } from "../base/steps.ts";
 import { sanitize } from "./layout.ts";
 import type { ExportedRow } from "./meeting-index.ts";
-import type { Steps } from "./steps.ts";
 
 const FOLDERS = ["By Topic", "By Project"];
 

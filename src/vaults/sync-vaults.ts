@@ -1,5 +1,5 @@
 import { faultOf } from "../base/error-message.ts";
-import { inTurn } from "../base/in-turn.ts";
+import { inSteps } from "../base/steps.ts";
 import { type Meetings, withRecords } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 
@@ -23,7 +23,7 @@ export async function syncVaults(store: Meetings): Promise<number> {
   }
   const goOn = holdRebuilds?.();
   const finished = store.list().filter(({ status, summary }) => status === "done" && summary);
-  await inTurn(finished, ({ id }) => withRecords(store, [id], (meetings) => meetings.forEach(sync)));
+  await inSteps(finished, ({ id }) => withRecords(store, [id], (meetings) => meetings.forEach(sync)));
   goOn?.();
   return written;
 }

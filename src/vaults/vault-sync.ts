@@ -2,6 +2,7 @@ import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
+import { atOnce } from "../base/steps.ts";
 import { documentedMeeting, type VaultHooks } from "../minutes/index.ts";
 import type { MeetingRecord, VaultNote } from "../record/index.ts";
 import { isEdited, isNamedByOwner, type Known, noteAfter, released, signed } from "./as-written.ts";
@@ -216,13 +217,6 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     holdRebuilds: rebuilds.hold,
   } satisfies VaultHooks;
   return { hooks, settled: rebuilds.settled, stop: rebuilds.stop };
-}
-
-function atOnce<Result>(work: Generator<void, Result>): Result {
-  for (;;) {
-    const { done, value } = work.next();
-    if (done) return value;
-  }
 }
 
 /** A thousand notes may be written in a row. */

@@ -1,6 +1,6 @@
 import { rmSync, statSync, utimesSync } from "node:fs";
 import { attempt } from "../../base/attempt.ts";
-import { inTurn } from "../../base/in-turn.ts";
+import { inSteps } from "../../base/steps.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import { filesOf, toM4a } from "../../recorder/index.ts";
 
@@ -39,7 +39,7 @@ export async function heldRecordings(
     return fileOf(id, files.m4a);
   }
   const found: HeldRecording[] = [];
-  await inTurn(attempt(() => store.ids()) ?? [], (id) => {
+  await inSteps(attempt(() => store.ids()) ?? [], (id) => {
     const recording = waiting(id);
     if (recording) found.push(recording);
   });

@@ -1,0 +1,23 @@
+import { attempt } from "./attempt.ts";
+import { breathe } from "./breathe.ts";
+
+/** Work in small steps, between which the application may do something else. */
+export type Steps<Result = void> = Generator<void, Result, void>;
+
+export function atOnce<Result>(steps: Steps<Result>): Result {
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+  }
+}
+
+/** A long list may lie on a slow disk: the application stays awake meanwhile, and an item that fails is passed by. */
+export async function inSteps<Item>(items: Iterable<Item>, work: (item: Item) => void): Promise<void> {
+  let began = performance.now();
+  for (const item of items) {
+    attempt(() => work(item));
+    if (performance.now() - began < 5) continue;
+    await breathe();
+    began = performance.now();
+  }
+}
