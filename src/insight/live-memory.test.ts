@@ -80,6 +80,29 @@ test("hints point at numbers, untaken tasks and a commitment over open records",
   assert.deepEqual((await hints(liveLines([{ t: 5, text: left }]), -1, [], 4)).length, 1);
 });
 
+test("a limit that is kept, a part and a slip of the tongue give no hint", async () => {
+  const van = "A van may cost up to 95,000 riyals";
+  const cases: [decision: string, said: string, isHint: boolean][] = [
+    [van, "The van costs ninety thousand", false],
+    [van, "The van costs a hundred thousand", true],
+    [van, "A van may cost up to ninety thousand", true],
+    ["Buy 18 vans for at most 95,000 each", "We buy twenty vans", true],
+    ["على الأقل 30 شخصًا في الدورة", "الدورة فيها أربعين شخص", false],
+    ["على الأقل 30 شخصًا في الدورة", "الدورة فيها عشرين شخص", true],
+    ["Open 40 branches", "Fifteen branches are open already", false],
+    ["Open 40 branches", "We open fourteen, sorry, forty branches", false],
+  ];
+  for (const [decision, text, isHint] of cases) {
+    const known = recordsOf([anEarlierMeeting({ decisions: [decision] })]);
+    const found = await hints(liveLines([{ t: 0, text }]), -1, known, 4);
+    assert.equal(
+      found.some((hint) => hint.includes("record m1.d0")),
+      isHint,
+      text,
+    );
+  }
+});
+
 test("a decision is replaced by a newer one with the number that was said, about the same thing", () => {
   const rent = "The rent of a branch is 180,000 riyals";
   const cases: [old: string, said: string, newer: string, boolean][] = [

@@ -2,7 +2,7 @@ import { breathe } from "../base/breathe.ts";
 import { oneLine } from "../base/cut-text.ts";
 import { fieldOf, textsOf } from "../base/model-text.ts";
 import type { EarlierMeeting, MeetingRecord } from "../record/index.ts";
-import { consequential, decisionCues, ownedHere, ownerless } from "./cues.ts";
+import { consequential, decisionCues, isAtLeast, isAtMost, noVersion, ownedHere, ownerless } from "./cues.ts";
 import type { LiveLine } from "./live-lines.ts";
 import { sameThing } from "./number-uses.ts";
 import { contradiction, strongTyped } from "./numbers.ts";
@@ -141,7 +141,7 @@ export async function hints(
 const ON_TOPIC = 0.15;
 
 function numberHint({ text, mark }: LiveLine, records: readonly MemoryRecord[]): string[] {
-  if (strongTyped(text).length === 0) return [];
+  if (strongTyped(text).length === 0 || noVersion(text)) return [];
   const record = records.find((one) => onTopic(one.text, text) >= ON_TOPIC && isAgainst(one, text, records));
   if (!record) return [];
   const { said, recorded } = contradiction(record.text, text);
@@ -151,8 +151,20 @@ function numberHint({ text, mark }: LiveLine, records: readonly MemoryRecord[]):
 /** Whether what was said gives another number than a record that still holds, for the same thing. */
 export const isAgainst = (record: MemoryRecord, said: string, records: readonly MemoryRecord[]): boolean =>
   contradiction(record.text, said).conflict &&
+  !keepsLimit(record.text, said) &&
   sameThing(record.text, said) !== false &&
   !isReplaced(record, said, records);
+
+/** "Up to 95,000" goes with ninety thousand, and "at least 30" with forty; who names a limit, too, names another one. */
+function keepsLimit(record: string, text: string): boolean {
+  const { said, recorded } = contradiction(record, text);
+  const [limit = 0, ...others] = recorded;
+  if (others.length > 0 || isAtMost(text) || isAtLeast(text)) return false;
+  return (
+    (isAtMost(record) && said.every((value) => value <= limit)) ||
+    (isAtLeast(record) && said.every((value) => value >= limit))
+  );
+}
 
 /**
  * Whether a newer record has the number that was said, so that the older one is no longer true. The same sum may stand in
