@@ -46,10 +46,11 @@ export function numberAt(tokens: readonly Token[], first: number): Term | undefi
     const term = termAt(tokens, at);
     if (!term || term.scale >= scale || term.v >= scale || (!isAnd && isPerson(tokens, at))) break;
     if (isLess) return { ...term, v: v - term.v, scale };
-    // «ألفين و500» is one sum; "2 million 200 people" are two numbers.
+    // «ألفين و500» is one sum, and so is "4 thousand 200"; "2 million 200 people" are two numbers.
     const isBare = term.scale === 1 && tokens[at]!.value !== undefined;
     const isJoined = textAt(tokens, next) === "و" && tokens[next]!.end === tokens[at]!.start;
-    if (isBare && !isJoined && !(isAnd && MONEY.has(textAt(tokens, term.next)))) break;
+    const isRest = scale === 1000 && term.v >= 100;
+    if (isBare && !isJoined && !isRest && !(isAnd && MONEY.has(textAt(tokens, term.next)))) break;
     const isSingle = scale >= 1e6 && term.scale === 1;
     if (isSingle && term.v < 10 && tokens[at]!.isArabic) break;
     // "A million two", «مليون ومئتين»: nobody counts the single riyals of a million.

@@ -13,7 +13,7 @@ import {
   textAt,
 } from "./number-terms.ts";
 import { type Token, tokensOf } from "./number-tokens.ts";
-import { CLOCK, NUMBER_WORDS, RANGE, VAGUE } from "./number-words.ts";
+import { CLOCK, MONEY, NUMBER_WORDS, RANGE, VAGUE } from "./number-words.ts";
 import { remembered } from "./remembered.ts";
 import { skeleton } from "./same-name.ts";
 
@@ -52,7 +52,12 @@ export const typed: (text: string) => readonly TypedNumber[] = remembered((writt
     const next = isMore ? half.next : after;
     const v = pct
       ? number.v + (isMore ? half.v : 0)
-      : number.v * sharedScale(tokens, number, BETWEEN.has(textAt(tokens, first - 1)));
+      : number.v *
+        sharedScale(
+          tokens,
+          number,
+          BETWEEN.has(textAt(tokens, isMoney(tokens, first - 1) ? first - 2 : first - 1)),
+        );
     // "One" and «واحد» are words like others.
     if (isWhole(tokens, first, number) && (digits || pct || v >= 2 || !Number.isInteger(v)))
       found.push({
@@ -96,14 +101,18 @@ function isUnread(tokens: readonly Token[], at: number): boolean {
   return BONES.has(bones) && (bones.length > 3 || (joins === true && adds >= 20));
 }
 
+const isMoney = (tokens: readonly Token[], at: number): boolean => MONEY.has(textAt(tokens, at));
+
 /** "Forty to fifty thousand": what the second number is counted in goes for the first. */
 function sharedScale(tokens: readonly Token[], { v, next, scale }: Term, isBetween: boolean): number {
   const word = textAt(tokens, next);
-  const at = RANGE.has(word) || AND.has(word) ? next + 1 : next;
+  const after = RANGE.has(word) || AND.has(word) ? next + 1 : next;
+  // "Between $1.2 and $1.5 million".
+  const at = isMoney(tokens, after) ? after + 1 : after;
   const second = tokens[at];
   const isAnd = AND.has(word) || second?.joins;
   const isSideBySide = second?.isArabic || (second?.adds ?? 0) >= 20;
-  const isRange = isAnd ? isBetween : at > next || second?.hyphen || second?.to || isSideBySide;
+  const isRange = isAnd ? isBetween : after > next || second?.hyphen || second?.to || isSideBySide;
   const most = scale === 1 && isRange ? termAt(tokens, at) : undefined;
   if (!most || isScale(second)) return 1;
   const countedIn = most.scale * (tokens[at + 1]?.times === 100 ? 100 : 1);
