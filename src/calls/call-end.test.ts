@@ -255,6 +255,20 @@ test("what is said in the next call leaves the minutes of the one before, but no
       "silence",
     ],
     [
+      "a headset that was changed while the screen was shared, long before",
+      async ({ audio, wait }) => {
+        await wait(6, "Report");
+        audio(false);
+        await wait(1, "Report");
+        audio(true);
+        await wait(60, "Report");
+        audio(false);
+        await wait(21);
+      },
+      373,
+      "manual",
+    ],
+    [
       "End in the midst of the call",
       async ({ wait }) => {
         await wait(60, "Zoom");

@@ -472,6 +472,17 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
     title(bundle, name);
     await wait(60);
   };
+  /** Each change frees the devices for some seconds. */
+  const visitRoom = async ({ app, title, wait }: Calls) => {
+    for (const name of ["Room 1", "Zoom Meeting"]) {
+      app("zoom", false);
+      title("zoom", "Home");
+      await wait(5);
+      app("zoom", true);
+      title("zoom", name);
+      await wait(600);
+    }
+  };
   const event = (calls: Calls) =>
     calls.say({
       t: "cal",
@@ -523,6 +534,8 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       (c) => lookAway(c, "chrome", "Zoom Meeting", 90, 3),
       [],
     ],
+    ["a breakout room", (c) => record(c, "zoom", "Zoom Meeting"), visitRoom, []],
+    ["a breakout room after a No", (c) => decline(c, "zoom", "Zoom Meeting"), visitRoom, []],
     [
       "another page of its service that is only looked at",
       (c) => record(c, "chrome", "Meet - a"),
