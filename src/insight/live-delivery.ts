@@ -57,8 +57,8 @@ export const isDup = (
   records: readonly MemoryRecord[],
 ): ShownCard | undefined =>
   shown.find((before) => {
-    // Other lines may speak for several things: the first is the one that a card is about.
-    const isOneLine = before.ev[0] === card.ev[0];
+    // The first line is the one that a card is about; what else it rests on may speak for other things, too.
+    const isOneLine = card.ev.includes(before.ev[0]!) || before.ev.includes(card.ev[0]!);
     return isSame([before, card], records, { isOneLine, bar: SHOWN_BAR });
   });
 

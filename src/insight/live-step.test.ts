@@ -138,18 +138,24 @@ test("a card that repeats another, was settled meanwhile or comes late is droppe
   assert.deepEqual([repeated.counts.dup, repeated.texts.at(-1)], [1, "Insurance unchecked"]);
 });
 
-test("two cards about two lines are two, though one of them speaks for both", async () => {
-  const { say, pass } = meeting([]);
-  say("Nobody told the patients about the booking", "The insurance papers expire in May", "Fine");
-  await pass({
-    detect: [
-      { ...idea("Insurance papers expire", "00:10"), ev: ["00:00"] },
-      idea("Patients weren't told about booking", "00:00"),
-    ],
-    verify: { p1: matters("insurance papers expire"), p2: matters("Nobody told the patients") },
-  });
-  say("a", "b", "c", "d", "e", "f");
-  assert.equal((await pass()).texts.length, 2);
+test("a card that rests on another's line repeats it; one that only has the same background doesn't", async () => {
+  const cases = [
+    ["00:00", 2],
+    ["00:10", 1],
+  ] as const;
+  for (const [line, shown] of cases) {
+    const { say, pass } = meeting([]);
+    say("It all starts in May", "The insurance papers expire then", "Nobody told the patients", "Fine");
+    await pass({
+      detect: [
+        { ...idea("Insurance papers expire", "00:10"), ev: ["00:00"] },
+        { ...idea("Patients weren't told", "00:20"), ev: [line] },
+      ],
+      verify: { p1: matters("insurance papers expire"), p2: matters("Nobody told the patients") },
+    });
+    say("a", "b", "c", "d", "e", "f");
+    assert.equal((await pass()).texts.length, shown, line);
+  }
 });
 
 test("a repeated opportunity joins the one that is held, also when it comes as a change", async () => {
