@@ -114,6 +114,8 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     // Declined or over before it had begun: nothing has failed.
     if (recording !== mine) return;
     log({ ev: "recording", decision: "failed", msg: `recording failed to start: ${why}` });
+    // Another program may have held the microphone: there is one more try.
+    mine.ep.prompted = Number.isFinite(mine.ep.failedUntil);
     mine.ep.failedUntil = clock.awake() + T.failedRetryMs;
     forget();
     deps.ended(mine, "recording failed to start");

@@ -566,6 +566,25 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "a No to somebody who called in its midst: it waits until that call is over",
+      (c) => record(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.app("chrome", false, true);
+        c.title("chrome", "Notes");
+        await c.wait(60);
+        c.app("zoom", true);
+        await c.wait(10);
+        c.cancelCountdown();
+        await c.wait(60);
+        c.app("zoom", false);
+        await c.wait(5);
+      },
+      [
+        ...["ends: new-call", "countdown Zoom", "records", "closed", "discards"],
+        ...["countdown Google Meet", "records"],
+      ],
+    ],
+    [
       "songs after a call that was declined",
       (c) => decline(c, "chrome", "Zoom Meeting"),
       async (c) => {
@@ -779,17 +798,23 @@ test("a headset that is changed beside another page is no sign that the call was
   assert.equal(call()?.leftAt, undefined);
 });
 
-test("a start that fails closes its countdown, and one that is declined while it waits makes no meeting", async () => {
+test("a start that fails is tried once more, and one that is declined while it waits makes no meeting", async () => {
   let settle = (_: StartAnswer) => {};
   const start = () => new Promise<StartAnswer>((done) => (settle = done));
   const { app, title, wait, happened, request, cancelCountdown, logged } = watchCalls({}, { start });
   app("teams", true);
   title("teams", "Call #a");
   await wait(10);
-  settle({ ok: false, reason: "sign in required" });
-  await wait(200);
-  assert.deepEqual(happened(), ["0 companion", "8 countdown Teams", "10 closed"]);
+  settle({ ok: false, reason: "capture did not start" });
+  await wait(1);
   assert.equal(logged.at(-1)?.msg, "countdown closed: recording failed to start");
+  await wait(120);
+  settle({ ok: false, reason: "capture did not start" });
+  await wait(600);
+  assert.deepEqual(happened(), [
+    ...["0 companion", "8 countdown Teams", "10 closed"],
+    ...["130 countdown Teams", "131 closed"],
+  ]);
   title("teams", "Call #b");
   await wait(2);
   assert.equal(request().isWanted(), true);
@@ -838,7 +863,7 @@ test("a companion that slept with the computer isn't taken for one that hangs", 
 });
 
 test("a pause lets the recorded call come to its end, offers none, and is over after its time", async () => {
-  const { app, title, wait, happened, pause, status, sent } = watchCalls();
+  const { app, title, wait, happened, pause, status } = watchCalls();
   app("teams", true);
   title("teams", "Call");
   await wait(20);
@@ -855,9 +880,8 @@ test("a pause lets the recorded call come to its end, offers none, and is over a
   await wait(70);
   happened();
   pause(minutes(1));
-  assert.deepEqual([happened(), sent.at(-1)], [["390 killed"], { cmd: "quit" }]);
   await wait(60);
-  assert.deepEqual(happened(), ["450 companion"]);
+  assert.deepEqual(happened(), [], "private calls are still seen");
 });
 
 test("a pause leaves the companion to a recording that a private call pauses, and ends when detection is switched on", async () => {

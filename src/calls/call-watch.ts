@@ -52,11 +52,11 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
 
   const isEnabled = () => config.autoDetect !== false;
   const isPaused = () => clock.now() < pausedUntil;
-  /** A recording needs the companion to see the end of its call, or of the one that pauses it; so does a "No". */
-  const isNeeded = () =>
-    (isEnabled() && (!isPaused() || episodes.knowsRefused())) ||
-    calls.recorded() !== undefined ||
-    ask("pausedByCall") === true;
+  /**
+   * A pause only keeps calls from being offered: private ones still pause what is recorded by hand, and a "No" ends with its
+   * call. Where detection is off, a recording needs the companion to see the end of its call, or of the one that pauses it.
+   */
+  const isNeeded = () => isEnabled() || calls.recorded() !== undefined || ask("pausedByCall") === true;
   /** What is being recorded ends with its call, whatever was chosen since. */
   const isNever = ({ id, policy }: CompiledApp) =>
     (config.callPolicy?.[id] ?? policy) === "never" && calls.recorded()?.id !== id;
@@ -124,7 +124,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
       // The recording that let its titles be read is over.
       for (const family of families.values())
         if (isNever(family.rule) && family.titleState) evidence.forget(family);
-      if (!isEnabled() && helper.isRunning() && !isNeeded()) rest();
+      if (helper.isRunning() && !isNeeded()) rest();
       poll.watchTitles();
     },
   });
@@ -251,7 +251,6 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
         }
         statusChanged();
       }, length);
-      if (!isNeeded()) rest();
       state(`detection paused for ${Math.round(length / 60_000)} min`);
       statusChanged();
     },

@@ -68,7 +68,7 @@ export type CallEpisode = {
   endedAt?: number;
   lapsedAt?: number;
   /** A call that was answered has taken its place. */
-  brokenOffAt?: number;
+  brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
   until?: number;
 };
