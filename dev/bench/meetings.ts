@@ -63,7 +63,7 @@ async function exporting(): Promise<void> {
     store.list();
     const longest = watchTurns();
     store.exportMeeting(meeting);
-    while (store.rebuilding.size > 0) await breathe();
+    await store.indexes.settled();
     return longest();
   };
   await exportOne(storeIn(folder)); // makes the shortcuts

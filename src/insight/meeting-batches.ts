@@ -2,7 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import { inSteps } from "../base/steps.ts";
 import { type Meetings, withRecords } from "../meetings/index.ts";
-import { deferIndexes, type FixedOrg, orgId } from "../minutes/index.ts";
+import { deferRebuilds, type FixedOrg, orgId } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 
 /** How many meetings were changed, passed by and not reached. */
@@ -54,14 +54,14 @@ export async function inBatches(
   /** A recording may run, and each export writes many files. */
   async function takeOver(answer: string, ids: string[]): Promise<void> {
     const change = withRecords(store, ids, (meetings) => changes(answer, meetings));
-    const rebuildIndexes = deferIndexes(store);
+    const goOn = deferRebuilds(store);
     await inSteps(ids, (id) =>
       withOpen([id], ([meeting]) => {
         if (meeting && change(meeting)) keep(meeting);
         else if (meeting) result.skipped++;
       }),
     );
-    await rebuildIndexes();
+    await goOn();
   }
 
   const groups = new Map<FixedOrg, string[]>();

@@ -2,7 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import { breathe } from "../base/breathe.ts";
 import { inSteps } from "../base/steps.ts";
 import { type Additions, type Meetings, saveWithCopies } from "../meetings/index.ts";
-import { deferIndexes } from "../minutes/index.ts";
+import { deferRebuilds } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { earlierIn, history, ofAnotherOrg, rowsBefore } from "./earlier-meetings.ts";
 import { scrubCards, scrubGone } from "./gone-meetings.ts";
@@ -47,12 +47,12 @@ function pruneGone(store: Meetings, meeting: MeetingRecord): boolean {
 async function scrubRemoved(store: Meetings, id: string): Promise<void> {
   const rows = store.list().filter((row) => row.id !== id && row.restsOn?.includes(id));
   if (rows.length === 0) return;
-  const rebuildIndexes = deferIndexes(store);
+  const goOn = deferRebuilds(store);
   let others = 0;
   await inSteps(rows, (row) => {
     const meeting = store.load(row.id);
     if (scrubGone(meeting, (earlier) => earlier === id) && saveWithCopies(store, meeting)) others++;
   });
-  await rebuildIndexes();
+  await goOn();
   if (others > 0) store.options.log({ ev: "meeting-scrubbed", id, others });
 }

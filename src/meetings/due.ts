@@ -195,6 +195,7 @@ export function createDue(store: Meetings) {
     },
     /** The run ends. */
     writeUnsaved,
+    writeIndexes,
 
     /** All meetings are on their way to another base; an ended run goes on with it. */
     move(base: string | undefined): void {

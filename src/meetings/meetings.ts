@@ -2,6 +2,8 @@ import { EventEmitter } from "node:events";
 import { mkdirSync } from "node:fs";
 import type { Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
+import { createRebuilds } from "../base/rebuilds.ts";
+import type { Steps } from "../base/steps.ts";
 import * as minutes from "../minutes/index.ts";
 import {
   type GateVerdict,
@@ -76,7 +78,13 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   /** What a disk or another program has refused. */
   readonly due: ReturnType<typeof createDue>;
   readonly shortcuts = new Map<string, minutes.Shortcuts>();
-  readonly rebuilding = new Map<string, object>();
+  readonly indexes = createRebuilds({
+    rebuild: (root) => this.rebuildIndex(root),
+    onFailure: (error, root) => {
+      this.options.log({ ev: "meeting-index-failed", error: faultOf(error, 120) });
+      this.due.index(root);
+    },
+  });
   /** The chain of end-of-meeting work; see `queueEndWork`. */
   queue: Promise<void> = Promise.resolve();
   /** The meetings whose minutes stand in that chain to be written anew. */
@@ -139,8 +147,9 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   close(): void {
     this.stopLive();
     this.due.writeUnsaved();
+    this.due.writeIndexes();
+    this.rows.close(this.indexes.finish());
     this.due.stop();
-    this.rows.close(minutes.finishIndexes(this));
   }
 
   /** A listener that fails costs nobody but itself. */
@@ -430,8 +439,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   reindex(roots: (string | null)[]): void {
     minutes.reindex(this, roots);
   }
-  rebuildIndex(root: string): void {
-    minutes.rebuildIndex(this, root);
+  rebuildIndex(root: string): Steps {
+    return minutes.rebuildIndex(this, root);
   }
   docOf(meeting: MeetingRecord): minutes.MeetingDocument {
     return minutes.docOf(meeting);

@@ -4,7 +4,6 @@ import { basename, join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../base/testing/moved-clock.ts";
 import { until } from "../base/testing/until.ts";
-import { finishIndexes } from "../minutes/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
 import { ended } from "./testing/ended.ts";
 import { testStore } from "./testing/test-store.ts";
@@ -48,7 +47,7 @@ test("a deleted meeting leaves nothing but what lies in the Trash", async (t) =>
   await store.remove("a", trash);
   assert.deepEqual(readdirSync(trashed).sort(), [`0 ${basename(meeting.exportDir!)}`, "1 a", "2 a"]);
   assert.deepEqual(readdirSync(spool), []);
-  finishIndexes(store);
+  store.indexes.finish();
   assert.deepEqual(readdirSync(join(home, "export")).sort(), ["2025", "Index.md"]);
   assert.equal(readFileSync(diary, "utf8"), "one\nmeeting -> meetings/ab/meeting.md\n");
   assert.deepEqual(

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
 import { inSteps } from "../base/steps.ts";
-import { deferIndexes, documentsIn, isRecordedHere, rootOf, writes } from "../minutes/index.ts";
+import { deferRebuilds, documentsIn, isRecordedHere, rootOf, writes } from "../minutes/index.ts";
 import { audioPieces, isAtWork, type MeetingListRow, piecesOf } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
@@ -97,13 +97,13 @@ export async function reexportAll(store: Meetings): Promise<void> {
 
 async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<void> {
   const base = store.exportRoot();
-  const rebuildIndexes = deferIndexes(store);
+  const goOn = deferRebuilds(store);
   // An opened document that lies elsewhere stays where the person has put it.
   const isOurs = ({ id, exportDir }: Row) =>
     exportDir && (store.exportBases.hold(exportDir) || isRecordedHere(store, id));
   const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
   await inSteps(rows, ({ id }) => bringFiles(store, store.load(id)));
-  await rebuildIndexes();
+  await goOn();
   const left = store.list().flatMap(({ exportDir }) => exportDir ?? []);
   const isLeft = store.exportBases.forget((earlier) =>
     left.some((folder) => isInside(earlier, folder) && !isInside(base, folder)),

@@ -14,7 +14,7 @@ import { minutes } from "../base/testing/moved-clock.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
-import { deferIndexes, finishIndexes } from "./reindex.ts";
+import { deferRebuilds } from "./reindex.ts";
 
 type Context = { after(run: () => void): void };
 
@@ -31,11 +31,11 @@ function exportStore(t: Context, { flat = false } = {}) {
     return meeting;
   };
   const read = (...path: string[]) => {
-    finishIndexes(store);
+    store.indexes.finish();
     return readFileSync(join(base, ...path), "utf8");
   };
   const treeOf = () => {
-    finishIndexes(store);
+    store.indexes.finish();
     return tree(base);
   };
   return { store, base, logged, clock, add, read, tree: treeOf };
@@ -252,17 +252,16 @@ test("a new folder for all meetings takes every one along, and nothing of ours s
 test("what changes while an index of thousands is written stands in it", async (t) => {
   const { store, add, read, tree } = exportStore(t, { flat: true });
   for (const id of ["a", "b"]) add({ id, title: id, summary: summary("", ["money"]) });
-  const rebuildIndexes = deferIndexes(store);
+  const rebuildIndexes = deferRebuilds(store);
   store.exportMeeting(store.load("a"));
-  const { list } = store;
   store.list = () => {
+    Reflect.deleteProperty(store, "list");
+    const rows = store.list();
+    setImmediate(() => store.rename("b", "Renamed"));
     for (const from = performance.now(); performance.now() - from < 10; );
-    return list.call(store);
+    return rows;
   };
-  const isWritten = rebuildIndexes();
-  Reflect.deleteProperty(store, "list");
-  store.rename("b", "Renamed");
-  await isWritten;
+  await rebuildIndexes();
   assert.match(read("Index.md"), /\[Renamed\]/);
   assert.doesNotMatch(read("Index.md"), /\[b\]/);
   assert.deepEqual(
@@ -279,7 +278,7 @@ test("what changes while an index of thousands is written stands in it", async (
 test("what people put into the shortcut folders stays, and an emptied organisation's folder goes", (t) => {
   const { store, base, add, tree } = exportStore(t);
   const meeting = add({ context: filed("orrin"), summary: summary("", ["money"]) });
-  finishIndexes(store);
+  store.indexes.finish();
   const mine = join(base, "Orrin", "By Topic", "money", "mine.txt");
   writeFileSync(mine, "");
   store.file(meeting.id, "personal");

@@ -24,7 +24,7 @@ export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
 export { type Held, ourFiles, removeHeld } from "./our-files.ts";
 export { documentsIn, holderOf, ownFolder } from "./own-folder.ts";
-export { deferIndexes, finishIndexes, reindex } from "./reindex.ts";
+export { deferRebuilds, reindex } from "./reindex.ts";
 export type { Shortcuts } from "./shortcuts.ts";
 export { serverLines } from "./speaker-names.ts";
 export type { Recorder, SaveOptions, VaultHooks } from "./store.ts";

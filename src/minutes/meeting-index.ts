@@ -5,7 +5,7 @@ import { attempt } from "../base/attempt.ts";
 import { withTheirs } from "../base/keep-theirs.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { lineOf } from "../base/model-text.ts";
-import { atOnce, type Steps } from "../base/steps.ts";
+import type { Steps } from "../base/steps.ts";
 import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
 import { isOrgDirName, NAMES, UNSORTED } from "./layout.ts";
@@ -38,34 +38,20 @@ function* allIn(store: Pick<MinutesStore, "list">, root: string): Steps<Exported
 
 const firstOf = ({ below }: ExportedRow) => below.split(sep)[0]!;
 
-export type Rebuilt = Bases & Pick<MinutesStore, "list" | "shortcuts" | "rebuilding">;
+export type Indexed = Bases & Pick<MinutesStore, "list" | "shortcuts">;
 
 /** Writes the Index.md and the shortcut folders of an organisation's folder or of the export base. */
-export const rebuildIndex = (store: Rebuilt, root: string): void => atOnce(rebuilding(store, root));
-
-/** The same in small steps. */
-export function* rebuilding(store: Rebuilt, root: string): Steps {
-  const turn = {};
-  store.rebuilding.set(root, turn);
-  const isOutdated = () => store.rebuilding.get(root) !== turn;
-  if (existsSync(root)) yield* writeIndex(store, root, isOutdated);
-  if (!isOutdated()) store.rebuilding.delete(root);
-}
-
-function* writeIndex(store: Rebuilt, root: string, isOutdated: () => boolean): Steps {
+export function* rebuildIndex(store: Indexed, root: string): Steps {
+  if (!existsSync(root)) return;
   const ofOrganisation = isOrgFolder(store, root);
   const all = yield* allIn(store, root);
   // The base never lists the titles of an organisation's meetings.
   const listed = ofOrganisation ? all : all.filter((row) => !isOrgDirName(firstOf(row)));
   const shortcuts = yield* shortcutsOf(listed, ofOrganisation);
-  if (isOutdated()) return;
   const known = all.length > 0 ? store.shortcuts.get(root) : undefined;
   // Until all are made, only the folders know which there are.
   store.shortcuts.delete(root);
-  for (const _made of writeShortcuts(root, shortcuts, known)) {
-    yield;
-    if (isOutdated()) return;
-  }
+  yield* writeShortcuts(root, shortcuts, known);
   store.shortcuts.set(root, shortcuts);
 
   tidyUnfinished(root);
@@ -86,7 +72,6 @@ function* writeIndex(store: Rebuilt, root: string, isOutdated: () => boolean): S
           ? ["Newest first. Browse by subject in the **By Topic** folder.", "", ...lines]
           : [],
       );
-  if (isOutdated()) return;
   const next = theirs ? withTheirs(index, theirs, ours, text) : text;
   // Whatever syncs the folder would have the other computer's meet it.
   if (next !== there) atomicWrite(index, next);

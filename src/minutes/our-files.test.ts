@@ -17,7 +17,6 @@ import { until } from "../base/testing/until.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
-import { finishIndexes } from "./reindex.ts";
 
 /** `MEETINGS=1000` takes half a minute. */
 const MEETINGS = Number(process.env.MEETINGS) || 20;
@@ -269,15 +268,15 @@ test("an index that the person had in the chosen folder is kept", async (t) => {
   writeFileSync(join(base, "Index.md"), own);
   const notes = () => readdirSync(base).filter((name) => name.endsWith(".md"));
   const meeting = add();
-  finishIndexes(store);
+  store.indexes.finish();
   store.rename(meeting.id, "Launch");
-  finishIndexes(store);
+  store.indexes.finish();
   assert.deepEqual(notes(), ["Index (edited).md", "Index.md"]);
   assert.equal(readFileSync(join(base, "Index (edited).md"), "utf8"), own);
   assert.match(readFileSync(join(base, "Index.md"), "utf8"), /Launch/);
   store.file(meeting.id, "orrin");
   await store.remove(meeting.id, async (folder) => rmSync(folder, { recursive: true }));
-  finishIndexes(store);
+  store.indexes.finish();
   assert.deepEqual(notes(), ["Index (edited).md"]);
 });
 
@@ -286,7 +285,7 @@ test("what somebody writes into our index stays there, and what a service has do
   const folder = join(home, "Meetings");
   const index = join(folder, "Index.md");
   add({ title: "One", summary: { ...summary, tags: ["money"] } });
-  finishIndexes(store);
+  store.indexes.finish();
   const ours = readFileSync(index, "utf8");
   const copies = ["Index 2.md", "Index (Sarah's conflicted copy 33).md"];
   for (const name of copies) writeFileSync(join(folder, name), ours);
@@ -296,7 +295,7 @@ test("what somebody writes into our index stays there, and what a service has do
     ours.replace("Newest", "Ask Omar first!\n\nNewest").replace("`#money`", "`#money` Pay!"),
   );
   add({ id: "2", title: "Two", startedAt: aMeeting().startedAt + minutes(60) });
-  finishIndexes(store);
+  store.indexes.finish();
   const names = readdirSync(folder).filter((name) => name.endsWith(".md"));
   assert.deepEqual(names, ["Index 3.md", "Index.md"]);
   assert.match(readFileSync(index, "utf8"), /Ask Omar first![\s\S]*\[Two\][\s\S]*\[One\].* Pay!/);

@@ -16,7 +16,6 @@ import { tempFolder } from "../base/testing/temp-folder.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
-import { finishIndexes } from "./reindex.ts";
 
 type Context = { after(run: () => void): void };
 
@@ -221,7 +220,7 @@ test("what lies around an opened document is the person's", (t) => {
   writeFileSync(join(work, "Index.md"), "mine");
   const opened = store.importFile(join(work, "2026", "March", "Kickoff", "Kickoff.meeting"));
   store.rename(opened.id, "Renamed");
-  finishIndexes(store);
+  store.indexes.finish();
   assert.equal(readFileSync(join(work, "Index.md"), "utf8"), "mine");
   assert.ok(existsSync(join(work, "2026", "March")));
 });
@@ -232,10 +231,10 @@ test("a base that is called like an organisation is no organisation's folder", a
     writeFileSync(join(above, "Index.md"), "mine");
     const { store, add } = person(t, join(above, name));
     const { id } = add();
-    finishIndexes(store);
+    store.indexes.finish();
     assert.match(readFileSync(join(above, name, "Index.md"), "utf8"), /## Earlier meetings/);
     await store.remove(id, async (folder) => renameSync(folder, join(tempFolder(t), "Trash")));
-    finishIndexes(store);
+    store.indexes.finish();
     assert.deepEqual(readdirSync(above), ["Index.md", name]);
     assert.equal(readFileSync(join(above, "Index.md"), "utf8"), "mine");
   }
@@ -251,7 +250,7 @@ test("a meeting keeps the day and the hour of the place where it was recorded", 
   store.setTodo(meeting.id, 0, true);
   const minutes = readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8");
   assert.match(minutes, /\ndate: 2026-11-04\nstart: "01:30"\n/);
-  finishIndexes(store);
+  store.indexes.finish();
   assert.match(readFileSync(join(base, "Index.md"), "utf8"), /\*\*2026-11-04 01:30\*\* · \[Night\]/);
   assert.ok(existsSync(far.exportDir!));
 });

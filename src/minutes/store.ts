@@ -1,5 +1,6 @@
+import type { Rebuilds } from "../base/rebuilds.ts";
+import type { Steps } from "../base/steps.ts";
 import type { MeetingListRow, MeetingRecord, VaultNote } from "../record/index.ts";
-
 import type { ExportBases } from "./export-bases.ts";
 import type { ExportFailure } from "./failed-export.ts";
 import type { Held } from "./our-files.ts";
@@ -31,7 +32,7 @@ export type MinutesStore = {
   recorder(meeting: MeetingRecord): Recorder;
   writeDoc(meeting: MeetingRecord): void;
   reindex(roots: (string | null)[]): void;
-  rebuildIndex(root: string): void;
+  rebuildIndex(root: string): Steps;
 
   /** What a disk or another program has refused. */
   readonly due: {
@@ -41,8 +42,8 @@ export type MinutesStore = {
 
   /** The links that this run has made in the shortcut folders of each root. */
   readonly shortcuts: Map<string, Shortcuts>;
-  /** The roots whose index is yet to be written, each with who asked for it last: an earlier rebuild under way ends. */
-  readonly rebuilding: Map<string, object>;
+  /** The indexes that are yet to be written, by their roots. */
+  readonly indexes: Rebuilds;
 
   /** The export base; empty: nothing is exported. */
   exportRoot(): string;
@@ -80,5 +81,5 @@ export type VaultHooks = {
   /** The topics already used in the meeting's vault. */
   knownTopics?(meeting: MeetingRecord): string[];
   /** Many meetings are about to be written: what each vault derives from them is written after the last, which the answer tells. */
-  holdRebuilds?(): () => void;
+  deferRebuilds?(): () => void;
 };

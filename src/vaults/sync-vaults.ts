@@ -5,7 +5,7 @@ import type { MeetingRecord } from "../record/index.ts";
 
 /** Writes every finished meeting to its vault; answers how many were written. The other copies stay as they are. */
 export async function syncVaults(store: Meetings): Promise<number> {
-  const { vaultSync, holdRebuilds } = store.vault;
+  const { vaultSync, deferRebuilds } = store.vault;
   if (!vaultSync) return 0;
   let written = 0;
   function sync(meeting: MeetingRecord): void {
@@ -21,7 +21,7 @@ export async function syncVaults(store: Meetings): Promise<number> {
       store.options.log({ ev: "vault-sync-failed", id, error: faultOf(error, 120) });
     }
   }
-  const goOn = holdRebuilds?.();
+  const goOn = deferRebuilds?.();
   const finished = store.list().filter(({ status, summary }) => status === "done" && summary);
   await inSteps(finished, ({ id }) => withRecords(store, [id], (meetings) => meetings.forEach(sync)));
   goOn?.();

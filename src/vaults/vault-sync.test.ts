@@ -387,8 +387,8 @@ test("what was woven together ranks first, and a vault keeps its topics to itsel
 });
 
 test("while many meetings are written the hubs wait for the last, and a run that ends leaves none behind", async (t) => {
-  const { sync, vaultSync, holdRebuilds, settled, stop, at, read } = vaults(t);
-  const goOn = holdRebuilds();
+  const { sync, vaultSync, deferRebuilds, settled, stop, at, read } = vaults(t);
+  const goOn = deferRebuilds();
   await sync(meetingOn("a"), meetingOn("a", { id: "2" }));
   assert.equal(existsSync(at("Home.md")), false);
   goOn();

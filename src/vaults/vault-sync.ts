@@ -2,6 +2,7 @@ import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
+import { createRebuilds } from "../base/rebuilds.ts";
 import { atOnce } from "../base/steps.ts";
 import { documentedMeeting, type VaultHooks } from "../minutes/index.ts";
 import type { MeetingRecord, VaultNote } from "../record/index.ts";
@@ -9,7 +10,6 @@ import { isEdited, isNamedByOwner, type Known, noteAfter, released, signed } fro
 import { joinConflictCopies } from "./conflict-copies.ts";
 import { rebuild, topicsIn } from "./hubs.ts";
 import { noteFilesIn, propertiesIn, textProperty } from "./read-note.ts";
-import { createRebuilds } from "./rebuilds.ts";
 import { renamedPages } from "./renamed-pages.ts";
 import { textIn, writeText } from "./vault-files.ts";
 import { ensureVault, notePath, vaultNameOf, vaultsIn } from "./vault-layout.ts";
@@ -214,9 +214,9 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     vaultLive: syncLive,
     vaultRemove: removeMeeting,
     knownTopics,
-    holdRebuilds: rebuilds.hold,
+    deferRebuilds: rebuilds.defer,
   } satisfies VaultHooks;
-  return { hooks, settled: rebuilds.settled, stop: rebuilds.stop };
+  return { hooks, settled: rebuilds.settled, stop: rebuilds.finish };
 }
 
 /** A thousand notes may be written in a row. */

@@ -45,7 +45,6 @@ test("a first pull of 250 meetings brings each once, whatever fails and whoever 
   assert.deepEqual(announced, []);
   const file = readFileSync(join(mac.store.dir("m-7"), "meeting.json"), "utf8");
   assert.doesNotMatch(file, /quiet/);
-  assert.ok(!Object.hasOwn(mac.store, "reindex"), "the store has its own index again");
 
   const fourth = await mac.bridge.pull(mac.store);
   assert.deepEqual([fourth.added, fourth.updated], [0, 0]);
@@ -93,10 +92,13 @@ test("a copy that the application died over gets its files for people with the n
   const folder = copy.exportDir!;
   // As after a kill between the two: the record is there, and where the pull goes on is not.
   rmSync(folder, { recursive: true });
+  const index = join(mac.home, "Meetings", "Index.md");
+  rmSync(index);
   delete copy.exportDir;
   rmSync(join(mac.home, "server-sync.json"));
   await mac.bridge.pull(mac.store);
   assert.deepEqual([copy.exportDir, existsSync(join(folder, "Minutes.md"))], [folder, true]);
+  assert.ok(existsSync(index), "the index comes with the last of the pull");
 });
 
 test("a guest's meeting that came to the account unheard is the account's from the next pull on", async (t) => {

@@ -3,12 +3,11 @@ import { join } from "node:path";
 import { atomicWrite } from "../../base/atomic-write.ts";
 import { attempt } from "../../base/attempt.ts";
 import { breathe } from "../../base/breathe.ts";
-import { faultOf } from "../../base/error-message.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { readJson } from "../../base/read-json.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import { awaitsFolder, deferIndexes, isRecordedHere, joinFolder, keptMeeting } from "../../minutes/index.ts";
+import { awaitsFolder, deferRebuilds, isRecordedHere, joinFolder, keptMeeting } from "../../minutes/index.ts";
 import { isOpen, type MeetingListRow, type MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
@@ -86,7 +85,7 @@ export function createPull({
     const outbox = await changes.flush();
     await recorders.read(store.options.clock.now());
     const position = positionOf(me);
-    const reindex = deferIndexes(store);
+    const goOn = deferRebuilds(store);
     let serverTime: string | undefined;
     let isComplete = true;
     try {
@@ -114,11 +113,7 @@ export function createPull({
       }
       await followFolders(store);
     } finally {
-      try {
-        await reindex();
-      } catch (error) {
-        log("pull-reindex-failed", { error: faultOf(error, 120) });
-      }
+      await goOn();
     }
     if (serverTime && isComplete) savePosition({ user: me.user.id, updatedSince: serverTime });
     return { ...counts, outbox };

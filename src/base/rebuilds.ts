@@ -1,0 +1,92 @@
+import { breathe } from "./breathe.ts";
+import { atOnce, type Steps } from "./steps.ts";
+
+type RebuildsDeps = {
+  rebuild(key: string): Steps;
+  onFailure(error: unknown, key: string): void;
+};
+
+/** A recording may run: other work waits no longer than this. */
+const TURN_MS = 5;
+
+/**
+ * Rebuilds what follows from many meetings, such as an index, one after the other, in the background. One that is asked
+ * for again meanwhile is begun anew; while many meetings are written, all wait for the last of them.
+ */
+export function createRebuilds({ rebuild, onFailure }: RebuildsDeps) {
+  /** Those that aren't written yet, each with who asked for it last. */
+  const due = new Map<string, object>();
+  let running: Promise<void> | undefined;
+  let deferrals = 0;
+
+  function start(): void {
+    if (running || deferrals > 0 || due.size === 0) return;
+    running = run().finally(() => {
+      running = undefined;
+      start();
+    });
+  }
+
+  async function run(): Promise<void> {
+    await breathe();
+    for (const [key, asked] of due) {
+      if (deferrals > 0) return;
+      const isOutdated = () => deferrals > 0 || due.get(key) !== asked;
+      try {
+        await build(key, isOutdated);
+      } catch (error) {
+        onFailure(error, key);
+      }
+      if (!isOutdated()) due.delete(key);
+    }
+  }
+
+  async function build(key: string, isOutdated: () => boolean): Promise<void> {
+    let began = performance.now();
+    for (const _step of rebuild(key)) {
+      if (performance.now() - began < TURN_MS) continue;
+      await breathe();
+      if (isOutdated()) return;
+      began = performance.now();
+    }
+  }
+
+  return {
+    ask(key: string): void {
+      // Its turn comes again, also while it is being rebuilt.
+      due.delete(key);
+      due.set(key, {});
+      start();
+    },
+    /** Answers how to go on. */
+    defer(): () => void {
+      let isDeferred = true;
+      deferrals++;
+      return () => {
+        if (isDeferred) deferrals--;
+        isDeferred = false;
+        start();
+      };
+    },
+    /** Nothing is being rebuilt; what is deferred still waits. */
+    async settled(): Promise<void> {
+      while (running) await running;
+    },
+    /** The run ends: does at once what is still due, and answers whether all of it could be done. */
+    finish(): boolean {
+      let isWhole = true;
+      for (const key of due.keys()) {
+        due.delete(key);
+        try {
+          atOnce(rebuild(key));
+        } catch (error) {
+          isWhole = false;
+          onFailure(error, key);
+        }
+      }
+      return isWhole;
+    },
+  };
+}
+
+export type Rebuilds = ReturnType<typeof createRebuilds>;
