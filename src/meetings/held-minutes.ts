@@ -54,17 +54,21 @@ export function release(store: Meetings, meeting: MeetingRecord): void {
 
 /**
  * Writes what was held back and may be written by now: the yes came from another device, or the application had ended
- * before it came to this meeting. One that is held again all the same is left to the person; `tried` names those. What an
+ * before it came to this meeting. One that comes back held all the same is left to the person; `tried` names those. What an
  * organisation's rule has kept becomes a question when the rule changes: nobody has said yes to that.
  */
 export function releaseAllowed(store: Meetings, tried: Set<string>): void {
   const isHeld = ({ id, status, pending }: MeetingListRow) =>
-    status === "done" && pending && !tried.has(id) && isRecordedHere(store, id);
+    status === "done" && pending && isRecordedHere(store, id);
   for (const meeting of meetingsWhere(store, isHeld)) {
-    if (store.gate(meeting)) continue;
-    const { pending, context } = meeting;
+    if (store.gate(meeting)) {
+      tried.delete(meeting.id);
+      continue;
+    }
+    if (tried.has(meeting.id)) continue;
+    const { pending, ruled, context } = meeting;
     const isFiled = context?.state !== "unsorted" && Boolean(context?.org);
-    if (pending === "context" ? isFiled : store.cloudAnswers[context?.org ?? ""]) {
+    if (pending === "context" ? isFiled : !ruled && store.cloudAnswers[context?.org ?? ""]) {
       tried.add(meeting.id);
       store.release(meeting);
       continue;
@@ -94,13 +98,24 @@ export async function regen(store: Meetings, id: string): Promise<void> {
   if (piecesOf(meeting).length > 0) store.release(meeting);
 }
 
+/** What a record says of why it is held back. */
+export function heldBy(
+  store: Meetings,
+  { context }: MeetingRecord,
+  pending: GateVerdict,
+): Pick<MeetingRecord, "ruled"> & { pending: GateVerdict } {
+  const hasYes = store.cloudAnswers[context?.org ?? ""] === true;
+  return { pending, ruled: (pending === "local" && hasYes) || undefined };
+}
+
 function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): void {
-  Object.assign(meeting, { pending: verdict, error: "" });
+  Object.assign(meeting, { ...heldBy(store, meeting, verdict), error: "" });
   store.persist(meeting);
 }
 
 function queueMinutes(store: Meetings, meeting: MeetingRecord, options: { override: boolean }): void {
   delete meeting.pending;
+  delete meeting.ruled;
   const queued = store.queuedMinutes.get(meeting);
   store.queuedMinutes.set(meeting, { override: options.override || queued?.override === true });
   // Pressed again, it would only hold up the other meetings.

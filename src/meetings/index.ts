@@ -4,7 +4,7 @@ export { captureAgain, continueMeeting } from "./continue-meeting.ts";
 export { createFinalPass } from "./final-pass.ts";
 export type * from "./followup-maker.ts";
 export { band, kindOf } from "./free-space.ts";
-export { releaseAllowed } from "./held-minutes.ts";
+export { heldBy, releaseAllowed } from "./held-minutes.ts";
 export { saveWithCopies } from "./link-answer.ts";
 export { meetingsWhere } from "./meeting-list.ts";
 export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";

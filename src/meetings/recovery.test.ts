@@ -261,15 +261,15 @@ test("ended from the capsule, the meeting shows as being finished until it is", 
   assert.deepEqual([meeting.status, recovery.list()], ["done", []]);
 });
 
-test("an end that failed for want of a connection is tried again, eleven times at most", async (t) => {
+test("an end that failed for want of a connection is tried again, after the eleventh time once an hour", async (t) => {
   const made = testStore(t, { summarizer: async () => '{"title":"Plan"}' });
   const { store } = made;
   const text = "We launch in March, and Sara writes the plan until Monday morning";
   const segments = [aPiece({ lines: [{ t: 0, text }] })];
-  const retry = (code: string, n: number) =>
-    ({ status: "done", segments, finishRetry: { code, n, at: 0 } }) as const;
+  const retry = (code: string, n: number, ago = 0) =>
+    ({ status: "done", segments, finishRetry: { code, n, at: store.options.clock.now() - ago } }) as const;
   left(made, "a", retry("network", 11));
-  left(made, "b", retry("network", 12));
+  left(made, "b", retry("network", 12, minutes(59)));
   left(made, "c", retry("server", 1));
   left(made, "d", { ...retry("timeout", 1), pending: "cloud" });
   const recovery = recoveryOf(made);
@@ -282,6 +282,8 @@ test("an end that failed for want of a connection is tried again, eleven times a
   await ended(store);
   await settle();
   assert.deepEqual([store.load("a").summary?.title, recovery.list()], ["Plan", []]);
+  store.load("b").finishRetry!.at -= minutes(1);
+  assert.deepEqual(recovery.retryFinishes(), ["b"]);
 });
 
 test("an end that is tried again shows as being finished until its minutes are there, also when sound is read first", async (t) => {

@@ -15,8 +15,9 @@ import { finish, offerable, resumable } from "./unfinished.ts";
 
 /** The only failures of a meeting's end that pass by themselves. */
 const RETRY_CODES = ["network", "timeout"];
-/** Failed ends after which only the person tries again; the first one counts. */
+/** Failed ends after which each next one waits for an hour; the first one counts. */
 const RETRY_MAX = 12;
+const HOUR_MS = 60 * 60_000;
 
 export type RecoveryDeps = {
   meetings: Meetings;
@@ -104,7 +105,7 @@ export function createRecovery(deps: RecoveryDeps) {
     /** Tries the ends again that failed only for want of a connection; answers which ones. */
     retryFinishes(): string[] {
       const due = meetingsWhere(meetings, ({ id, finishRetry }) => finishRetry && !retrying.has(id)).filter(
-        isRetryable,
+        (meeting) => isRetryable(meeting, now()),
       );
       for (const meeting of due) {
         retrying.add(meeting.id);
@@ -118,11 +119,12 @@ export function createRecovery(deps: RecoveryDeps) {
 
 export type Recovery = ReturnType<typeof createRecovery>;
 
-function isRetryable(meeting: MeetingRecord): boolean {
+function isRetryable(meeting: MeetingRecord, now: number): boolean {
   const { finishRetry, remote } = meeting;
   if (!finishRetry || whyNoMinutes(meeting) !== "the connection" || remote) return false;
-  const isOpen = RETRY_CODES.includes(finishRetry.code) && (finishRetry.n || 0) < RETRY_MAX;
-  return isOpen && piecesOf(meeting).length > 0;
+  const { code, n = 0, at = 0 } = finishRetry;
+  const isDue = RETRY_CODES.includes(code) && (n < RETRY_MAX || now - at >= HOUR_MS);
+  return isDue && piecesOf(meeting).length > 0;
 }
 
 function finishingRow(meeting: MeetingRecord): RecoveryRow {

@@ -50,6 +50,8 @@ export type MeetingRecord = {
   owNoteId?: string;
   owNotePieces?: number;
   pending?: GateVerdict;
+  /** Its organisation's rule held it back, whatever its owner had answered before: only a new yes is one to it. */
+  ruled?: true | undefined;
   errorCode?: string;
   /** Which action items are done, by their position. */
   todo?: Record<string, boolean>;

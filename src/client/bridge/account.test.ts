@@ -143,7 +143,7 @@ test("a guest's second meeting waits here for an account, and gets its minutes t
   assert.deepEqual([second.error, (await onServer(mac, second)).texts.length], ["", 3]);
 });
 
-test("a failed end says why, and only a lost connection is tried again by itself", async (t) => {
+test("a failed end says why, and only what passes is tried again by itself", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
@@ -154,7 +154,7 @@ test("a failed end says why, and only a lost connection is tried again by itself
     [{ cut: "before" }, /the server could not be reached/, 2],
     // It is updated just now.
     [{ status: 503 }, /the server is not ready/, 3],
-    [{ status: 429 }, /^Too many meetings/, undefined],
+    [{ status: 429 }, /^Too many meetings/, 4],
     [{ status: 429, code: "budget_exceeded" }, /^Daily AI limit reached/, undefined],
     [{ status: 403, code: "consent_required" }, /does not allow cloud minutes/, undefined],
   ] as const;

@@ -142,3 +142,24 @@ test("a meeting without a place keeps its question when another one's organisati
   assert.deepEqual([work.context?.org, work.pending], ["acme", undefined]);
   assert.deepEqual([doctor.context?.org ?? null, doctor.pending], [null, before]);
 });
+
+test("what was said under a company's No waits for a new yes, whatever was answered before", async (t) => {
+  const { choose, meeting, store, server, account, api, told } = await aMember(t);
+  const rule = async (policy: "ask" | "no") => {
+    server.control.setPolicy("acme", policy);
+    account.me = await api.getMe();
+  };
+  await choose("acme");
+  await rule("ask");
+  store.setCloud("acme", true);
+  await told();
+  await rule("no");
+  const kept = await meeting();
+  assert.equal(kept.pending, "local");
+  await rule("ask");
+  for (let look = 0; look < 2; look++) releaseAllowed(store, new Set());
+  await told();
+  assert.deepEqual([kept.pending, kept.summary], ["cloud", null]);
+  store.setCloud("acme", true);
+  assert.equal(kept.pending, undefined);
+});

@@ -2,22 +2,22 @@ import { BY_DEFAULT, type MeetingRecord, unsortedContext } from "../../record/in
 import type { Me } from "../api/account-shapes.ts";
 import { placeOf } from "./copied-meeting.ts";
 
-type Filed = Pick<MeetingRecord, "context" | "server" | "pending">;
+type Filed = Pick<MeetingRecord, "context" | "server" | "pending" | "summary">;
 
 /**
  * The account's default organisation is for new meetings: whether one that nobody has filed goes there is decided once, as
  * soon as the account is known. From then on its record alone says where it belongs, and another default moves no earlier
- * meeting. One that the server knows stays where it was told, and one that is held back asks. Answers whether it was
- * decided now.
+ * meeting. One that the server knows stays where it was told, one that is held back asks, and one that has had its minutes
+ * for long goes nowhere. Answers whether it was decided now.
  */
 export function fileNew(record: Filed, me: Me | null): boolean {
-  const { server, pending } = record;
+  const { server, pending, summary } = record;
   const context = record.context ?? unsortedContext();
   const { evidence: known = [] } = context;
   const isDecided = known.some(({ kind }) => kind === BY_DEFAULT);
   if (!me || isDecided || context.state !== "unsorted" || context.resolvedBy === "user" || server?.sent)
     return false;
-  const orgId = pending ? null : (me.user.onboarding?.defaultOrgId ?? null);
+  const orgId = pending || summary ? null : (me.user.onboarding?.defaultOrgId ?? null);
   const place = placeOf({ orgId, orgState: "filed" }, me);
   const { org, orgName = org } = place;
   const evidence = [...known, { kind: BY_DEFAULT, value: orgName ?? "", org: org ?? "", w: 0 }];
