@@ -917,10 +917,17 @@ test("a companion that only knows of the device needs title and calendar, and th
   await wait(9);
   assert.match(happened()[0]!, /countdown Teams$/);
   cancelCountdown();
-  say({ t: "device", input: false });
-  await wait(60);
   happened();
+  say({ t: "device", input: false });
+  await wait(600);
   say({ t: "device", input: true });
+  await wait(9);
+  assert.deepEqual(happened(), [], "a muted listener's No holds");
+  say({ t: "device", input: false });
+  title("teams", "Calendar");
+  await wait(60);
+  say({ t: "device", input: true });
+  title("teams", "Call");
   await wait(9);
   assert.match(
     happened()[0] ?? "",
