@@ -19,6 +19,7 @@ const RULES: CallRules = {
     },
     { id: "zoom", name: "Zoom", titles: [{ re: "^Zoom Meeting" }], outputConfirms: true },
     { id: "chrome", name: "Google Chrome", short: "Chrome", surface: "browser" },
+    { id: "edge", name: "Microsoft Edge", surface: "browser", keepsMicrophone: true },
     { id: "private", name: "Private", policy: "never", titles: [{ re: "." }] },
   ],
   browserTitles: [
@@ -583,6 +584,16 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         ...["ends: new-call", "countdown Zoom", "records", "closed", "discards"],
         ...["countdown Google Meet", "records"],
       ],
+    ],
+    [
+      "songs in the browser of a call that was hung up",
+      (c) => record(c, "edge", "Meet - a"),
+      async (c) => {
+        c.app("edge", false, true);
+        c.title("edge", "Songs");
+        await c.wait(70);
+      },
+      ["ends: call-ended 60s no audio"],
     ],
     [
       "songs after a call that was declined",

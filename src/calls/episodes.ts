@@ -13,6 +13,7 @@ import {
   isSameCall,
   newEpisode,
   pageOf,
+  wasLeft,
 } from "./family.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -112,11 +113,10 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     endWhatIsOver,
     /** Another call takes its place. It may go on, muted or with a window that a shared screen has renamed. */
     breakOff(family: CallFamily, by: CallFamily): void {
-      const { rule, input, ep } = family;
-      const old = ep ?? newEpisode();
-      const wasLeft = rule.keepsMicrophone && !input.held && input.until >= (old.seenAt ?? 0);
+      const old = family.ep ?? newEpisode();
+      const isOver = wasLeft(family);
       calls.stop("new-call");
-      family.ep = wasLeft
+      family.ep = isOver
         ? newEpisode()
         : { ...old, prompted: false, logged: new Set(), brokenOff: { at: clock.awake(), by } };
     },
