@@ -7,7 +7,6 @@ export { band, kindOf } from "./free-space.ts";
 export { heldBy, releaseAllowed } from "./held-minutes.ts";
 export { saveWithCopies } from "./link-answer.ts";
 export { meetingsWhere } from "./meeting-list.ts";
-export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";
 export { Meetings, type MeetingsEvents } from "./meetings.ts";
 export type * from "./options.ts";
 export { createOwnerNotes } from "./owner-notes.ts";

@@ -1,6 +1,8 @@
 export { streamSeconds } from "./adts-stream.ts";
 export { createAudioRoute } from "./audio-route.ts";
 export { m4aInfo, sha256Of, toM4a } from "./m4a-file.ts";
+export { createMeetingControl, type MeetingControl } from "./meeting-control.ts";
+export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";
 export { type PageCalls, pageCalls } from "./page-calls.ts";
 export { createPauser, menuItem } from "./pause.ts";
 export { createPersonalCalls } from "./personal-calls.ts";

@@ -2,7 +2,6 @@ export { createCountdownWindow } from "./countdown-window.ts";
 export { createDockIcon } from "./dock-icon.ts";
 export { createEngineLine } from "./engine-line.ts";
 export { createFinishedNotice } from "./finished-notice.ts";
-export { createMeetingControl, type MeetingControl } from "./meeting-control.ts";
 export { createMeetingWindow, type MeetingWindow } from "./meeting-window.ts";
 export { createNoticePill, type NoticePill } from "./notice-pill.ts";
 export { createNotifications, type ShellNotifications } from "./notifications.ts";

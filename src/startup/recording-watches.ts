@@ -1,11 +1,15 @@
 import type { CallNow } from "../calls/index.ts";
 import { kindOf, type Meetings } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { createAudioRoute, createSilenceWatch, createStayAwake } from "../recorder/index.ts";
+import {
+  createAudioRoute,
+  createSilenceWatch,
+  createStayAwake,
+  type MeetingControl,
+} from "../recorder/index.ts";
 import {
   createRecordingLimits,
   isOnScreen,
-  type MeetingControl,
   type RecorderWindow,
   type ShellNotifications,
 } from "../shell/index.ts";

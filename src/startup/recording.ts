@@ -2,33 +2,27 @@ import { attempt } from "../base/attempt.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import type { CallNow } from "../calls/index.ts";
 import type { Contexts } from "../context/index.ts";
-import {
-  captureAgain,
-  continueMeeting,
-  createStarter,
-  finishAll,
-  type Meetings,
-  type Recovery,
-  type StartRequest,
-  type StartResult,
-} from "../meetings/index.ts";
+import { captureAgain, continueMeeting, finishAll, type Meetings, type Recovery } from "../meetings/index.ts";
 import type { Engine } from "../platform/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import {
+  createMeetingControl,
   createPauser,
   createRecorder,
+  createStarter,
   isTooShortManual,
+  type MeetingControl,
   markRelaunch,
+  type StartRequest,
+  type StartResult,
   trimInterrupted,
   watchRoomLevel,
 } from "../recorder/index.ts";
 import {
-  createMeetingControl,
   createRecorderWindow,
   createStartContext,
   createStartFailure,
   isOnScreen,
-  type MeetingControl,
   type PageFiles,
   type ShellNotifications,
 } from "../shell/index.ts";

@@ -1,14 +1,15 @@
 import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import type { AppLog } from "../base/log.ts";
-import type { StartRequest, StartResult } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { type EndPress, hintFor } from "../recorder/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
 import { copyFor, RECORDING_TEXT, timeOf } from "../words/safeguards.ts";
 import { createClosingPiece } from "./closing-piece.ts";
-import type { RecorderWindow } from "./recorder-window.ts";
+import type { StartRequest, StartResult } from "./meeting-starter.ts";
+import type { PageCalls } from "./page-calls.ts";
+import type { EndPress } from "./recording-rules.ts";
+import { hintFor } from "./silence-words.ts";
 
 /** What meeting control asks of the store. */
 type ControlStore = {
@@ -24,7 +25,13 @@ type ControlStore = {
 
 export type MeetingControlDeps = {
   store: ControlStore;
-  recorder: RecorderWindow;
+  /** The window of the recorder page. */
+  recorder: {
+    open(): Promise<void>;
+    close(): void;
+    current(): object | null;
+    page: Pick<PageCalls, "finish" | "dropEnd" | "goOn">;
+  };
   starter: {
     start(request: StartRequest): Promise<StartResult>;
     abort(meeting: MeetingRecord | null, failure: { kind: string; msg: string }): unknown;

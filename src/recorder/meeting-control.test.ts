@@ -5,10 +5,9 @@ import { within } from "../base/within.ts";
 import { captureAgain, continueMeeting } from "../meetings/index.ts";
 import { sound, testStore } from "../meetings/testing/test-store.ts";
 import { piecesOf } from "../record/index.ts";
-import { pageCalls } from "../recorder/index.ts";
 import { copy } from "../words/desktop.ts";
 import { createMeetingControl, type MeetingControlDeps } from "./meeting-control.ts";
-import type { RecorderWindow } from "./recorder-window.ts";
+import { pageCalls } from "./page-calls.ts";
 
 /** Meeting control with a recorder page that does this with every call; by itself it dies of them. */
 function withPage(t: TestContext, answer?: Parameters<typeof pageCalls>[0]) {
@@ -25,7 +24,7 @@ function withPage(t: TestContext, answer?: Parameters<typeof pageCalls>[0]) {
       void control.recorderGone();
       return null;
     }),
-  } as unknown as RecorderWindow;
+  };
   const log = () => {};
   const appWindow = { isOpen: false };
   const control = createMeetingControl({

@@ -4,13 +4,16 @@ import { faultOf, messageOf } from "../base/error-message.ts";
 import type { AppLog } from "../base/log.ts";
 import { token } from "../base/token.ts";
 import { createCaptureWatchdog, type Diag, errorCode, TRIGGERS, type Trigger } from "../diagnostics/index.ts";
-import type { DetectRecord, MeetingRecord, WorkContext } from "../record/index.ts";
+import type { CallSource, DetectRecord, MeetingRecord, WorkContext } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
-import type { Meetings } from "./meetings.ts";
-import type { StartOptions } from "./options.ts";
 
 export type StarterDeps = {
-  meetings: Pick<Meetings, "active" | "start" | "discard" | "cur">;
+  meetings: {
+    readonly cur: MeetingRecord | null;
+    active(): boolean;
+    start(meeting: StartFacts & { lang: Language }): MeetingRecord;
+    discard(hard: boolean): unknown;
+  };
   diag: Pick<
     Diag,
     "startRequested" | "startRefused" | "started" | "startFailed" | "noSoundYet" | "emit" | "perm"
@@ -40,8 +43,11 @@ export type StarterDeps = {
   watchMs?: number;
 };
 
+/** What is known of a meeting before it begins. */
+type StartFacts = { context?: WorkContext | null; detect?: DetectRecord; source?: CallSource };
+
 /** A request with a context, even none, comes from call detection, which has looked already. */
-export type StartRequest = Omit<StartOptions, "lang"> & {
+export type StartRequest = StartFacts & {
   via?: string;
   auto?: boolean;
   /** Asked once nothing has to be waited for any more: whoever wanted the meeting may have changed their mind. */

@@ -2,10 +2,10 @@ import assert from "node:assert/strict";
 import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { test } from "node:test";
 import { seconds, settle } from "../base/testing/moved-clock.ts";
+import { reopen } from "../meetings/continue-meeting.ts";
+import { sound, testStore } from "../meetings/testing/test-store.ts";
 import { unsortedContext } from "../record/index.ts";
-import { reopen } from "./continue-meeting.ts";
 import { createStarter, type StarterDeps, type StartResult } from "./meeting-starter.ts";
-import { sound, testStore } from "./testing/test-store.ts";
 
 const never = () => new Promise<never>(() => {});
 
