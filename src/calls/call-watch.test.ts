@@ -629,6 +629,19 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "lunch with the lid closed, and then the same room after a No",
+      (c) => decline(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.app("chrome", false);
+        await c.wait(10);
+        c.clock.sleep(minutes(60));
+        c.app("chrome", true);
+        c.title("chrome", "Meet - a");
+        await c.wait(9);
+      },
+      ["countdown Google Meet", "records"],
+    ],
+    [
       "End in a recording by hand that others joined",
       async (c) => {
         c.byHand(true);

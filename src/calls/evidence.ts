@@ -29,6 +29,8 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
   const perms: HelperPermissions = { screen: true, calendar: "undetermined" };
   const unlisted = new Map<string, number>();
   let mode: "full" | "degraded" = "full";
+  /** By this much the time of day is ahead of the awake clock. */
+  let aheadMs = clock.now() - clock.awake();
   /** When the last companion was gone. */
   let droppedAt = Number.NaN;
 
@@ -89,6 +91,7 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
     if (isInUse(family)) family.ep ??= newEpisode();
     family.freeAt =
       isInUse(family) || (mode === "degraded" && device.input) ? undefined : (family.freeAt ?? now);
+    if (family.freeAt === undefined) family.freeAsleepMs = 0;
     if (holders.length > 0) family.quitAt = undefined;
     followCall(family, now);
   }
@@ -163,8 +166,17 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
     for (const family of families.values()) if (family.procs.size > 0 || family.ep) family.awaitSnap = true;
   }
 
+  /** Nobody is in a call while the computer sleeps: who had let go of everything before has been away all the time. */
+  function noteSleep(): boolean {
+    const asleepMs = clock.now() - clock.awake() - aheadMs;
+    aheadMs += asleepMs;
+    for (const family of families.values()) if (family.freeAt !== undefined) family.freeAsleepMs += asleepMs;
+    return asleepMs >= SAME_CALL_MS;
+  }
+
   return {
     families,
+    noteSleep,
     device,
     perms,
     mode: () => mode,
