@@ -125,8 +125,12 @@ export async function liveDays(
   }
 
   async function remove(by: Person, id: string): Promise<void> {
-    const { startedAt, server: link } = by.store.load(id);
+    const { startedAt, server: link, exportDir = "" } = by.store.load(id);
+    const isShared = textsBelow(exportDir, /\.meeting$/).length > 1;
+    const isOpened = !link && by !== omar;
     await by.store.remove(id, toTrash);
+    if (!isOpened && !isShared && existsSync(exportDir))
+      ledger.faults.push(`day ${ledger.day}: ${by.name} has deleted ${id}, and ${exportDir} is still there`);
     // An opened document is only a copy.
     for (const one of ledger.said)
       if (one.startedAt === startedAt && (one.by === omar.name) === (by === omar) && link)

@@ -35,6 +35,8 @@ test("a deleted meeting leaves nothing but what lies in the Trash", async (t) =>
   const meeting = add("a");
   const other = add("b", { startedAt: new Date(2025, 1, 1).getTime() });
   for (const each of [meeting, other]) store.persist(each);
+  writeFileSync(join(meeting.exportDir!, "Minutes.md"), "As she has corrected them");
+  writeFileSync(join(meeting.exportDir!, "Slides.pdf"), "slides");
   writeFileSync(join(home, "export", "2026", ".DS_Store"), "");
   mkdirSync(join(home, "brain", "memory"));
   const diary = join(home, "brain", "memory", "today.md");

@@ -18,7 +18,7 @@ import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import { digestOf, isAsWritten, withTheirs } from "../base/keep-theirs.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { documentsBeside, type Named } from "./own-folder.ts";
+import { documentsBeside, isDocumentOf, type Named } from "./own-folder.ts";
 
 /**
  * A meeting's folder lies where people correct a name and add a note, where colleagues keep theirs, and where a second
@@ -40,8 +40,6 @@ type Change = Text & {
 export type Held = { folder: string; files: Record<string, string> };
 
 const SOUND = "Audio.m4a";
-/** What file managers leave, and a run that ended while it wrote. */
-const LITTER = /^(?:\.DS_Store|desktop\.ini|Thumbs\.db|.+\.\d+\.tmp)$/i;
 const WHILE_WRITING_MS = 60_000;
 
 export function ourFiles(folder: string, meeting: Listed) {
@@ -63,13 +61,24 @@ export function ourFiles(folder: string, meeting: Listed) {
     if (name === SOUND) return others.length === 0 || listOf(SOUND).includes(markOfSound(file));
     if (!name.endsWith(".md")) return false;
     const text = readFileSync(file, "utf8");
-    // The service keeps both of what two computers have written, one under another name.
-    const listed = (given: { written?: unknown }[]) =>
-      given.flatMap((one) => Object.values(writtenOf(one)).flat());
     return (
       (isAsWritten(text, listed([...own, meeting])) && !isAsWritten(text, listed(others))) ||
       isFromBefore(file)
     );
+  }
+
+  /** A text of ours that somebody has changed, or a copy of one. Beside another meeting's its words tell whose it was. */
+  function isMadeOfOurs(name: string): boolean {
+    const file = join(folder, name);
+    if (!isFile(file) || listOf(name.replace(/ \(.*\)(?=\.md$)/, "")).length === 0) return false;
+    if (others.length === 0) return true;
+    const text = readFileSync(file, "utf8");
+    if (isAsWritten(text, listed(others))) return false;
+    const [ours, theirs] = [own, others].map((documents) => new Set(wordsIn(JSON.stringify(documents))));
+    const words = wordsIn(text);
+    const only = (one: Set<string>, other: Set<string>) =>
+      words.filter((word) => one.has(word) && !other.has(word)).length;
+    return only(ours!, theirs!) > only(theirs!, ours!);
   }
 
   function changeOf(given: Text): Change | undefined {
@@ -146,12 +155,15 @@ export function ourFiles(folder: string, meeting: Listed) {
           );
     },
 
-    /** Moves to the Trash what nobody has written in: the folder itself, where that is all. */
+    /**
+     * Moves the folder to the Trash, which gives all of it back, also what somebody has written there. Where another meeting
+     * lies in it only this one's files go.
+     */
     async takeAway(trash: (path: string) => Promise<void>): Promise<void> {
-      const names = readdirSync(folder).filter((name) => !LITTER.test(name));
-      const ours = names.filter(isOurs);
-      if (ours.length === names.length) return trash(folder);
-      for (const name of ours) await trash(join(folder, name));
+      const documents = filesIn(folder).filter((file) => file.endsWith(".meeting"));
+      if (!documents.some((file) => isDocumentOf(file, meeting) === false)) return trash(folder);
+      const names = readdirSync(folder).filter((name) => isOurs(name) || isMadeOfOurs(name));
+      for (const name of names) await trash(join(folder, name));
     },
   };
 }
@@ -160,6 +172,12 @@ function writtenOf({ written }: { written?: unknown }): NonNullable<MeetingRecor
   const entries = Object.entries(isRecord(written) ? written : {});
   return Object.fromEntries(entries.filter((entry): entry is [string, string[]] => Array.isArray(entry[1])));
 }
+
+/** Under whatever name: a service keeps both of what two computers have written, one beside the other. */
+const listed = (given: { written?: unknown }[]): string[] =>
+  given.flatMap((one) => Object.values(writtenOf(one)).flat());
+
+const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 /** Nobody edits it, and to read an hour of it would take a while. */
 export const markOfSound = (file: string): string => `${statSync(file).size} bytes`;

@@ -143,14 +143,36 @@ test("whatever is done here with a colleague's opened meeting, their folder stay
 test("of two colleagues' meetings that a service has laid into one folder, each deletes the own", async (t) => {
   const bases = [join(tempFolder(t), "A"), join(tempFolder(t), "B")] as const;
   const [mine, theirs] = bases.map((base) => person(t, base)) as [Person, Person];
-  const own = mine.add({ title: "Call", segments: [aPiece({ lines: [{ t: 1, text: "As I heard it" }] })] });
-  const other = theirs.add({ title: "Call", startedAt: own.startedAt + 7 });
+  const own = mine.add({
+    title: "Call",
+    summary: { ...noMinutes, summary: "As I saw it" },
+    segments: [aPiece({ lines: [{ t: 1, text: "As I heard it" }] })],
+  });
+  const summary = { ...noMinutes, summary: "Omar's view" };
+  const other = theirs.add({ title: "Call", startedAt: own.startedAt + 7, summary });
   renameSync(join(other.exportDir!, "Call.meeting"), join(other.exportDir!, "Call 2.meeting"));
   rmSync(join(own.exportDir!, "Audio.m4a"));
   writeFileSync(join(other.exportDir!, "Audio.m4a"), "the sound of the other one");
+  const minutes = [own, other].map(({ exportDir }) => join(exportDir!, "Minutes.md")) as [string, string];
+  writeFileSync(
+    join(own.exportDir!, "Minutes (edited).md"),
+    `${readFileSync(minutes[0], "utf8")}Written by me`,
+  );
+  writeFileSync(minutes[1], `${readFileSync(minutes[1], "utf8")}Written by them`);
   cpSync(other.exportDir!, own.exportDir!, { recursive: true });
   await mine.store.remove(own.id, async (path) => rmSync(path, { recursive: true }));
   assert.deepEqual(filesIn(own.exportDir!), filesIn(other.exportDir!));
+});
+
+test("a meeting that somebody has put into another one's folder stays when that one is deleted", async (t) => {
+  const { store, add } = person(t, join(tempFolder(t), "Meetings"));
+  const [first, second] = [add({ title: "First" }), add({ id: "2", title: "Second" })];
+  const inside = join(first.exportDir!, "Second");
+  renameSync(second.exportDir!, inside);
+  writeFileSync(join(first.exportDir!, "Minutes.md"), "As it should read, with no word of what was said");
+  await store.remove(first.id, async (path) => rmSync(path, { recursive: true }));
+  assert.deepEqual(readdirSync(first.exportDir!), ["Second"]);
+  assert.ok(existsSync(join(inside, "Second.meeting")));
 });
 
 test("what lies in the folder that a meeting moves to stays, and what somebody wrote comes beside it", (t) => {
