@@ -32,6 +32,30 @@ test("our changes come into a person's text, unless both have changed the same l
       before.replace("[ ] Pay", "[x] Pay"),
     ],
     ["the same line", before.replace("Pay", "Pay Sara"), before.replace("Pay", "Pay Omar"), undefined],
+    [
+      "other words of neighbours and of one line",
+      before.replaceAll("[ ]", "[x]"),
+      before.replace("Pay", "Pay Sarah").replace("Call", "Call Omar"),
+      before.replaceAll("[ ]", "[x]").replace("Pay", "Pay Sarah").replace("Call", "Call Omar"),
+    ],
+    [
+      "a heading",
+      before.replace("# Plan", "# Launch"),
+      before.replace("# Plan", "# Plan (with notes)"),
+      before.replace("# Plan", "# Launch (with notes)"),
+    ],
+    [
+      "a remark on a line that now says something else",
+      before.replace("Pay", "Ask Omar"),
+      before.replace("Pay", "Pay (not before May!)"),
+      undefined,
+    ],
+    [
+      "a line below one that now says something else",
+      before.replace("- [ ] Pay\n- [ ] Call", "- [ ] Ask Omar\n- [ ] Rest"),
+      before.replace("Pay", "Pay\nNot before May!"),
+      undefined,
+    ],
     ["a text of their own", before.replace("Pay", "Pay Sara"), "As it should read", undefined],
     [
       "saved by another editor",

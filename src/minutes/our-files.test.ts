@@ -64,7 +64,7 @@ test("what a person writes into the files of a meeting is kept, whatever happens
     edit("Transcript.md", "Sahra", "Sarah");
     edit("Minutes.md", "We go on.", "We go on. Ask Omar!");
     change(name);
-    meeting.segments = said("Sahra has a new budget");
+    meeting.segments = said("Omar has the budget");
     store.persist(meeting);
     store.persist(meeting);
     const texts = textsIn(meeting);
@@ -75,7 +75,7 @@ test("what a person writes into the files of a meeting is kept, whatever happens
     );
     assert.match(texts["Minutes.md"]!, /Ask Omar!/);
     assert.match(texts["Transcript (edited).md"]!, /Sarah has the budget/);
-    assert.match(texts["Transcript.md"]!, /Sahra has a new budget/);
+    assert.match(texts["Transcript.md"]!, /Omar has the budget/);
     edit("Minutes.md", "We go on.", "And once more.");
     store.rename(name, "Later");
     assert.match(textsIn(meeting)["Minutes.md"]!, /# Later[\s\S]*And once more\. Ask Omar!/);

@@ -17,6 +17,7 @@ import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import { digestOf, isAsWritten, withTheirs } from "../base/keep-theirs.ts";
+import { wordsIn } from "../base/merge-lines.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { documentsBeside, isDocumentOf, type Named } from "./own-folder.ts";
 
@@ -176,8 +177,6 @@ function writtenOf({ written }: { written?: unknown }): NonNullable<MeetingRecor
 /** Under whatever name: a service keeps both of what two computers have written, one beside the other. */
 const listed = (given: { written?: unknown }[]): string[] =>
   given.flatMap((one) => Object.values(writtenOf(one)).flat());
-
-const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 /** Nobody edits it, and to read an hour of it would take a while. */
 export const markOfSound = (file: string): string => `${statSync(file).size} bytes`;
