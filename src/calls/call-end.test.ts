@@ -74,6 +74,8 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
     meeting,
     beforeStop,
     hello: () => onLine({ t: "hello" }),
+    /** The companion is gone; another one follows. */
+    crash: () => evidence.dropAll(),
     audio: (input: boolean, output = input) => onLine({ t: "audio", bundle, pid: 1, input, output }),
     /** In another application. */
     besides: (input: boolean, output = input) => onLine({ t: "audio", bundle: TEAMS, pid: 2, input, output }),
@@ -266,6 +268,19 @@ test("what is said in the next call leaves the minutes of the one before, but no
         await wait(21);
       },
       373,
+      "manual",
+    ],
+    [
+      "a companion that was replaced while the screen was shared",
+      async ({ audio, clock, crash, hello, wait }) => {
+        await wait(6, "Report");
+        crash();
+        await clock.advance(seconds(1));
+        hello();
+        audio(true);
+        await wait(60, "Report");
+      },
+      undefined,
       "manual",
     ],
     [
