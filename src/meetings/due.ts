@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { access } from "node:fs/promises";
-import { dirname, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Timer } from "../base/clock.ts";
@@ -8,7 +8,7 @@ import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import { inSteps } from "../base/steps.ts";
-import { type Held, ourFiles, ownFolder, removeHeld, rootOf } from "../minutes/index.ts";
+import { type Held, moveBeside, ourFiles, ownFolder, removeHeld, rootOf } from "../minutes/index.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { saveSound } from "./piece-intake.ts";
@@ -155,15 +155,23 @@ export function createDue(store: Meetings) {
     return undefined;
   }
 
-  function leftOfMoved(one: Removal, held: Held): Removal | undefined {
+  async function leftOfMoved(one: Removal, held: Held): Promise<Removal | undefined> {
     // The saved record may still name the old place.
     if ([...unsaved].some(({ id }) => id === one.id)) return one;
     // A meeting that got its old title back lies there again. Most file systems don't tell capitals from small letters.
     const name = (folder = "") => folder.normalize().toLowerCase();
     if (store.list().some(({ exportDir }) => name(exportDir) === name(held.folder))) return undefined;
-    const left = removeHeld(held);
+    const left = await removeHeld(held, (file) => follow(one, file));
     if (!left) tidyExport(store, held.folder);
     return left && { id: one.id, held: left };
+  }
+
+  /** Somebody went on writing in a file where the meeting was before. */
+  function follow({ id }: Removal, file: string): unknown {
+    if (store.isDeleted(id) && trash) return trash(file);
+    const folder = ownFolder(store.load(id));
+    if (!folder || !existsSync(folder)) throw new Error("the meeting's folder is away");
+    return moveBeside(file, join(folder, basename(file)));
   }
 
   const removesNote = async (note: Removal) => (await store.vault.vaultRemove?.(note)) !== undefined;

@@ -22,7 +22,7 @@ export { isRtl } from "./minutes-content.ts";
 export { exportDoc, fileName, markdown, orgWord, titleWord } from "./minutes-export.ts";
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
-export { type Held, ourFiles, removeHeld } from "./our-files.ts";
+export { type Held, moveBeside, ourFiles, removeHeld } from "./our-files.ts";
 export { documentsIn, holderOf, ownFolder } from "./own-folder.ts";
 export { deferRebuilds, reindex } from "./reindex.ts";
 export type { Shortcuts } from "./shortcuts.ts";

@@ -27,8 +27,8 @@ const summary = {
   ...{ decisions: [], risks: [], actionItems: [{ task: "Pay" }] },
 };
 
-function computer(t: TestContext) {
-  const made = testStore(t);
+function computer(t: TestContext, given: Parameters<typeof testStore>[1] = {}) {
+  const made = testStore(t, given);
   const { store, home } = made;
   store.exportRoot = () => join(home, "Meetings");
   store.isFlat = () => true;
@@ -225,6 +225,34 @@ test("a file that is open while its folder moves follows once it is closed, also
     "notes.txt",
     "slides",
   ]);
+});
+
+test("what somebody goes on writing where the meeting was before follows it, or goes to the Trash", async (t) => {
+  for (const isDeleted of [false, true]) {
+    const trashed: string[] = [];
+    const trash = async (path: string) => {
+      trashed.push(basename(path));
+      rmSync(path, { recursive: true });
+    };
+    const { store, add, clock } = computer(t, { trash });
+    const meeting = add({ title: "Old" });
+    const old = meeting.exportDir!;
+    const minutesFile = join(old, "Minutes.md");
+    const close = openElsewhere(t, (path) => path === old || path === minutesFile);
+    store.rename(meeting.id, "New");
+    writeFileSync(minutesFile, "Ask Omar!");
+    await clock.advance(minutes(1));
+    await settle(50);
+    assert.ok(existsSync(minutesFile), "it is still open");
+    close();
+    if (isDeleted) await store.remove(meeting.id, trash);
+    await until(() => {
+      void clock.advance(minutes(1));
+      return !existsSync(old);
+    }, "the old folder to go");
+    if (isDeleted) assert.deepEqual(trashed, ["0900 · New", meeting.id, "Minutes.md"]);
+    else assert.equal(textsIn(meeting)["Minutes (edited).md"], "Ask Omar!");
+  }
 });
 
 test("a meeting that gets its old title back keeps what is still open there", async (t) => {

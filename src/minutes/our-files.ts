@@ -189,12 +189,38 @@ function remove(folder: string, files: string[]): Held | undefined {
   return left.length > 0 ? { folder, files: Object.fromEntries(left) } : undefined;
 }
 
-/** Removes what was held and nobody has changed since; answers what still is. */
-export const removeHeld = ({ folder, files }: Held): Held | undefined =>
-  remove(
-    folder,
-    Object.keys(files).filter((file) => attempt(() => digestOfFile(file)) === files[file]),
-  );
+/** Removes what was held, but for what somebody has changed since, which `follow` takes. Answers what still is. */
+export async function removeHeld(
+  { folder, files }: Held,
+  follow: (file: string) => unknown,
+): Promise<Held | undefined> {
+  const left: Held["files"] = {};
+  for (const [file, digest] of Object.entries(files))
+    try {
+      if (!existsSync(file)) continue;
+      if (digestOfFile(file) === digest) rmSync(file);
+      else await follow(file);
+    } catch {
+      left[file] = digest;
+    }
+  removeEmpty(folder);
+  return Object.keys(left).length > 0 ? { folder, files: left } : undefined;
+}
+
+/** Moves a file that somebody has changed beside the one that has taken its place. */
+export function moveBeside(file: string, present: string): void {
+  const place = freePlace(present);
+  try {
+    renameSync(file, place);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    copyWhole(file, place);
+    // While it is still open, each minute would bring another copy.
+    if (attempt(() => rmSync(file) ?? true)) return;
+    rmSync(place);
+    throw error;
+  }
+}
 
 const digestOfFile = (file: string): string => createHash("sha256").update(readFileSync(file)).digest("hex");
 
