@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { bringInto, linesOf, markOf, signsIn } from "./own-lines.ts";
-import { propertiesIn } from "./read-note.ts";
+import { noteFilesIn, propertiesIn } from "./read-note.ts";
 import { textIn, writeText } from "./vault-files.ts";
 
 const COPY = /^(.+?)(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)+\.md$/i;
@@ -11,18 +11,20 @@ const COPY = /^(.+?)(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)+\.md$/i
  * what its owner has written in either.
  */
 export function* joinConflictCopies(vault: string): Generator<void> {
-  for (const folder of ["", "Meetings", "Topics", "People"].map((name) => join(vault, name)))
-    for (const name of existsSync(folder) ? readdirSync(folder) : []) {
-      const plain = COPY.exec(name)?.[1];
-      if (!plain) continue;
-      const [file, copy] = [join(folder, `${plain}.md`), join(folder, name)];
-      const [text, other] = [file, copy].map(textIn);
-      if (text && other && isOfOne(text, other)) {
-        writeText(file, joined(text, other), text);
-        rmSync(copy);
-      }
-      yield;
+  const pages = ["", "Topics", "People"]
+    .map((name) => join(vault, name))
+    .flatMap((folder) => (existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : []));
+  for (const copy of [...pages, ...noteFilesIn(vault)]) {
+    const plain = COPY.exec(basename(copy))?.[1];
+    if (!plain) continue;
+    const file = join(dirname(copy), `${plain}.md`);
+    const [text, other] = [file, copy].map(textIn);
+    if (text && other && isOfOne(text, other)) {
+      writeText(file, joined(text, other), text);
+      rmSync(copy);
     }
+    yield;
+  }
 }
 
 /** A property that somebody has added to one of them has no place in the other. */

@@ -176,6 +176,30 @@ test("a note that its owner has renamed is still the meeting's", async (t) => {
   assert.equal(await vaultRemove(plan), false);
 });
 
+test("a note that its owner has put into a folder counts, and stays there", async (t) => {
+  const { sync, vaultRemove, at, notes, read } = vaults(t);
+  const plan = meetingOn("budget", { title: "Plan" });
+  await sync(plan);
+  const { file } = plan.vaultNote!;
+  mkdirSync(at("Meetings", "Budget"));
+  renameSync(at("Meetings", file), at("Meetings", "Budget", file));
+  // Whoever keeps a copy of it elsewhere has one meeting all the same.
+  mkdirSync(at("Meetings", "Old"));
+  writeFileSync(at("Meetings", "Old", "Copy.md"), read("Meetings", "Budget", file));
+  const other = meetingOn("budget", { id: "2", title: "Plan" });
+  await sync(other);
+  assert.ok(read("People", "Sara.md").includes(`[[Meetings/Budget/${file.slice(0, -3)}|Plan]]`));
+  assert.match(read("Home.md"), /\*\*2\*\* meetings/);
+
+  plan.title = "Costs";
+  await sync(plan);
+  assert.deepEqual(notes(), [other.vaultNote!.file, "Budget", "Old"]);
+  assert.deepEqual(readdirSync(at("Meetings", "Budget")), [plan.vaultNote!.file]);
+  assert.match(read("Meetings", "Budget", plan.vaultNote!.file), /# Costs/);
+  assert.equal(await vaultRemove(plan), true);
+  assert.deepEqual(readdirSync(at("Meetings", "Budget")), []);
+});
+
 test("what somebody writes in a note is theirs: there, left alone while the meeting runs, or in the Trash", async (t) => {
   const { sync, vaultLive, vaultRemove, at, notes, read, trashed } = vaults(t);
   const plan = meetingOn("budget", { title: "Plan", status: "recording" });

@@ -1,7 +1,8 @@
 import { existsSync, renameSync, rmSync, statSync } from "node:fs";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
+import { isInside } from "../base/is-inside.ts";
 import { createRebuilds } from "../base/rebuilds.ts";
 import { atOnce } from "../base/steps.ts";
 import { documentedMeeting, type VaultHooks } from "../minutes/index.ts";
@@ -41,7 +42,13 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   );
   /** The notes of a vault by the ids of their meetings. */
   const notesById = forAWhile(
-    (vault) => new Map(noteFilesIn(vault).map((file) => [idIn(textAt(file) ?? ""), file])),
+    // Of several copies the first counts, as it does for the pages.
+    (vault) =>
+      new Map(
+        noteFilesIn(vault)
+          .reverse()
+          .map((file) => [idIn(textAt(file) ?? ""), file]),
+      ),
     (vault) => statOf(vault)?.ino,
   );
   const onFailure = (error: unknown) => log({ ev: "vault-sync-failed", error: faultOf(error, 120) });
@@ -115,7 +122,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     if (old && meeting.status !== "done" && isEdited(old.text, known)) return placeOf(old);
 
     const note = noteOf(meeting);
-    const { file, text: there } = placeFor(join(vault, "Meetings"), meeting, old);
+    const { file, text: there } = placeFor(folderFor(vault, old), meeting, old);
     // Two computers may each have written one: what somebody wrote in either stays.
     let text = note;
     for (const present of new Set([there, old?.text])) if (present) text = noteAfter(present, text, known);
@@ -260,6 +267,12 @@ const placeOf = ({ vault, file }: Pick<Note, "vault" | "file">): VaultNote => ({
 
 /** Many a note has yet to be written, and a look costs less than an error. */
 const textAt = (file: string) => (existsSync(file) ? textIn(file) : undefined);
+
+/** A note stays in the folder of its vault into which its owner has put it. */
+function folderFor(vault: string, old: Note | undefined): string {
+  const folder = join(vault, "Meetings");
+  return old && isInside(folder, old.file) ? dirname(old.file) : folder;
+}
 
 /**
  * Two meetings of one minute may have one title: the second takes a name of its own, and keeps it. So does a note to which
