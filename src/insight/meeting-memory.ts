@@ -1,7 +1,7 @@
 import { attempt } from "../base/attempt.ts";
 import { breathe } from "../base/breathe.ts";
 import { inSteps } from "../base/steps.ts";
-import { type Additions, type Meetings, saveWithCopies } from "../meetings/index.ts";
+import type { Additions, Meetings } from "../meetings/index.ts";
 import { deferRebuilds } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { earlierIn, history, ofAnotherOrg, rowsBefore } from "./earlier-meetings.ts";
@@ -21,7 +21,7 @@ export const memoryRules: Additions = {
   answerLink(store, next, id, source, relation) {
     if (store.remote) return next(id, source, relation);
     const meeting = attempt(() => store.load(id));
-    if (meeting && pruneGone(store, meeting)) saveWithCopies(store, meeting);
+    if (meeting && pruneGone(store, meeting)) store.saveWithFiles(meeting, { orNothing: true });
     // The page may still offer a meeting that was deleted meanwhile.
     if (source !== "none" && store.isDeleted(source)) return false;
     return next(id, source, relation);
@@ -51,7 +51,8 @@ async function scrubRemoved(store: Meetings, id: string): Promise<void> {
   let others = 0;
   await inSteps(rows, (row) => {
     const meeting = store.load(row.id);
-    if (scrubGone(meeting, (earlier) => earlier === id) && saveWithCopies(store, meeting)) others++;
+    if (!scrubGone(meeting, (earlier) => earlier === id)) return;
+    if (store.saveWithFiles(meeting, { orNothing: true })) others++;
   });
   await goOn();
   if (others > 0) store.options.log({ ev: "meeting-scrubbed", id, others });

@@ -5,7 +5,6 @@ export { createFinalPass } from "./final-pass.ts";
 export type * from "./followup-maker.ts";
 export { band, kindOf } from "./free-space.ts";
 export { heldBy, releaseAllowed } from "./held-minutes.ts";
-export { saveWithCopies } from "./link-answer.ts";
 export { meetingsWhere } from "./meeting-list.ts";
 export { Meetings, type MeetingsEvents } from "./meetings.ts";
 export type * from "./options.ts";

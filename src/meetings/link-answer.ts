@@ -29,7 +29,7 @@ export function answerLink(store: Meetings, id: string, source: string, relation
   if (meeting.linkAsk)
     meeting.linkAsk = { asks: closeAnswered(meeting.linkAsk.asks, links, source === "none") };
   meeting.followup = withAnswers(card, links);
-  if (!saveWithCopies(store, meeting)) {
+  if (!store.saveWithFiles(meeting, { orNothing: true })) {
     Object.assign(meeting, before);
     return false;
   }
@@ -80,11 +80,4 @@ function withAnswers(card: FollowupCard, links: Links): FollowupCard {
     next[kind] = items.sort((a, b) => (b.score ?? 0) - (a.score ?? 0));
   }
   return next;
-}
-
-/** Saves a meeting whose card or question changed without a pass, with its files for people; false: no disk took it. */
-export function saveWithCopies(store: Meetings, meeting: MeetingRecord): boolean {
-  if (!store.saveWithFiles(meeting, { orNothing: true })) return false;
-  store.emit("update", meeting);
-  return true;
 }

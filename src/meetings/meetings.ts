@@ -192,11 +192,14 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   load(id: string): MeetingRecord {
     return records.load(this, id);
   }
-  /** Answers false when the file could not be written; the record then lives on in memory. */
+  /**
+   * Writes the record, and tells windows and tray; without `emit` nobody. The account hears only what `tellRemote` tells.
+   * Answers false when the file could not be written; the record then lives on in memory.
+   */
   save(meeting: MeetingRecord, emit = true): boolean {
     return records.save(this, meeting, emit);
   }
-  /** Saves a meeting that has changed, and brings its files for people up to date. Answers whether the record was saved. */
+  /** The same with the files for people and the owner's vault: for a change of what the meeting says. */
   saveWithFiles(meeting: MeetingRecord, options: minutes.SaveOptions = {}): boolean {
     return saveWithFiles(this, meeting, options);
   }
@@ -360,6 +363,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   compress(meeting: MeetingRecord): Promise<void> {
     return compress(this, meeting);
   }
+  /** The same for a meeting that came to rest, of which the diary and whoever waits for "done" hear, too. */
   persist(meeting: MeetingRecord): void {
     persist(this, meeting);
   }

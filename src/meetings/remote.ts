@@ -37,7 +37,7 @@ export type Remote = {
   onPaused?(store: Meetings, meeting: MeetingRecord, paused: boolean): unknown;
 };
 
-/** Tells the account on a later turn: it never delays the store, and its failures are its own. */
+/** Tells the account, and nobody else, on a later turn: it never delays the store, and its failures are its own. */
 export function tellRemote(store: Meetings, tell: (remote: Remote) => unknown): void {
   const { remote } = store;
   if (!remote) return;

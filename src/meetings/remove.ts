@@ -29,9 +29,8 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   } catch (error) {
     store.removed.delete(meeting);
     // Whatever was to be saved meanwhile was refused.
-    if (isTheirs) store.save(meeting, false);
+    if (isTheirs) store.save(meeting);
     else if (!store.isDamaged(id)) store.saveWithFiles(meeting);
-    store.emit("update", meeting);
     throw error;
   }
   await store.due.removeNote(meeting);

@@ -20,7 +20,7 @@ export const isAtRest = ({ status }: Pick<MeetingListRow, "status">): boolean =>
 export function saveWithFiles(
   store: Meetings,
   meeting: MeetingRecord,
-  { orNothing, ...options }: SaveOptions,
+  { orNothing, emit = true, ...options }: SaveOptions,
 ): boolean {
   if (store.isGone(meeting)) return false;
   // What comes from the account is only written where there are files of this computer's.
@@ -28,7 +28,9 @@ export function saveWithFiles(
   // Said in the record before the files are touched: a run that ends between the two leaves them to the next start.
   if (store.exportRoot()) meeting.exportDue = true;
   const isSaved = store.save(meeting, false);
-  if (isSaved || !orNothing) bringFiles(store, meeting, options);
+  if (!isSaved && orNothing) return false;
+  bringFiles(store, meeting, options);
+  if (emit) store.emit("update", meeting);
   return isSaved;
 }
 

@@ -76,7 +76,6 @@ export function persist(store: Meetings, meeting: MeetingRecord): void {
   forgetFailedExport(meeting);
   sayUnread(meeting);
   store.saveWithFiles(meeting);
-  store.emit("update", meeting);
   attempt(() => store.options.notes.note(diaryLine(meeting)));
   store.emit("done", meeting);
 }

@@ -299,9 +299,12 @@ test("a ticked task shows at once in the minutes and in the document", (t) => {
   const { store, add } = exportStore(t);
   const tasks = { ...summary("", []), actionItems: [{ task: "One" }, { task: "Two" }] };
   const { id, exportDir } = add({ summary: tasks });
+  let told = 0;
+  store.on("update", () => told++);
   store.setTodo(id, 1, true);
   store.setTodo(id, 0, true);
   store.setTodo(id, 0, false);
+  assert.equal(told, 0, "a page that hears of its first tick would take back the second");
   assert.match(readFileSync(join(exportDir!, "Minutes.md"), "utf8"), /- \[ \] One\n- \[x\] Two\n/);
   const document = JSON.parse(readFileSync(join(exportDir!, "Budget.meeting"), "utf8"));
   assert.deepEqual(document.meeting.todo, { 0: false, 1: true });

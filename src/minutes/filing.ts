@@ -16,8 +16,10 @@ export function file(
   meeting.context = filedContext(meeting.context ?? unsortedContext(), key, orgName);
   store.saveWithFiles(meeting, { failed: "move" });
   // Whatever held the minutes back may not hold where the meeting belongs now, and the other way round.
-  if (meeting.status === "done" && meeting.pending) store.release(meeting);
-  store.emit("update", meeting);
+  if (meeting.status === "done" && meeting.pending) {
+    store.release(meeting);
+    store.emit("update", meeting);
+  }
   return meeting;
 }
 

@@ -24,8 +24,8 @@ export type MinutesStore = {
   release(meeting: MeetingRecord): void;
 
   /**
-   * Saves a meeting that has changed and brings its files for people up to date. What a disk refuses is said in the
-   * record and tried again. Answers whether the record itself was saved.
+   * Saves a meeting that has changed, brings its files for people up to date, and tells the windows. What a disk refuses
+   * is said in the record and tried again. Answers whether the record itself was saved.
    */
   saveWithFiles(meeting: MeetingRecord, options?: SaveOptions): boolean;
   exportMeeting(meeting: MeetingRecord): void;
@@ -65,8 +65,10 @@ export type SaveOptions = {
   write?: () => void;
   /** What is said when it fails. */
   failed?: ExportFailure;
-  /** Without a saved record the files stay as they are, too. */
+  /** Without a saved record the files stay as they are, too, and nobody is told. */
   orNothing?: boolean;
+  /** False: the page that made the change shows it already, and perhaps the next one. */
+  emit?: boolean;
 };
 
 /** What writes the owner's vaults; empty in a release. A hook that throws is asked again with the next export, which is then due. */

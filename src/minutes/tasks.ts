@@ -19,6 +19,7 @@ export function setTodo(
   const wasDue = meeting.exportDue;
   meeting.todo = { ...meeting.todo, [index]: Boolean(on) };
   store.saveWithFiles(meeting, {
+    emit: false,
     write() {
       // An opened document gets a folder here with its first change.
       if (wasDue || !meeting.exportDir) return store.exportMeeting(meeting);

@@ -54,7 +54,6 @@ export function createSpeakers({ api, log, rules, applyMinutes }: SpeakersDeps) 
         const named = record.speakers?.list?.find((one) => one.key === key && one.name === given);
         if (given && named) delete named.auto;
         store.saveWithFiles(record);
-        store.emit("update", record);
         return { ok: true };
       } catch (error) {
         return { ok: false, error: codeOf(error) };
