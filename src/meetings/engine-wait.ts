@@ -13,8 +13,8 @@ const LOOKS_A_MINUTE = 60;
 
 /** Keeps the speech engines loaded for this meeting. */
 export async function hold(store: Meetings, meeting: MeetingRecord): Promise<boolean> {
-  if (store.held.has(meeting.id)) return true;
-  store.held.add(meeting.id);
+  if (store.engineUsers.has(meeting.id)) return true;
+  store.engineUsers.add(meeting.id);
   try {
     return await store.live().hold();
   } catch {
@@ -23,7 +23,7 @@ export async function hold(store: Meetings, meeting: MeetingRecord): Promise<boo
 }
 
 export function unhold(store: Meetings, meeting: MeetingRecord): void {
-  if (store.held.delete(meeting.id)) store.live().release();
+  if (store.engineUsers.delete(meeting.id)) store.live().release();
 }
 
 export function waitingForEngine(store: Meetings): EngineWait | "" {
@@ -119,7 +119,7 @@ export async function probeEngine(store: Meetings): Promise<boolean> {
   store.options.log({ ev: "meeting-engine-started" });
   store.emit("engine-ok");
   store.engineReady();
-  if (store.held.size === 0) store.live().stop();
+  if (store.engineUsers.size === 0) store.live().stop();
   return true;
 }
 

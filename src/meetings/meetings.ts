@@ -100,8 +100,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   readonly audio: ReturnType<typeof createPieceAudio>;
   /** Made with the first meeting that needs it. */
   pipeline: LivePipeline | undefined;
-  /** The meetings that hold the speech engines. */
-  readonly held = new Set<string>();
+  /** The meetings that keep the speech engines loaded. */
+  readonly engineUsers = new Set<string>();
   /** Runs while the engine doesn't start, and while a meeting waits. */
   probing: Timer | undefined;
   /** The engine doesn't start, and everybody was told. */

@@ -237,7 +237,7 @@ test("without capture the meeting is put back as it was, and offered again", asy
     );
     await clock.advance(seconds(60));
     assert.deepEqual(await answer, { ok: false, reason: "capture" }, name);
-    assert.deepEqual([meeting, store.cur, store.held.size], [before, null, 0], name);
+    assert.deepEqual([meeting, store.cur, store.engineUsers.size], [before, null, 0], name);
     assert.equal(recovery.list()[0]?.stoppedAt, 40, name);
   }
 });

@@ -100,7 +100,7 @@ async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<vo
   const goOn = deferRebuilds(store);
   // An opened document that lies elsewhere stays where the person has put it.
   const isOurs = ({ id, exportDir }: Row) =>
-    exportDir && (store.exportBases.hold(exportDir) || isRecordedHere(store, id));
+    exportDir && (store.exportBases.contain(exportDir) || isRecordedHere(store, id));
   const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
   await inSteps(rows, ({ id }) => bringFiles(store, store.load(id)));
   await goOn();

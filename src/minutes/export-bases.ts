@@ -14,7 +14,7 @@ export type ExportBases = {
   use(base: string): void;
   isBase(folder: string): boolean;
   /** Whether a folder is one of them, or lies in one. */
-  hold(folder: string): boolean;
+  contain(folder: string): boolean;
   /** Forgets the earlier ones that hold no meetings any more; answers whether some still do. */
   forget(isLeft: (base: string) => boolean): boolean;
 };
@@ -34,7 +34,7 @@ export function createExportBases(file: string): ExportBases {
       save();
     },
     isBase: (folder) => bases.includes(resolve(folder)),
-    hold: (folder) => bases.some((base) => base === resolve(folder) || isInside(base, folder)),
+    contain: (folder) => bases.some((base) => base === resolve(folder) || isInside(base, folder)),
     forget(isLeft) {
       bases = bases.filter((base, i) => i === 0 || isLeft(base));
       save();

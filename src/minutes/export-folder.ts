@@ -87,7 +87,7 @@ function onlyRead(store: Store, meeting: MeetingRecord, folder: string | undefin
 /** Where somebody opened a document, the surroundings are the person's: only our own bases are indexed and tidied. */
 function ourRootOf({ exportBases }: Pick<Store, "exportBases">, folder: string | undefined): string | null {
   const root = rootOf(folder);
-  return root && exportBases.hold(root) ? root : null;
+  return root && exportBases.contain(root) ? root : null;
 }
 
 /**

@@ -28,7 +28,8 @@ export const isOpened = (store: Pick<MinutesStore, "dir">, { id, fromServer }: M
 export function writes(store: Pick<Store, "dir" | "exportBases">, meeting: MeetingRecord): boolean {
   const { id, written, exportDir } = meeting;
   return (
-    isRecordedHere(store, id) || (written !== undefined && (!exportDir || store.exportBases.hold(exportDir)))
+    isRecordedHere(store, id) ||
+    (written !== undefined && (!exportDir || store.exportBases.contain(exportDir)))
   );
 }
 

@@ -1,7 +1,7 @@
 import type { Side } from "./card-answers.ts";
 import { leavesGap } from "./card-gaps.ts";
 import { exitMs, screenSign } from "./card-rules.ts";
-import type { Hold } from "./motion-hold.ts";
+import type { Move } from "./motions.ts";
 
 /** How a drag left the card. */
 export type Release = { dx: number; speed: number; tilt: number };
@@ -9,19 +9,19 @@ export type Release = { dx: number; speed: number; tilt: number };
 const SOFT = "cubic-bezier(.2, .9, .3, 1.08)";
 const MARGIN = 40;
 
-type FlightNeeds = { hold: Hold; reduce(): boolean; changed(element: HTMLElement): void };
+type FlightNeeds = { move: Move; reduce(): boolean; changed(element: HTMLElement): void };
 
 const at = (x: number, degrees = 0): string => `translateX(${x}px) rotate(${degrees}deg)`;
 
 /** The motions of a card: off to its side with the gap closing behind it, back again, or back to rest. */
-export function createCardFlights({ hold, reduce, changed }: FlightNeeds) {
+export function createCardFlights({ move, reduce, changed }: FlightNeeds) {
   function leave(card: HTMLElement, side: Side, rtl: boolean, release?: Release): void {
     card.classList.add("xleaving");
     card.style.pointerEvents = "none";
     changed(card);
     const { width } = card.getBoundingClientRect();
     const sign = screenSign(side, rtl);
-    hold(reduce() ? 350 : 520, (end) => {
+    move(reduce() ? 350 : 520, (end) => {
       const flight = fly(card, width, sign, release);
       flight.onfinish = () => (leavesGap(card) ? end() : closeGap(card, end));
       flight.oncancel = end;
@@ -92,7 +92,7 @@ export function createCardFlights({ hold, reduce, changed }: FlightNeeds) {
       });
       fade.onfinish = () => hint.remove();
     }
-    hold(ms, (end) => {
+    move(ms, (end) => {
       const frames = [{ transform: at(dx, tilt) }, { transform: at(0) }];
       const spring = card.animate(frames, { duration: ms, easing: reduce() ? "ease-out" : SOFT });
       const done = () => {

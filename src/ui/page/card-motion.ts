@@ -10,7 +10,7 @@ import { createCardFlights, type Release } from "./card-flights.ts";
 import { createCardHand } from "./card-hand.ts";
 import * as rules from "./card-rules.ts";
 import { openDialog } from "./dialogs.ts";
-import { createMotionHold } from "./motion-hold.ts";
+import { createMotions } from "./motions.ts";
 import type { Send } from "./page.ts";
 import { hasShortcutModifier, shortcutKey } from "./physical-key.ts";
 import { createSnackbar } from "./snackbar.ts";
@@ -39,7 +39,7 @@ type CardMotionNeeds = {
 export function createCardMotion(needs: CardMotionNeeds) {
   const { clock, root, send, lang, reduce } = needs;
   const answers = createCardAnswers(clock.now);
-  const motions = createMotionHold({ clock, ended: drawIfStill });
+  const motions = createMotions({ clock, ended: drawIfStill });
   const snackbar = createSnackbar({
     clock,
     root,
@@ -48,7 +48,7 @@ export function createCardMotion(needs: CardMotionNeeds) {
     pressed: () => void undo(),
     paused: (key, paused) => send("card:hold", { key, paused }),
   });
-  const flights = createCardFlights({ hold: motions.hold, reduce, changed: needs.changed });
+  const flights = createCardFlights({ move: motions.move, reduce, changed: needs.changed });
   const hand = createCardHand({
     ...needs,
     rtlOf,

@@ -7,11 +7,11 @@ const MARGIN_MS = 80;
  * Counts the motions during which the page stands still. A motion in a hidden window never reports its end: each is
  * ended by itself when its time is over.
  */
-export function createMotionHold({ clock, ended }: { clock: Clock; ended(): void }) {
+export function createMotions({ clock, ended }: { clock: Clock; ended(): void }) {
   let running = 0;
   return {
     running: () => running > 0,
-    hold(ms: number, run: (end: () => void) => void): void {
+    move(ms: number, run: (end: () => void) => void): void {
       let isOver = false;
       running++;
       const end = () => {
@@ -27,4 +27,4 @@ export function createMotionHold({ clock, ended }: { clock: Clock; ended(): void
   };
 }
 
-export type Hold = ReturnType<typeof createMotionHold>["hold"];
+export type Move = ReturnType<typeof createMotions>["move"];
