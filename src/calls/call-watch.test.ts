@@ -590,10 +590,29 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       (c) => record(c, "edge", "Meet - a"),
       async (c) => {
         c.app("edge", false, true);
-        c.title("edge", "Songs");
-        await c.wait(70);
+        for (const s of [6, 70]) {
+          c.title("edge", "Songs");
+          await c.wait(s);
+        }
       },
       ["ends: call-ended 60s no audio"],
+    ],
+    [
+      "another microphone, and a look at another page",
+      (c) => record(c, "edge", "Meet - a"),
+      async (c) => {
+        c.app("edge", false, true);
+        c.title("edge", "Notes");
+        await c.wait(2);
+        c.app("edge", true);
+        await c.wait(60);
+        c.app("edge", false, true);
+        for (const s of [6, 70]) {
+          c.title("edge", "Notes");
+          await c.wait(s);
+        }
+      },
+      [],
     ],
     [
       "songs after a call that was declined",

@@ -142,7 +142,10 @@ const nameIn = ({ title }: TitleMatch) => title.replace(ADDED, "");
 
 /** Both devices of a call are let go within this time. */
 const AT_ONCE_MS = 2_000;
-/** Whoever leaves a call loses its page this soon before or after its microphone, as far as titles tell. */
+/**
+ * Whoever leaves a call loses its page this soon before or after its microphone, as far as titles tell. Another microphone is
+ * taken sooner.
+ */
 const LEFT_MS = 5_000;
 /** So long a microphone is held by a call, and not only by a sound check. */
 const CALL_MS = 8_000;
@@ -168,8 +171,8 @@ export function followCall(family: CallFamily, now: number): void {
   // A muted listener beside another page may only have lost the connection.
   const isMuted = use.until - input.until > AT_ONCE_MS;
   if (!use.held && ((ep.goneAt ?? now) >= use.until || !isMuted)) ep.hungUpAt ??= use.until;
-  if (wasLeft(family) && Math.abs((ep.goneAt ?? Number.NaN) - input.until) < LEFT_MS)
-    ep.hungUpAt ??= input.until;
+  const isTogether = Math.abs((ep.goneAt ?? Number.NaN) - input.until) < LEFT_MS;
+  if (wasLeft(family) && isTogether && now - input.until >= LEFT_MS) ep.hungUpAt ??= input.until;
 }
 
 /** A muted call would have kept its microphone: what is still heard is another page. */
