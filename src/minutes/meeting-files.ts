@@ -1,6 +1,8 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
+import { atomicWrite } from "../base/atomic-write.ts";
+import { attempt } from "../base/attempt.ts";
 import { type MeetingRecord, wordCount } from "../record/index.ts";
 import { importable } from "./import-guard.ts";
 import { docOf } from "./meeting-document.ts";
@@ -15,9 +17,13 @@ import { mayCome } from "./writer.ts";
 const minutesFile = (meeting: MeetingRecord) =>
   frontMatter(meeting) + toMarkdown(meeting, { transcript: false });
 
+/** How the minutes of a running meeting read when they were written last: it has no document yet. */
+const liveFile = (store: Pick<MinutesStore, "dir">, { id }: MeetingRecord) =>
+  join(store.dir(id), "live-minutes.md");
+
 /** Brings the files of a meeting at rest up to date. What says nothing new stays as it is. */
 export function writeFiles(
-  store: Pick<MinutesStore, "writeDoc" | "recorder">,
+  store: Pick<MinutesStore, "writeDoc" | "recorder" | "dir">,
   folder: string,
   meeting: MeetingRecord,
 ): void {
@@ -25,10 +31,12 @@ export function writeFiles(
   for (const document of documents) takeWords(meeting, document.meeting, folder);
   // As the document was written last, so were they: what the person has added to that can stay in its place.
   const past = documents[0] && importable(meeting.id, documents[0].meeting);
+  const live = liveFile(store, meeting);
   const textOf = (name: string, text: (meeting: MeetingRecord) => string) => ({
     name,
     text: text(meeting),
-    before: past && (() => text(past)),
+    before: () =>
+      (name === "Minutes.md" ? attempt(() => readFileSync(live, "utf8")) : undefined) ?? (past && text(past)),
   });
   // The account's copies come without words: those may be on their way here from the computer that heard them.
   const hasWords = wordCount(meeting) > 0;
@@ -38,6 +46,7 @@ export function writeFiles(
     textOf("Minutes.md", minutesFile),
     ...(isAwaited ? [] : [textOf("Transcript.md", transcriptFile)]),
   ]);
+  attempt(() => rmSync(live, { force: true }));
   // Beside what people read, the account's copy knows less than the document.
   const isSame = (document: OwnDocument) => meeting.fromServer || saysTheSame(document.meeting, meeting);
   if (due.length === 0 && documents.length === 1 && documents.every(isSame)) return;
@@ -48,13 +57,17 @@ export function writeFiles(
 
 /** Writes the minutes of a running meeting as far as they go. A person who writes in them is left alone until its end. */
 export function writeLiveMinutes(
-  store: Pick<MinutesStore, "save">,
+  store: Pick<MinutesStore, "save" | "dir">,
   folder: string,
   meeting: MeetingRecord,
 ): void {
   const files = ourFiles(folder, meeting);
   const [change] = files.due([{ name: "Minutes.md", text: minutesFile(meeting) }]);
-  if (change && !change.theirs) files.put([change], () => store.save(meeting, false));
+  if (!change || change.theirs) return;
+  files.put([change], () => {
+    attempt(() => atomicWrite(liveFile(store, meeting), change.text));
+    store.save(meeting, false);
+  });
 }
 
 /**

@@ -130,6 +130,20 @@ test("notes taken in the minutes of a running meeting are left alone until its e
   add({ id: "untouched" });
 });
 
+test("what somebody adds to the minutes of a running meeting stands in the finished ones", (t) => {
+  const { store } = computer(t);
+  const meeting = store.start();
+  const file = join(meeting.exportDir!, "Minutes.md");
+  store.rename(meeting.id, "Weekly");
+  writeFileSync(file, `${readFileSync(file, "utf8")}\nAsk Omar about the hall\n`);
+  Object.assign(meeting, { status: "done", segments: said("One"), summary, elapsed: 60 });
+  store.persist(meeting);
+  const { "Minutes.md": text, ...others } = textsIn(meeting);
+  assert.match(text!, /status: "done"[\s\S]*We go on\.[\s\S]*\nAsk Omar about the hall\n/);
+  assert.deepEqual(Object.keys(others), ["Transcript.md"]);
+  assert.ok(!existsSync(join(store.dir(meeting.id), "live-minutes.md")));
+});
+
 test("files from before digests are ours, unless they were changed after their document", (t) => {
   const { store, add } = computer(t);
   for (const isEdited of [false, true]) {

@@ -29,7 +29,7 @@ import { documentsBeside, isDocumentOf, type Named } from "./own-folder.ts";
 type Listed = Named & Pick<MeetingRecord, "written" | "quiet">;
 
 /** `before` tells how the file read when it was written last, as far as anybody knows. */
-export type Text = { name: string; text: string; before?: (() => string) | undefined };
+export type Text = { name: string; text: string; before?(): string | undefined };
 type Change = Text & {
   digests: string[];
   /** What a person has made of the file, and what they have made it of. */

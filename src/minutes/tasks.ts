@@ -9,7 +9,7 @@ import type { MinutesStore } from "./store.ts";
 export function setTodo(
   store: Pick<
     MinutesStore,
-    "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "exportRoot" | "recorder"
+    "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "exportRoot" | "recorder" | "dir"
   >,
   id: string,
   index: number,
