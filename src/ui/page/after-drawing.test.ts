@@ -106,6 +106,36 @@ test("onboarding words are asked for once, and a step doesn't wait for them in v
   assert.equal(await mode(), "type", "without the server the step types its own");
 });
 
+test("the welcome says what going on agrees to before it can be pressed, and keeps its answers through a call", async (t) => {
+  for (const lang of ["en", "ar"] as const) {
+    const page = await windowPage(t, { lang });
+    const { state } = allSamples["onboarding 1: intro"]!(lang);
+    const { live } = allSamples["live: follow-ups and answers wanted"]!(lang).state;
+    const person = (id: string) => ({ ...state.me!, user: { ...state.me!.user, id } });
+    const heading = () => page.run(`document.querySelector(".obcard").className.match(/s-\\w+/)[0]`);
+    await page.push({ ...state, me: person("new") });
+    for (const step of ["ask", "minutes", "interests", "meet"]) {
+      await page.run(`document.querySelector(".obnext").click()`);
+      assert.equal(await heading(), `s-${step}`);
+    }
+    await page.run(`document.querySelector('[data-a="ob:meet"]').click()`);
+    await page.push({ ...state, me: person("new"), view: "live", live });
+    await page.push({ ...state, me: person("new") });
+    assert.equal(await heading(), "s-meet");
+    assert.equal(await page.run(`document.querySelectorAll(".meet.on").length`), 1);
+
+    await page.run(`document.querySelector(".obnext").click()`);
+    const seen = `document.querySelector(".ailine").checkVisibility({ opacityProperty: true, visibilityProperty: true })`;
+    assert.deepEqual(
+      await page.run(`[document.querySelector(".obbody").dataset.mode, ${seen}]`),
+      ["think", true],
+      "its other words are still awaited",
+    );
+    await page.push({ ...state, me: person("somebody else") });
+    assert.equal(await heading(), "s-intro");
+  }
+});
+
 test("minutes open on their title, and a new language turns the whole page", async (t) => {
   const page = await windowPage(t);
   const look = () =>

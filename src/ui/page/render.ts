@@ -48,6 +48,8 @@ export function createRender(needs: Needs) {
   let composing = false;
   let shownScreen = "";
   let reportedStep: string | null = null;
+  /** Who was here last. */
+  let person: string | undefined;
 
   function mustWait(): boolean {
     // An open date or list picker closes when its field is touched, and tells nobody when it is closed unchosen.
@@ -88,10 +90,6 @@ export function createRender(needs: Needs) {
     try {
       const created = drawing.draw(html);
       shownScreen = screen;
-      if (now.view !== "settings") {
-        ui.prof = null;
-        delete ui.tone;
-      }
       markSeen(created);
       markFolds();
       place.restore(snapshot, isNew, created);
@@ -111,10 +109,17 @@ export function createRender(needs: Needs) {
     return appHtml(live.view(base, ui.opt, now), drawnUi);
   }
 
-  /** What belongs to one screen goes with it. */
+  /** What belongs to one screen goes with it; answers and words that were not saved yet wait for their person. */
   function tidy(now: UiState): void {
-    ui.ob = now.view === "onboarding" ? (ui.ob ?? obInit(now)) : null;
-    const step = ui.ob ? (OB_ORDER[ui.ob.step] ?? null) : null;
+    const whose = now.me?.user.id ?? person;
+    if (whose !== person) {
+      ui.ob = null;
+      delete ui.tone;
+    }
+    person = whose;
+    const isWelcome = now.view === "onboarding";
+    if (isWelcome) ui.ob ??= obInit(now);
+    const step = (isWelcome && OB_ORDER[ui.ob!.step]) || null;
     if (step !== reportedStep) {
       reportedStep = step;
       if (step) send("ana:ob", { step });
@@ -126,7 +131,10 @@ export function createRender(needs: Needs) {
       // A reminder was clicked: Home opens on what is upcoming.
       Object.assign(ui, { otSeq: seq, pick: "tasks", pickAll: true, pickFresh: true });
     if (!now.recordNotice) ui.noticeOk = false;
-    if (ui.tone === now.settings?.writing?.tone) delete ui.tone;
+    if (now.view !== "settings") ui.prof = null;
+    // While somebody types, a blank at the end is the beginning of the next word.
+    const tone = now.view === "settings" ? ui.tone : ui.tone?.trim();
+    if (tone === now.settings?.writing?.tone) delete ui.tone;
   }
 
   /** A card enters once, however often its element is made. */

@@ -69,6 +69,8 @@ export function onboardingHtml(state: State, ui: Ui): string {
     topHtml(step, group),
     notice ? `<p class="notice" role="status">${sayText(notice, ui)}</p>` : "",
     bodyHtml(step, group),
+    // Going on is the agreement: the line stands there as soon as the button, whatever else is still awaited.
+    id === "listen" ? aiConsentHtml(obj(state.onboarding).ai, ui) : "",
     `<div class="obrow">${nextHtml(step)}</div>`,
     footHtml(step, group),
   ];
@@ -118,7 +120,7 @@ function bodyHtml(step: Step, group: Group): string {
       : "",
     mode === "type" ? `data-after="${heading.after + THINK_MS}"` : "",
   ];
-  return `<div class="${cls.filter(Boolean).join(" ")}" ${marks.filter(Boolean).join(" ")}><div class="obsay">${above}${heading.html}</div><div class="obdo">${CONTENT[id](step)}</div>${id === "listen" ? aiConsentHtml(obj(step.state.onboarding).ai, step.ui) : ""}</div>`;
+  return `<div class="${cls.filter(Boolean).join(" ")}" ${marks.filter(Boolean).join(" ")}><div class="obsay">${above}${heading.html}</div><div class="obdo">${CONTENT[id](step)}</div></div>`;
 }
 
 const CONTENT: Record<OnboardingStep, (step: Step) => string> = {

@@ -129,5 +129,5 @@ export function aiConsentHtml(ai: AiView | null | undefined, ui: Ui): string {
   const lang = langOf(ui);
   const options = { cls: "oblink strong ailink" };
   const policy = control(t(AI_T.policy[lang]), "link:open", { to: "privacy" }, options);
-  return `<div class="aibox ra" ${pageDir(lang)}><p class="ailine">${t(AI_LINE[lang])} ${policy}</p></div>`;
+  return `<div class="aibox" ${pageDir(lang)}><p class="ailine">${t(AI_LINE[lang])} ${policy}</p></div>`;
 }
