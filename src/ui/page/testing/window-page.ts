@@ -94,6 +94,9 @@ export async function windowPage(t: Test, { lang = "en", first = "" }: Options =
     placeOf,
     /** What the page has sent, but for its reports. */
     sent: () => sent.filter(([name]) => !/^(?:ana|page):/.test(name)),
+    /** The page has told that somebody is at something. */
+    isTyping: () =>
+      (sent.findLast(([name]) => name === "page:typing")?.[1] as { isTyping?: boolean })?.isTyping === true,
     forget: () => void sent.splice(0),
     async click(selector: string, clickCount = 1): Promise<void> {
       const { x, y } = await placeOf(selector);
