@@ -1,4 +1,13 @@
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { basename, join, relative } from "node:path";
 import { attempt } from "../../src/base/attempt.ts";
 import { minutes, settle } from "../../src/base/testing/moved-clock.ts";
@@ -173,6 +182,8 @@ export async function liveDays(
     else if (way === 1) lines.splice(at, 0, sentence);
     else lines[at] += ` ${sentence}`;
     writeFileSync(join(root, path), lines.join("\n"));
+    // A day passes in less than a second here: what was written the day before must be older by more than that.
+    utimesSync(join(root, path), new Date(), new Date(Date.now() + 2000));
     ledger.typed.push({ sentence, path, day: ledger.day, on: by.name });
     say(`somebody types note ${ledger.typed.length} into ${path} on ${by.name}`);
   }
