@@ -170,8 +170,10 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
   function noteSleep(): boolean {
     const asleepMs = clock.now() - clock.awake() - aheadMs;
     aheadMs += asleepMs;
+    // Less is a nap, or a clock that was set right.
+    if (asleepMs < SAME_CALL_MS) return false;
     for (const family of families.values()) if (family.freeAt !== undefined) family.freeAsleepMs += asleepMs;
-    return asleepMs >= SAME_CALL_MS;
+    return true;
   }
 
   return {
