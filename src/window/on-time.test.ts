@@ -120,7 +120,7 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
 });
 
 test("what is ticked in the minutes reminds no more, and the tasks of a deleted meeting are gone", async (t) => {
-  const { act, items, client, store, state, shows } = await afterMeeting(t, { trash: async () => {} });
+  const { act, items, client, store, shows } = await afterMeeting(t, { trash: async () => {} });
   const { id } = store.list()[0]!;
   const { ontime } = client;
   const ids = store
@@ -140,8 +140,10 @@ test("what is ticked in the minutes reminds no more, and the tasks of a deleted 
   assert.equal(await ontime.flush(), true);
 
   await act("meeting:delete", { meetingId: id });
-  await shows("Home without its tasks", () => ontime.list().length === 0);
-  assert.deepEqual(state().home.upcoming?.groups.flatMap((group) => group.items) ?? [], []);
+  await shows("Home without its tasks", ({ home }) => {
+    const shown = home.upcoming?.groups.flatMap((group) => group.items) ?? [];
+    return ontime.list().length === 0 && shown.length === 0;
+  });
 });
 
 test("under the minutes only what has a time ahead is ticked, and what the person chose counts", async (t) => {

@@ -46,6 +46,8 @@ test("only the server's own refusal signs the person out", async (t) => {
     // A network that wants a sign-in of its own, or a company's filter.
     { says: new Reply(403, "Sign in", page), code: "network", isSignedOut: false },
     { says: new Reply(401, "Sign in", page), code: "network", isSignedOut: false },
+    // What stands before a server that is being updated.
+    { says: new Reply(404, "default backend", page), code: "network", isSignedOut: false },
     // Refreshed, but the new token is refused as well.
     { says: pair(2), code: "unauthorized", isSignedOut: true },
   ];

@@ -97,7 +97,16 @@ export function createBridge(given: BridgeOptions) {
       log,
       meetings: serverStt.meetings,
       stt: switchOf(serverStt),
-      openId: (record) => (rules.sendable(serverStt.meetings, record) ? rules.serverId(record) : undefined),
+      openId(record) {
+        const { meetings } = serverStt;
+        if (!rules.sendable(meetings, record)) return undefined;
+        // Its text had to wait for its end, and with it the server's copy.
+        if (!record.server?.id && record.status !== "recording")
+          void track(
+            creation.ensureCreated(meetings, record, { status: "transcribing" }).catch(() => undefined),
+          );
+        return rules.serverId(record);
+      },
       onAck: (record, seq, ack) => takeAck(serverStt.meetings, record, seq, ack),
     });
 

@@ -103,7 +103,7 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     /** The meeting's id on the server, where it is the signed-in account's. */
     serverId: (record: MeetingRecord) => (isForeign(record) ? undefined : record.server?.id),
     sendable: (store: Meetings, record: MeetingRecord): boolean =>
-      !store.isGone(record) && !staysHere(store, record, { isLive: true }),
+      !store.isGone(record) && !staysHere(store, record, { isLive: record.status === "recording" }),
     signinNeeded(record: MeetingRecord, reason?: string): void {
       refused.add(record.id);
       log("signin-required", { id: record.id });

@@ -224,6 +224,27 @@ test("a computer on which no speech engine runs gets its text and its minutes fr
   assert.ok(!server.requests.some(({ route }) => route === "POST /v1/meetings/:id/segments"));
 });
 
+test("beside a company that says no, a private meeting's sound is heard by the server once it is over", async (t) => {
+  let pieces = 0;
+  const speech = await scriptedServer(t, () => ({
+    language: "english",
+    segments: [{ start: 0, text: said(++pieces) }],
+  }));
+  const companies = [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" as const }];
+  const server = await aServer(t, { speech: speech.url, companies });
+  const mac = aComputer(t, server, { isDeaf: true });
+  await mac.signIn("sarah@acme.example");
+  const own = mac.account.me!.organisations.find(({ slug }) => slug === "personal")!;
+  mac.account.me = (await mac.api.updateMe({ onboarding: { defaultOrgId: own.id } })) ?? null;
+  const meeting = mac.store.start();
+  await mac.record(3);
+  assert.equal(meeting.server?.id, undefined, "it may still turn out to be the company's");
+  await mac.record(1, { last: true });
+  await mac.ended();
+  // The application looks each minute for what still waits.
+  await mac.during(until(() => meeting.summary !== null, "the minutes"));
+});
+
 test("Regenerate, and nothing else, brings a meeting back to a server that has it no more", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
