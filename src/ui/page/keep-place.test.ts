@@ -172,6 +172,11 @@ for (const place of ["list", "search"])
     if (place === "list") await page.click("#pick li [data-a]");
     else await page.type("Hassan");
     assert.equal(page.isTyping(), true);
+    const top = () => page.run(`document.querySelector("#pick li")?.getBoundingClientRect().top`);
+    const before = await top();
+    await page.push({ ...allSamples["home: recording here"]!("en").state });
+    await page.wait(300);
+    assert.equal(await top(), before, "the recording that begins moves nothing");
     await go("blur");
     assert.equal(page.isTyping(), false);
   });
