@@ -3,6 +3,7 @@ import { basename, dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
 import { isInside } from "../base/is-inside.ts";
+import { isSamePlace } from "../base/is-same-place.ts";
 import { createRebuilds } from "../base/rebuilds.ts";
 import { atOnce } from "../base/steps.ts";
 import { documentedMeeting, type VaultHooks } from "../minutes/index.ts";
@@ -126,7 +127,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     // Two computers may each have written one: what somebody wrote in either stays.
     let text = note;
     for (const present of new Set([there, old?.text])) if (present) text = noteAfter(present, text, known);
-    const isMoved = old !== undefined && old.file !== file && !isSameFile(old.file, file);
+    const isMoved = old !== undefined && old.file !== file && !isSamePlace(old.file, file);
     const isRenamed =
       old && old.file !== file && !(isMoved && there) && attempt(() => renameSync(old.file, file) ?? true);
     const whole = signed(text, note, noteNameOf(meeting), known.madeFor);
@@ -302,9 +303,4 @@ function freeFile(place: string, id?: string): string {
     const text = textAt(file);
     if (!text || idIn(text) === id) return file;
   }
-}
-
-function isSameFile(a: string, b: string): boolean {
-  const [one, other] = [a, b].map((file) => attempt(() => statSync(file, { bigint: true })));
-  return one !== undefined && one.dev === other?.dev && one.ino === other.ino;
 }
