@@ -32,19 +32,24 @@ export function withTheirs(file: string, theirs: Buffer, before: string | undefi
   return merged ?? next;
 }
 
-/** What `keepTheirs` adds to a name, as "Minutes (edited).md" or "Minutes (edited 2).md". */
+/** What `placeBeside` adds to a name. */
 export const EDITED = /^ \(edited(?: \d+)?\)$/;
+
+/** The nth place beside a file, as "Minutes (edited).md" or "Minutes (edited 2).md". */
+export function placeBeside(file: string, n: number): string {
+  const { dir, name, ext } = parse(file);
+  return join(dir, `${name} (edited${n === 1 ? "" : ` ${n}`})${ext}`);
+}
 
 /**
  * Puts a text that the person has changed beside its file, under a free name, and answers that place. A run that was
  * killed before it wrote over the file finds theirs kept already.
  */
 export function keepTheirs(file: string, theirs: string | Buffer): string {
-  const { dir, name, ext } = parse(file);
   // Their editor may have saved it in any encoding.
   const bytes = Buffer.from(theirs as string);
   for (let n = 1; ; n++) {
-    const place = join(dir, `${name} (edited${n === 1 ? "" : ` ${n}`})${ext}`);
+    const place = placeBeside(file, n);
     const there = bytesAt(place);
     if (!there) atomicWrite(place, bytes, { flush: true });
     if (!there || there.equals(bytes)) return place;
