@@ -50,14 +50,7 @@ export const typed: (text: string) => readonly TypedNumber[] = remembered((writt
     const half = pct ? halfAt(tokens, after) : undefined;
     const isMore = half?.isAlone && !partOf(tokens, half);
     const next = isMore ? half.next : after;
-    const v = pct
-      ? number.v + (isMore ? half.v : 0)
-      : number.v *
-        sharedScale(
-          tokens,
-          number,
-          BETWEEN.has(textAt(tokens, isMoney(tokens, first - 1) ? first - 2 : first - 1)),
-        );
+    const v = pct ? number.v + (isMore ? half.v : 0) : number.v * sharedScale(tokens, first, number);
     // "One" and «واحد» are words like others.
     if (isWhole(tokens, first, number) && (digits || pct || v >= 2 || !Number.isInteger(v)))
       found.push({
@@ -104,10 +97,11 @@ function isUnread(tokens: readonly Token[], at: number): boolean {
 const isMoney = (tokens: readonly Token[], at: number): boolean => MONEY.has(textAt(tokens, at));
 
 /** "Forty to fifty thousand": what the second number is counted in goes for the first. */
-function sharedScale(tokens: readonly Token[], { v, next, scale }: Term, isBetween: boolean): number {
+function sharedScale(tokens: readonly Token[], first: number, { v, next, scale }: Term): number {
   const word = textAt(tokens, next);
   const after = RANGE.has(word) || AND.has(word) ? next + 1 : next;
   // "Between $1.2 and $1.5 million".
+  const isBetween = BETWEEN.has(textAt(tokens, isMoney(tokens, first - 1) ? first - 2 : first - 1));
   const at = isMoney(tokens, after) ? after + 1 : after;
   const second = tokens[at];
   const isAnd = AND.has(word) || second?.joins;
