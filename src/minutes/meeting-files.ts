@@ -65,8 +65,8 @@ export function writeLiveMinutes(
   const [change] = files.due([{ name: "Minutes.md", text: minutesFile(meeting) }]);
   if (!change || change.theirs) return;
   files.put([change], () => {
-    attempt(() => atomicWrite(liveFile(store, meeting), change.text));
-    store.save(meeting, false);
+    // Where the store's drive is away, no folder is made in its place.
+    if (store.save(meeting, false)) attempt(() => atomicWrite(liveFile(store, meeting), change.text));
   });
 }
 
