@@ -91,6 +91,19 @@ test("a meeting of the phone, without words here, changes its files as often as 
   assert.deepEqual(files.sort(), ["Minutes.md", "Three.meeting"]);
 });
 
+test("who signs in right after the first look around has the phone's meetings in the folder at once", async (t) => {
+  const server = await aServer(t);
+  const meeting = await recordOne(await signedIn(t, server, "", "ios"));
+  const mac = aComputer(t, server);
+  const base = join(tempFolder(t), "Meetings");
+  mac.store.exportRoot = () => base;
+  await mac.asGuest();
+  await mac.bridge.pull(mac.store);
+  await mac.signIn("sarah@acme.example");
+  await mac.bridge.pull(mac.store);
+  assert.ok(existsSync(mac.store.load(meeting.id).exportDir ?? ""));
+});
+
 test("a folder that is synced late brings the words when it comes", async (t) => {
   const server = await aServer(t);
   const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
