@@ -1,15 +1,11 @@
+import { withoutMarks } from "../../base/without-marks.ts";
 import { popNext, scLabel, shortcutsFor } from "../views/home-match.ts";
 import { fieldOf, focusOn, type Page } from "./page.ts";
 
 /** A search goes out once the typing rests. */
 const REST_MS = 300;
 const QUERY_MAX = 200;
-/** What is copied from an Arabic text may carry marks of direction that nobody sees. */
-const cleanQuery = (words: string): string =>
-  words
-    .replace(/\p{Cf}/gu, "")
-    .trim()
-    .slice(0, QUERY_MAX);
+const cleanQuery = (words: string): string => withoutMarks(words).trim().slice(0, QUERY_MAX);
 
 export type HomeSearch = ReturnType<typeof createHomeSearch>;
 
