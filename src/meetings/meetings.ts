@@ -199,7 +199,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   save(meeting: MeetingRecord, emit = true): boolean {
     return records.save(this, meeting, emit);
   }
-  /** The same with the files for people and the owner's vault: for a change of what the meeting says. */
+  /** Saves it with the files for people and the owner's vault: for a change of what the meeting says. */
   saveWithFiles(meeting: MeetingRecord, options: minutes.SaveOptions = {}): boolean {
     return saveWithFiles(this, meeting, options);
   }
@@ -363,7 +363,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   compress(meeting: MeetingRecord): Promise<void> {
     return compress(this, meeting);
   }
-  /** The same for a meeting that came to rest, of which the diary and whoever waits for "done" hear, too. */
+  /** Saves a meeting that came to rest, with its files; the diary and whoever waits for "done" hear of it, too. */
   persist(meeting: MeetingRecord): void {
     persist(this, meeting);
   }
