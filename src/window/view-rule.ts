@@ -11,8 +11,8 @@ type Standing = {
   isWelcomed: boolean;
   /** The meeting in progress here. */
   currentId: string | null;
-  /** The meeting that leaves the screen alone: the person went Home during it, or was typing as it began. */
-  homeDuring: string | null;
+  /** The meeting that takes no screen by itself: the person went Home during it, or was typing as it began. */
+  inBackground: string | null;
   isFollowing: boolean;
   hasMinutes: boolean;
 };
@@ -25,7 +25,7 @@ export function shownView(standing: Standing): ShownView {
   const { stored, currentId } = standing;
   if (!standing.hasSession && standing.isOpening && !standing.isAsked) return "opening";
   if (!standing.hasSession || standing.isAsked) return "signin";
-  const takesScreen = currentId !== null && standing.homeDuring !== currentId;
+  const takesScreen = currentId !== null && standing.inBackground !== currentId;
   if (!standing.isWelcomed && !takesScreen) return "onboarding";
   if (stored === "home") return takesScreen ? "live" : "home";
   if (stored === "live") return currentId || standing.isFollowing ? "live" : "home";

@@ -44,14 +44,9 @@ export function createTyping({
     afterDrawing: look,
     install(): void {
       document.addEventListener("input", ({ target }) => (target === searchField() ? touched() : look()));
+      const pressed = ({ target }: MouseEvent) => (target as Element).closest("#pick li") && touched();
       // Before the press is carried out: it may take the row away.
-      document.addEventListener(
-        "click",
-        ({ target }) => (target as Element).closest("#pick li") && touched(),
-        {
-          capture: true,
-        },
-      );
+      document.addEventListener("click", pressed, { capture: true });
       for (const event of ["focusin", "focusout"]) document.addEventListener(event, look);
       for (const event of ["focus", "blur"]) addEventListener(event, look);
     },

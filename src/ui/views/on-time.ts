@@ -30,10 +30,10 @@ function timeGroup({ status }: Row, shown: string, own: string): string {
   return own === "today" || own === "tomorrow" ? "week" : own;
 }
 
-export function upcomingHtml(upcomingGiven: Upcoming | null | undefined, ui: Ui): string {
-  const upcoming = obj(upcomingGiven);
-  const given = rows(upcoming.groups).map(({ key, items }) => ({ key: str(key), items: rows(items) }));
-  const groups = inPlaces(given, rowId, ui.places).flatMap(({ key, items }) => {
+export function upcomingHtml(given: Upcoming | null | undefined, ui: Ui): string {
+  const upcoming = obj(given);
+  const lists = rows(upcoming.groups).map(({ key, items }) => ({ key: str(key), items: rows(items) }));
+  const groups = inPlaces(lists, rowId, ui.places).flatMap(({ key, items }) => {
     if (!key || items.length === 0) return [];
     const title = `<h3>${sayText(text(key, langOf(ui)), ui)} <span class="n" dir="ltr">${items.length}</span></h3>`;
     const html = items.map(({ row, from }) => rowHtml(row, timeGroup(row, key, from), upcoming, ui)).join("");
