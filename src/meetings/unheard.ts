@@ -1,5 +1,5 @@
 import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
-import { unreadText } from "../words/speech-engine.ts";
+import { UNREAD, unreadText } from "../words/speech-engine.ts";
 
 const QUIET_SECONDS = 600;
 
@@ -29,10 +29,6 @@ export function sayUnread(meeting: MeetingRecord): void {
   const others = (meeting.error ?? "").replace(UNREAD, "").trim();
   meeting.error = [others, unreadNote(meeting)].filter(Boolean).join(" ");
 }
-
-/** It begins at a word: a document may hold a number of any length, and each of its digits would be tried. */
-const UNREAD =
-  /(?:One part|\b\d+ parts) of the recording could not be transcribed\. Regenerate tries again\./;
 
 /** All that was said, without time marks. */
 export function saidText(meeting: MeetingRecord): string {

@@ -1,3 +1,4 @@
+import { UNREAD } from "../words/speech-engine.ts";
 import type { MeetingRecord } from "./meeting-record.ts";
 
 /** They are stored in the meeting, compared and translated when drawn: never reword them. */
@@ -29,5 +30,5 @@ export function whyNoMinutes(
   if (errorCode === "not_enough_speech") return "too little said";
   // What could not be read of the recording is said behind it.
   if (Object.values(NOBODY_HERE).some((text) => error?.startsWith(text))) return "a person";
-  return /^(One part|\d+ parts) of the recording/.test(error ?? "") ? "the speech engine" : "refused";
+  return error?.search(UNREAD) === 0 ? "the speech engine" : "refused";
 }

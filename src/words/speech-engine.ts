@@ -8,6 +8,9 @@ export const BROKEN_TEXT =
 /** What a finished meeting lacks. */
 export const unreadText = (parts: number): string =>
   `${parts === 1 ? "One part" : `${parts} parts`} of the recording could not be transcribed. Regenerate tries again.`;
+/** Finds it. It begins at a word: a document may hold a number of any length, and each of its digits would be tried. */
+export const UNREAD =
+  /(?:One part|\b\d+ parts) of the recording could not be transcribed\. Regenerate tries again\./;
 
 /** What is said of a meeting that waits: while nothing can be downloaded, the package's own line says why. */
 export const waitLines = (wait: string, engine: { state?: string; text?: string }): string[] =>
