@@ -2,6 +2,7 @@ import { isRecordedHere, orgKey } from "../minutes/index.ts";
 import {
   type GateVerdict,
   isOpen,
+  isUnsorted,
   type MeetingListRow,
   type MeetingRecord,
   piecesOf,
@@ -67,7 +68,7 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
     }
     if (tried.has(meeting.id)) continue;
     const { pending, ruled, context } = meeting;
-    const isFiled = context?.state !== "unsorted" && Boolean(context?.org);
+    const isFiled = !isUnsorted(context);
     if (pending === "context" ? isFiled : !ruled && store.cloudAnswers[context?.org ?? ""]) {
       tried.add(meeting.id);
       store.release(meeting);

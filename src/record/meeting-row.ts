@@ -3,6 +3,7 @@ import type { ServerLink } from "./account-copy.ts";
 import { restsOn } from "./meeting-links.ts";
 import type { MeetingRecord, MeetingStatus, MeetingSummary } from "./meeting-record.ts";
 import { wordCount } from "./transcript.ts";
+import { isUnsorted } from "./work-context.ts";
 
 /**
  * What lists and indexes show of a meeting, and what tells whether there is something to do for it. The store holds
@@ -42,7 +43,7 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
     timezone,
     elapsed,
     date,
-    org: context ? (context.state === "unsorted" || !context.org ? "unsorted" : context.org) : null,
+    org: context ? (isUnsorted(context) ? "unsorted" : context.org) : null,
     project: context?.project,
     exportDir,
     exportDue,

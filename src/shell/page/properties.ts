@@ -1,5 +1,5 @@
 import { esc } from "../../base/escape-html.ts";
-import { dur, isAtWork, type MeetingRecord } from "../../record/index.ts";
+import { dur, isAtWork, isUnsorted, type MeetingRecord } from "../../record/index.ts";
 import { type IconName, icon } from "../../ui/icons.ts";
 import type { Stretch } from "../../ui/patch.ts";
 import { button, own } from "./texts.ts";
@@ -34,7 +34,7 @@ export function properties(meeting: MeetingRecord): Stretch[] {
 }
 
 function organisation({ context }: MeetingRecord): string {
-  const filed = isUnfiled(context) ? "" : context?.org;
+  const filed = isUnsorted(context) ? "" : context?.org;
   const options = ORGS.map(
     ([key, name]) => `<option value="${key}"${key === filed ? " selected" : ""}>${name}</option>`,
   );
@@ -61,17 +61,13 @@ function audio(sys: boolean | null, sysError: string): string {
 
 const underHome = (folder: string) => folder.replace(/^\/Users\/[^/]+/, "~");
 
-function isUnfiled(context: MeetingRecord["context"]): boolean {
-  return !context?.org || context.state === "unsorted";
-}
-
 /** The one question that only the owner can answer: where the meeting belongs, or where its text may go. */
 export function ownersQuestion(meeting: MeetingRecord, hasAccount = false): string {
   const { context, pending, status } = meeting;
   if (isAtWork(status)) return "";
   const anyway = button("Generate anyway", "generate");
   const ask = (words: string) => `<div class="askline" dir="ltr">${words}</div>`;
-  if (isUnfiled(context)) {
+  if (isUnsorted(context)) {
     const buttons = ORGS.map(([org, name]) => button(name, "file", { org })).join("");
     const waits = pending === "context" ? `<span>The summary waits until you choose.</span>${anyway}` : "";
     return ask(`<b>${context ? "Which organisation?" : "File this meeting"}</b>${buttons}${waits}`);
