@@ -1,7 +1,7 @@
 import type { Page } from "./page.ts";
 
 /** So long after the last press the next one may be on its way. */
-const NEXT_MS = 2500;
+export const NEXT_MS = 2500;
 const LOOK_MS = 250;
 
 /** Home's tasks stay in their places while somebody works down them: what was pressed would else move the next one. */

@@ -1,8 +1,7 @@
 import { attempt } from "../../base/attempt.ts";
+import { NEXT_MS } from "./busy-hand.ts";
 import type { Page } from "./page.ts";
 
-/** So long after the last answer the next one may be on its way. */
-const OPEN_MS = 2500;
 const CLOSE_MS = 240;
 
 /** Whether the cards below this one are somebody's next: they stay where they are when it leaves. */
@@ -46,7 +45,7 @@ export function createCardGaps({ root, ui, timers, aim }: Needs) {
       gap.className = "xgap";
       gap.dataset.card = (element as HTMLElement).dataset.card!;
       gap.style.height = `${element.getBoundingClientRect().height}px`;
-      timers.set("gaps", OPEN_MS, close);
+      timers.set("gaps", NEXT_MS, close);
       return gap;
     },
     afterDrawing(): void {
