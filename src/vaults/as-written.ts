@@ -11,12 +11,11 @@ import {
   theirsOf,
   unsigned,
 } from "./own-lines.ts";
-import { linkedNames, listProperty, propertiesIn, textProperty } from "./read-note.ts";
+import { linkedNames, listProperty, PROPERTY_BLOCK, propertiesIn, textProperty } from "./read-note.ts";
 import { findRegion, setRegion, withoutRegions } from "./regions.ts";
 
 /** How a meeting's note goes on from the one before, in which its owner may have written anywhere. */
 
-const BLOCK = /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---[^\S\n]*(?:\n|$)/;
 const DIGEST = /^digest: .*$/m;
 
 export type Known = {
@@ -39,7 +38,7 @@ function linesIn(text: string, madeFor: MadeFor): NoteLines {
   const properties: NoteLines["properties"] = new Map();
   const values = propertiesIn(text);
   let last: { raw: string } | undefined;
-  for (const raw of BLOCK.exec(text)?.[1]?.split(/\r?\n/) ?? []) {
+  for (const raw of PROPERTY_BLOCK.exec(text)?.[1]?.split(/\r?\n/) ?? []) {
     const key = /^([^\s:-][^:]*):/.exec(raw)?.[1];
     if (key === undefined) {
       if (last) last.raw += `\n${raw}`;
@@ -53,7 +52,7 @@ function linesIn(text: string, madeFor: MadeFor): NoteLines {
     last = property;
     if (key !== "digest") properties.set(key, property);
   }
-  return { properties, body: linesOf(withoutRelated(text).replace(BLOCK, ""), madeFor) };
+  return { properties, body: linesOf(withoutRelated(text).replace(PROPERTY_BLOCK, ""), madeFor) };
 }
 
 const marksOf = ({ properties, body }: NoteLines): string[] => [
@@ -69,7 +68,8 @@ function writtenIn(text: string, lines: NoteLines, { madeFor, past }: Known, nex
   const known = [before === undefined ? [] : linesIn(before, madeFor), next ?? []].flat();
   const properties = propertiesIn(text);
   const isWhole =
-    textProperty(properties.get("digest")) === digestOfBody(text.replace(BLOCK, ""), linkedNames(properties));
+    textProperty(properties.get("digest")) ===
+    digestOfBody(text.replace(PROPERTY_BLOCK, ""), linkedNames(properties));
   const ours = new Set(known.flatMap(({ body }) => body.marks));
   // What somebody adds comes below them.
   const count = [...properties.keys()].indexOf("digest");
@@ -124,7 +124,7 @@ export function signed(text: string, note: string, name: string, madeFor: MadeFo
   const own = linesIn(note, madeFor);
   const whole = `${text.trimEnd()}\n${sign([markOf(name), ...marksOf(own)])}\n`;
   // Another computer may still have an earlier version.
-  const digest = digestOfBody(whole.replace(BLOCK, ""), linkedNames(propertiesIn(whole)));
+  const digest = digestOfBody(whole.replace(PROPERTY_BLOCK, ""), linkedNames(propertiesIn(whole)));
   return whole.replace(DIGEST, `digest: "${digest}"`);
 }
 
@@ -139,7 +139,7 @@ export function isNamedByOwner(name: string, text: string): boolean {
 export function released(text: string, { madeFor }: Known): string {
   const related = findRegion(text, "related")?.body;
   const own = related === undefined ? text : setRegion(text, "related", theirsIn(related, madeFor));
-  return unsigned(own).replace(BLOCK, (block) => block.replace(/^(?:type|id|digest): .*\n/gm, ""));
+  return unsigned(own).replace(PROPERTY_BLOCK, (block) => block.replace(/^(?:type|id|digest): .*\n/gm, ""));
 }
 
 /**

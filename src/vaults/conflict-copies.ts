@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { bringInto, linesOf, markOf, signsIn } from "./own-lines.ts";
-import { noteFilesIn, propertiesIn } from "./read-note.ts";
+import { noteFilesIn, PROPERTY_BLOCK, propertiesIn } from "./read-note.ts";
 import { textIn, writeText } from "./vault-files.ts";
 
 const COPY = /^(.+?)(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)+\.md$/i;
@@ -42,7 +42,7 @@ function isOfOne(text: string, other: string): boolean {
 function joined(text: string, other: string): string {
   const texts = text.split(/\r?\n/);
   const next = { texts, marks: texts.map((line) => markOf(line)) };
-  const theirs = linesOf(other.replace(/^\uFEFF?---\r?\n[\s\S]*?\n---\r?\n/, ""));
+  const theirs = linesOf(other.replace(PROPERTY_BLOCK, ""));
   const known = new Set([...next.marks, ...signsIn(other)]);
   return bringInto(
     theirs,

@@ -22,12 +22,15 @@ export type NoteDigest = {
   related: string | undefined;
 };
 
+/** The block of properties at the head of a note. */
+export const PROPERTY_BLOCK = /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---[^\S\n]*(?:\n|$)/;
+
 /**
  * The properties at the head of a note, as they are written. Whoever changes one of them in Obsidian, or renames what
  * they link to, gets them all back in its own form, in which each element of a list has a line.
  */
 export function propertiesIn(text: string): ReadonlyMap<string, string> {
-  const block = /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---/.exec(text)?.[1] ?? "";
+  const block = PROPERTY_BLOCK.exec(text)?.[1] ?? "";
   const properties = new Map<string, string>();
   let last = "";
   for (const line of block.split(/\r?\n/)) {
