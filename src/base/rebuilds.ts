@@ -1,13 +1,10 @@
 import { breathe } from "./breathe.ts";
-import { atOnce, type Steps } from "./steps.ts";
+import { atOnce, type Steps, TURN_MS } from "./steps.ts";
 
 type RebuildsDeps = {
   rebuild(key: string): Steps;
   onFailure(error: unknown, key: string): void;
 };
-
-/** A recording may run: other work waits no longer than this. */
-const TURN_MS = 5;
 
 /**
  * Rebuilds what follows from many meetings, such as an index, one after the other, in the background. One that is asked

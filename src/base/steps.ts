@@ -1,6 +1,9 @@
 import { attempt } from "./attempt.ts";
 import { breathe } from "./breathe.ts";
 
+/** A recording may run: other work waits no longer than this. */
+export const TURN_MS = 5;
+
 /** Work in small steps, between which the application may do something else. */
 export type Steps<Result = void> = Generator<void, Result, void>;
 
@@ -16,7 +19,7 @@ export async function inSteps<Item>(items: Iterable<Item>, work: (item: Item) =>
   let began = performance.now();
   for (const item of items) {
     attempt(() => work(item));
-    if (performance.now() - began < 5) continue;
+    if (performance.now() - began < TURN_MS) continue;
     await breathe();
     began = performance.now();
   }
