@@ -18,7 +18,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   if (store.cur === meeting && store.busy()) throw new Error("this meeting is still being processed");
   // A second click: what the first can't find any more would count as a failure, and be written again.
   if (store.removed.has(meeting)) return;
-  // The folder of an opened document is whoever's put it there.
+  // The folder of an opened document belongs to whoever put it there.
   const isTheirs = isOpened(store, meeting) && !writes(store, meeting);
   const exportDir = isTheirs ? undefined : ownFolder(meeting);
   // From here on: its minutes may be finished while its folders move.

@@ -33,7 +33,7 @@ export function writes(store: Pick<Store, "dir" | "exportBases">, meeting: Meeti
   );
 }
 
-/** Somebody changes the meeting here. The folder of an opened document stays whoever's put it there. */
+/** Somebody changes the meeting here. The folder of an opened document still belongs to whoever put it there. */
 export function becomeWriter(store: Pick<Store, "dir" | "exportBases">, meeting: MeetingRecord): void {
   if (writes(store, meeting)) return;
   if (isOpened(store, meeting)) delete meeting.exportDir;
