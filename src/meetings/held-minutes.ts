@@ -19,9 +19,7 @@ export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | nul
 }
 
 export function liveAllowed(store: Meetings, meeting: MeetingRecord): boolean {
-  const local = store.localLiveAllowed(meeting);
-  const answer = store.remote?.liveAllowed?.(store, meeting, local);
-  return answer === undefined ? local : Boolean(answer);
+  return store.remote?.liveAllowed?.(store, meeting) ?? store.localLiveAllowed(meeting);
 }
 
 /** The owner's answer to the question whether an organisation's minutes may be written in the cloud. */
