@@ -67,11 +67,14 @@ const oneByOne = (change: Change): Change[] =>
 
 export const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
-/** A heading stays one under another title. Any other line with mostly new words says something else. */
+const partsOf = (line: string): string[] => line.split(/(?<=\s)|(?=\s)/);
+
+/** A heading stays one under another title. Any other line that has lost most of its words says something else. */
 function isStillSame(before: string, next: string): boolean {
-  const [old, now] = [wordsIn(before), wordsIn(next)];
   const isHeading = [before, next].every((line) => line.startsWith("# "));
-  return isHeading || 2 * old.filter((word) => now.includes(word)).length >= old.length;
+  const parts = partsOf(before);
+  const lost = changesOf(parts, partsOf(next)).flatMap(({ from, to }) => parts.slice(from, to));
+  return isHeading || 2 * wordsIn(lost.join(" ")).length <= wordsIn(before).length;
 }
 
 /**
@@ -88,9 +91,11 @@ export function mergeLines(before: string, next: string, theirs: string): string
   const merged = merge(lines, ours, own, (was, now, theirNow) => {
     // Where both have only added lines, ours go on with the text, and theirs stand below.
     if (was.length === 0) return [...now, ...theirNow];
-    if ([was, now, theirNow].some(({ length }) => length !== 1) || !isStillSame(was[0]!, now[0]!))
-      return undefined;
-    const [words, next, theirs] = [was, now, theirNow].map(([line]) => line!.split(/(?<=\s)|(?=\s)/));
+    if (was.length !== 1 || now.length !== 1 || !isStillSame(was[0]!, now[0]!)) return undefined;
+    // Where ours reads as before but for a tick or a name, whoever has put something else in its place keeps that.
+    if (theirNow.every((line) => !isStillSame(was[0]!, line))) return theirNow;
+    if (theirNow.length !== 1) return undefined;
+    const [words, next, theirs] = [was, now, theirNow].map(([line]) => partsOf(line!));
     const line = merge(words!, changesOf(words!, next!), changesOf(words!, theirs!), () => undefined);
     return line && [line.join("")];
   });

@@ -60,8 +60,13 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
   const isHeld = ({ id, status, pending }: MeetingListRow) =>
     status === "done" && pending && isRecordedHere(store, id);
   for (const meeting of meetingsWhere(store, isHeld)) {
-    if (store.gate(meeting)) {
+    const verdict = store.gate(meeting);
+    if (verdict) {
       tried.delete(meeting.id);
+      // The rule may have changed since, and earlier versions didn't write down that a rule overrode a yes.
+      const why = heldBy(store, meeting, verdict);
+      if (why.pending !== meeting.pending || why.ruled !== meeting.ruled)
+        store.save(Object.assign(meeting, why));
       continue;
     }
     if (tried.has(meeting.id)) continue;

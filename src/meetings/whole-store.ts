@@ -101,7 +101,11 @@ async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<vo
   // An opened document that lies elsewhere stays where the person has put it.
   const isOurs = ({ id, exportDir }: Row) =>
     exportDir && (store.exportBases.contain(exportDir) || isRecordedHere(store, id));
-  const rows = store.list().filter((row) => row.status === "done" && isOurs(row) && fits(row));
+  // Its owner has deleted it on another computer, and with it the folder that both share.
+  const isTakenAway = ({ exportDir, server }: Row) => server?.status === "deleted" && !existsSync(exportDir!);
+  const rows = store
+    .list()
+    .filter((row) => row.status === "done" && isOurs(row) && !isTakenAway(row) && fits(row));
   await inSteps(rows, ({ id }) => bringFiles(store, store.load(id)));
   await goOn();
   const left = store.list().flatMap(({ exportDir }) => exportDir ?? []);

@@ -12,7 +12,7 @@ import {
   statSync,
   utimesSync,
 } from "node:fs";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -20,7 +20,7 @@ import { isSamePlace } from "../base/is-same-place.ts";
 import { digestOf, isAsWritten, placeBeside, withTheirs } from "../base/keep-theirs.ts";
 import { wordsIn } from "../base/merge-lines.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { documentsBeside, isDocumentOf, type Named } from "./own-folder.ts";
+import { documentsBeside, type Named } from "./own-folder.ts";
 
 /**
  * A meeting's folder lies where people correct a name and add a note, where colleagues keep theirs, and where a second
@@ -42,6 +42,8 @@ type Change = Text & {
 export type Held = { folder: string; files: Record<string, string> };
 
 const SOUND = "Audio.m4a";
+/** What file managers leave, and a run that ended while it wrote. */
+const LITTER = /^(?:\.DS_Store|desktop\.ini|Thumbs\.db|.+\.\d+\.tmp)$/i;
 const WHILE_WRITING_MS = 60_000;
 
 export function ourFiles(folder: string, meeting: Listed) {
@@ -158,13 +160,14 @@ export function ourFiles(folder: string, meeting: Listed) {
     },
 
     /**
-     * Moves the folder to the Trash, which gives all of it back, also what somebody has written there. Where another meeting
-     * lies in it only this one's files go.
+     * Moves the meeting's files to the Trash, which gives them back, also with what somebody has written in them: the folder
+     * itself, where that is all. What somebody else has laid there stays.
      */
     async takeAway(trash: (path: string) => Promise<void>): Promise<void> {
-      const documents = filesIn(folder).filter((file) => file.endsWith(".meeting"));
-      if (!documents.some((file) => isDocumentOf(file, meeting) === false)) return trash(folder);
       const names = readdirSync(folder).filter((name) => isOurs(name) || isMadeOfOurs(name));
+      const ours = new Set(names.map((name) => join(folder, name)));
+      if (filesIn(folder).every((file) => ours.has(file) || LITTER.test(basename(file))))
+        return trash(folder);
       for (const name of names) await trash(join(folder, name));
     },
   };

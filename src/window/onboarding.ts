@@ -47,6 +47,8 @@ export function createOnboarding(context: WindowContext): OnboardingSlice {
   let isFinished = false;
   /** Answers that the server has not taken yet. */
   let owed: MePatch | undefined;
+  /** Where new meetings belonged before the welcome. */
+  let before: string | null | undefined;
 
   async function finish(payload: Arrived<OnboardingActions["onboarding:finish"]>): Promise<void> {
     if (!context.me()) return;
@@ -62,6 +64,7 @@ export function createOnboarding(context: WindowContext): OnboardingSlice {
     const ai = aiView(me);
     if (ai?.ask) aiConsent.allow(ai);
     const defaultOrgId = me.organisations.find(({ id }) => id === payload.defaultOrgId)?.id ?? null;
+    before = me.user.onboarding?.defaultOrgId;
     const howYouMeet = eachOf(HOW_YOU_MEET, payload.howYouMeet);
     const onboarding = { done: true, defaultOrgId, ...(howYouMeet.length > 0 && { howYouMeet }) };
     owed = { onboarding, ...answered(profileOf(payload)) };
@@ -86,7 +89,8 @@ export function createOnboarding(context: WindowContext): OnboardingSlice {
     const chosen = context.me()?.user.onboarding?.defaultOrgId;
     if (client.api.generation !== generation || !owed) return undefined;
     // Somebody has chosen another list meanwhile.
-    if (chosen) owed = { ...owed, onboarding: { ...owed.onboarding, defaultOrgId: chosen } };
+    if (chosen && chosen !== before)
+      owed = { ...owed, onboarding: { ...owed.onboarding, defaultOrgId: chosen } };
     return tell().catch(() => {});
   }
 

@@ -75,7 +75,7 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
       // The others are for whoever signs in next.
       const isOver = getMe()?.user.id !== me.user.id;
       // A meeting that ends must not find the server busy with these: the next look goes on.
-      if (isOver || store.cur) return { ...counts, failed: counts.failed || 1 };
+      if (isOver || store.busy()) return { ...counts, failed: counts.failed || 1 };
       const record = attempt(() => store.load(id));
       // Another run, or a new end, may have taken it up meanwhile.
       const isOpen = record && isDue(record) && !rules.isForeign(record);
