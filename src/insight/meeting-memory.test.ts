@@ -207,10 +207,11 @@ test("a running meeting that is filed under another organisation leaves the firs
 
 test("a drive that is away deletes nobody's links", async (t) => {
   const { store, home, meeting, passes, earlier } = recording(t);
-  earlier("rollout", 3);
+  const rollout = earlier("rollout", 3);
   await passes();
   rmSync(join(home, "meetings"), { recursive: true });
   await passes();
+  store.saveWithFiles(rollout);
   assert.equal(existsSync(join(home, "meetings")), false);
   assert.deepEqual(
     meeting.linkAsk!.asks.map(({ choices, done }) => [choices[0]?.id, done]),

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
@@ -46,7 +47,9 @@ export function bringFiles(
   }
   const said = meeting.error;
   forgetFailedExport(meeting);
-  attempt(() => atomicWrite(join(store.dir(meeting.id), "meeting.md"), toMarkdown(meeting)));
+  const folder = store.dir(meeting.id);
+  // Where the store's drive is away, no folder is made in its place: all other meetings would count as deleted.
+  if (existsSync(folder)) attempt(() => atomicWrite(join(folder, "meeting.md"), toMarkdown(meeting)));
   try {
     write();
   } catch (error) {
