@@ -164,7 +164,7 @@ export function followCall(family: CallFamily, now: number): void {
     ep.goneAt ??= now;
     if (!input.held) ep.leftAt ??= now;
     // It was only a change of headset.
-    else if (input.since < (ep.leftAt ?? 0)) ep.leftAt = undefined;
+    else if (input.since < (ep.leftAt ?? 0) || isOtherMicrophone(family)) ep.leftAt = undefined;
   }
   if (ep.hungUpAt !== undefined && wentOn(family, ep.hungUpAt, now))
     Object.assign(ep, { hungUpAt: undefined, leftAt: undefined });
@@ -174,6 +174,10 @@ export function followCall(family: CallFamily, now: number): void {
   const isTogether = Math.abs((ep.goneAt ?? Number.NaN) - input.until) < LEFT_MS;
   if (wasLeft(family) && isTogether && now - input.until >= LEFT_MS) ep.hungUpAt ??= input.until;
 }
+
+/** The call is heard all the time, and its microphone was away for no longer than it takes to choose another one. */
+const isOtherMicrophone = ({ input, output }: CallFamily): boolean =>
+  output.held && output.since <= input.until && input.back - input.until < LEFT_MS;
 
 /** A muted call would have kept its microphone: what is still heard is another page. */
 export const wasLeft = ({ rule, input, ep }: CallFamily): boolean =>

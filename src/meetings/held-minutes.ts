@@ -105,9 +105,11 @@ export async function regen(store: Meetings, id: string): Promise<void> {
 /** What a record says of why it is held back. */
 export function heldBy(
   store: Meetings,
-  { context }: MeetingRecord,
+  meeting: MeetingRecord,
   pending: GateVerdict,
 ): Pick<MeetingRecord, "ruled"> & { pending: GateVerdict } {
+  const { context, ruled } = meeting;
+  if (store.remote?.isForeign?.(meeting)) return { pending, ruled };
   const hasYes = store.cloudAnswers[context?.org ?? ""] === true;
   return { pending, ruled: (pending === "local" && hasYes) || undefined };
 }

@@ -29,7 +29,7 @@ test("after a no from another device, neither the sound nor the text of a piece 
     await mac.clock.advance(3000);
   }
   const late = server.requests.slice(from).filter(({ route }) => /segments/.test(route));
-  assert.deepEqual([late.length, mac.store.gate(meeting)], [1, "context"]);
+  assert.deepEqual([late.length, mac.store.gate(meeting)], [1, "local"]);
 });
 
 test("a piece of sound whose first try failed doesn't go again after a no, nor do the pieces that wait for their turn", async (t) => {

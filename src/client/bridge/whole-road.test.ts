@@ -173,7 +173,7 @@ test("a meeting whose gate turns out to be closed on the way to its minutes come
   await guests.record(3, { last: true });
   const ended = guests.ended();
   await until(() => moved.server?.status === "summarizing", "the end's answer");
-  // As a member of a company, the person must first say whose meeting it is.
+  // What a guest has recorded is private, also when the account has a company's place.
   await guests.signIn("sarah@acme.example");
   server.control.releaseMinutes();
   await ended;
@@ -185,8 +185,11 @@ test("a meeting whose gate turns out to be closed on the way to its minutes come
   const late = members.store.start();
   await members.record(3, { last: true });
   await members.ended();
-  for (const { status, pending, error } of [moved, late])
-    assert.deepEqual([status, pending, error], ["done", "context", ""]);
+  const outcomes = [moved, late].map(({ status, pending, error }) => [status, pending, error]);
+  assert.deepEqual(outcomes, [
+    ["done", undefined, ""],
+    ["done", "context", ""],
+  ]);
 });
 
 test("the text of a closed organisation never leaves the computer", async (t) => {
