@@ -75,7 +75,8 @@ export function termAt(tokens: readonly Token[], at: number): Term | undefined {
   const whole = part && partOf(tokens, part);
   if (whole) return whole;
   // "Three quarters of the customers".
-  if (part && part.next > at + 1) return { v: Number.NaN, next: part.next, scale: 1 };
+  if (part && (part.next > at + 1 || first.text === "third"))
+    return { v: Number.NaN, next: part.next, scale: 1 };
   const count = countAt(tokens, at);
   if (!count)
     return isScale(first) && !first.isPlural
@@ -176,6 +177,7 @@ function countAt(tokens: readonly Token[], at: number): Part | undefined {
     next: at + (isHundreds ? 2 : 1),
   };
   const whole = digits || spokenAt(tokens, at);
+  if (whole && textAt(tokens, whole.next) === "dozen") return { v: whole.v * 12, next: whole.next + 1 };
   const isPoint = POINT.has(textAt(tokens, whole?.next ?? at));
   if (!isPoint) return whole && (digits || sideBySide(tokens, at, whole));
   // "Point two five", one figure after the other, or "point twenty five".
@@ -201,6 +203,9 @@ function decimalsAt(tokens: readonly Token[], at: number): Part | undefined {
 function sideBySide(tokens: readonly Token[], at: number, whole: Part): Part {
   const [first, second] = [tokens[at]!, tokens[whole.next]];
   const isPair = !first.isArabic && !first.isOrdinal && second?.isArabic === false && !second.isOrdinal;
+  // "Eighteen five" is a price or a sum, "four oh five" a room or a time: nobody can tell.
+  const isTeen = isPair && whole.v > 12 && whole.v < 20 && (second.adds ?? 10) < 10;
+  if (isTeen || second?.text === "oh") return { v: Number.NaN, next: whole.next + (isTeen ? 1 : 2) };
   const isRound = whole.v >= 30 && whole.v % 10 === 0;
   const rest = isPair && !isRound && (second.adds ?? 0) >= 10 ? spokenAt(tokens, whole.next) : undefined;
   if (!rest || rest.v > 99) return whole;
