@@ -95,7 +95,7 @@ test("minutes that only the server keeps can be read, ticked and exported, one f
   const minutes = () => home.state().meeting!;
   assert.deepEqual(
     [minutes().id, minutes().remote, minutes().orgName, minutes().actionItems.length, minutes().canRecap],
-    [meetingId, true, "Unsorted", 2, true],
+    [meetingId, true, "Personal", 2, true],
   );
   await home.act("todo", { index: 0 });
   assert.equal(minutes().actionItems[0]!.done, true);
