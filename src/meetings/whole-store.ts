@@ -75,7 +75,9 @@ export async function ensureDocs(store: Meetings): Promise<void> {
         .list()
         .map(({ exportDir }) => (exportDir && isInside(base, exportDir) ? rootOf(exportDir) : null)),
     );
-  await inSteps(store.list(), ({ id, status, exportDir }) => {
+  await inSteps(store.list(), (row) => {
+    const { id, status, exportDir } = row;
+    if (isTakenAway(row)) return;
     if (status !== "done" || !exportDir || !existsSync(exportDir) || documentsIn(exportDir).length > 0)
       return;
     const meeting = store.load(id);
@@ -95,14 +97,18 @@ export async function reexportAll(store: Meetings): Promise<void> {
   await moveAll(store, () => true);
 }
 
+/** Its owner has deleted it on another computer, and with it our files in the folder that both share. */
+const isTakenAway = ({ exportDir, server }: Row) =>
+  server?.status === "deleted" &&
+  !!exportDir &&
+  (!existsSync(exportDir) || documentsIn(exportDir).length === 0);
+
 async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<void> {
   const base = store.exportRoot();
   const goOn = deferRebuilds(store);
   // An opened document that lies elsewhere stays where the person has put it.
   const isOurs = ({ id, exportDir }: Row) =>
     exportDir && (store.exportBases.contain(exportDir) || isRecordedHere(store, id));
-  // Its owner has deleted it on another computer, and with it the folder that both share.
-  const isTakenAway = ({ exportDir, server }: Row) => server?.status === "deleted" && !existsSync(exportDir!);
   const rows = store
     .list()
     .filter((row) => row.status === "done" && isOurs(row) && !isTakenAway(row) && fits(row));
