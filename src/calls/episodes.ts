@@ -28,9 +28,6 @@ type EpisodesDeps = {
 
 /** Who joins a call so soon after pressing Record means to record it, and who joins one so soon before End doesn't end it. */
 const NEAR_MS = 180_000;
-/** Whoever goes to another call lets go of a device, or takes it, this soon before the old page is seen to be gone, or later. */
-const LOOK_MS = 5_000;
-const LONGEST_LOOK_MS = 60_000;
 /** After somebody has switched detection off and on again, a "No" is remembered for so long. */
 const REMEMBERED_MS = 4 * 60 * 60_000;
 
@@ -84,21 +81,12 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
    * calls have one name nobody can tell: a recording goes on, and a "No" holds, as long as the speaker was never let go;
    * after End, which says less, the next countdown asks.
    */
-  function isAnother({ ep, rule, input, output, use }: CallFamily, page: TitleMatch): boolean {
+  function isAnother({ ep, input, use }: CallFamily, page: TitleMatch): boolean {
     if (!ep) return false;
     const isEnded = ep.endedAt !== undefined && ep.leftAt !== undefined;
     const wasLetGo = ep.hungUpAt !== undefined || (isEnded && use.until > ep.leftAt!);
     const isSame = isSameCall(ep, page);
-    // In the midst of a call people look at the page of the next one.
-    const changedAt = Math.max(...[input, output].flatMap(({ until, back }) => [until, back]));
-    const now = clock.awake();
-    const isLook =
-      rule.surface === "browser" &&
-      use.held &&
-      changedAt < (ep.otherAt ?? now) - LOOK_MS &&
-      now - (ep.otherAt ?? now) < LONGEST_LOOK_MS;
-    if (isSame !== undefined)
-      return !isSame && !isLook && (input.held || wasLetGo || Boolean(ep.key && page.key));
+    if (isSame !== undefined) return !isSame && (input.held || wasLetGo || Boolean(ep.key && page.key));
     const awayMs = clock.awake() - (ep.leftAt ?? clock.awake());
     return awayMs >= T.endQuietRecMs && (wasLetGo || ep.endedAt !== undefined);
   }
@@ -136,7 +124,6 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     sawPages(family: CallFamily): void {
       const page = pageOf(family);
       const { ep } = family;
-      if (ep) ep.otherAt = page && isSameCall(ep, page) === false ? (ep.otherAt ?? clock.awake()) : undefined;
       if (page && isAnother(family, page)) turnTo(family, page);
       else if (page && ep && !ep.page && !ep.prompted) family.ep = refusedFor(family, page) ?? ep;
       followCall(family, clock.awake());

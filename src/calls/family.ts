@@ -62,8 +62,6 @@ export type CallEpisode = {
   /** Since when its page is there again, or gone. */
   shownAt?: number;
   goneAt?: number | undefined;
-  /** Since when the page of another call is looked at. */
-  otherAt?: number | undefined;
   /** Since when the microphone is gone, too; if it comes back without the page, that changes nothing. */
   leftAt?: number | undefined;
   /** Since when it has let go of both devices, in sight of its page or while somebody spoke, and wasn't back. */
