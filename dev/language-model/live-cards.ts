@@ -1,4 +1,8 @@
-/** Stands in for the model of the live cards: it notices what the request's hints point at, and finds it worth showing. */
+import { consequential, ownerless } from "../../src/insight/cues.ts";
+import { contradiction } from "../../src/insight/numbers.ts";
+import { onTopic } from "../../src/insight/topic-words.ts";
+
+/** Stands in for the model of the live cards: it notices other numbers and tasks left to nobody, and finds them worth showing. */
 
 type Task = "detect" | "verify";
 
@@ -26,21 +30,22 @@ const recordOf = (prompt: string, id: string): string =>
     .replace(/ — .*$/, "");
 
 function noticed(prompt: string): object[] {
-  const hints = prompt.split("\nHINTS\n")[1]?.split("\n\n")[0]?.split("\n") ?? [];
-  return hints.flatMap((hint): object[] => {
-    const [, at = "", what = ""] = /^\[(\d+:\d\d)\] (.*)$/.exec(hint) ?? [];
+  const marked = (marks: RegExp) => [...prompt.matchAll(marks)].map(([, mark = ""]) => mark);
+  const lines = marked(/^\[(\d+:\d\d)\] /gm);
+  const records = marked(/^\[(m\d+\.[dt]\d+)\] /gm).map((id) => ({ id, text: recordOf(prompt, id) }));
+  const newFrom = /^NEW from (\S+)$/m.exec(prompt)?.[1] ?? "";
+  return lines.slice(lines.indexOf(newFrom)).flatMap((at): object[] => {
     const line = lineOf(prompt, at);
     const common = { at, ev: [], impact: "high", dec: null };
-    const conflict = /^says (.+); record (\S+) says/.exec(what);
-    if (conflict) {
-      const [, said, rec = ""] = conflict;
-      const record = recordOf(prompt, rec);
+    const other = records.find(({ text }) => onTopic(text, line) > 0 && contradiction(text, line).conflict);
+    if (other) {
+      const said = contradiction(other.text, line).said.join(", ");
       const text = isArabic(line)
-        ? `ذُكر الآن ${said}، والمحضر السابق يقول: ${record}`
-        : `${said} was said now, but the record says: ${record}`;
-      return [{ kind: "question", type: "conflict", text, rec, owner: "na", ...common }];
+        ? `ذُكر الآن ${said}، والمحضر السابق يقول: ${other.text}`
+        : `${said} was said now, but the record says: ${other.text}`;
+      return [{ kind: "question", type: "conflict", text, rec: other.id, owner: "na", ...common }];
     }
-    if (!what.startsWith("a consequential task")) return [];
+    if (!ownerless(line) || !consequential(line)) return [];
     const text = isArabic(line) ? `من يتولى هذه المهمة؟ ${line}` : `Who takes this? ${line}`;
     return [{ kind: "followup", type: "task-gap", text, rec: null, owner: "none", ...common }];
   });

@@ -70,12 +70,6 @@ export const CHANGE = [
 export const AT_MOST = ["up to|at most|no(?:t)? more than|maximum", "بحد اقصي|كحد اقصي|[لم]ا يزيد"];
 export const AT_LEAST = ["at least|no(?:t)? less than|minimum", "الاقل|بحد ادني|كحد ادني|[لم]ا يقل"];
 
-/** With these a number is a part, last year's or a slip of the tongue, and no other version of a recorded one. */
-export const NO_VERSION = [
-  "already|so far|left|last year|sorry|i mean",
-  "لحد الان|الي الان|باقي|وصل|صرفنا|السنه الماضيه|قصدي|اقصد",
-];
-
 /** Money, contracts, the law, customers, dates that others rely on. */
 export const CONSEQ = [
   "contract|sign(?:ing|ed)?|signature|pay(?:ment)?|transfer|invoice|deposit|guarantee|penalt(?:y|ies)|fine|legal",

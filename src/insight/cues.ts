@@ -28,7 +28,6 @@ const isLeft = cue(words.OWNERLESS);
 export const intentional = cue(words.CHANGE);
 export const isAtMost = cue(words.AT_MOST);
 export const isAtLeast = cue(words.AT_LEAST);
-export const noVersion = cue(words.NO_VERSION);
 export const consequential = cue(words.CONSEQ);
 export const resolvedCue = cue(words.RESOLVED);
 

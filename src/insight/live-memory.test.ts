@@ -1,8 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { EarlierMeeting } from "../record/index.ts";
-import { liveLines } from "./live-lines.ts";
-import { hints, isReplaced, type MemoryRecord, memoryBlock, recordsOf, retrieve } from "./live-memory.ts";
+import { isAgainst, isReplaced, type MemoryRecord, memoryBlock, recordsOf, retrieve } from "./live-memory.ts";
 import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
 
 const earlier: EarlierMeeting[] = [
@@ -61,45 +60,19 @@ test("a text finds the records it is about: conflicts first, then more common wo
   );
 });
 
-test("hints point at numbers, untaken tasks and a commitment over open records", async () => {
-  const said = (...texts: string[]) =>
-    hints(liveLines(texts.map((text, i) => ({ t: i * 10, text }))), 0, records, 4);
-  const [old, left, idle] = ["We open 60 branches", "Someone has to sign the contract", "Yes"];
-  assert.deepEqual(
-    await said(old, "We open 50 branches", "so fifty branches", left, idle, idle, idle, "I'll do it"),
-    [
-      "[00:10] says 50; record m1.d0 says 40",
-      "[00:20] says 50; record m1.d0 says 40",
-      "[00:30] a consequential task; nobody has taken it yet",
-    ],
-  );
-  assert.deepEqual(await said(old, "In autumn we open 40 branches"), [], "the newer record's number");
-  assert.deepEqual(await said(old, left, idle, idle, "I'll do it", "We agreed on the contract"), [
-    "[00:50] the room moves to commit; open records: m1.t0, m1.t1",
-  ]);
-  assert.deepEqual((await hints(liveLines([{ t: 5, text: left }]), -1, [], 4)).length, 1);
-});
-
-test("a limit that is kept, a part and a slip of the tongue give no hint", async () => {
+test("a limit is contradicted by what goes beyond it, and by another limit", () => {
   const van = "A van may cost up to 95,000 riyals";
-  const cases: [decision: string, said: string, isHint: boolean][] = [
+  const cases: [decision: string, said: string, boolean][] = [
     [van, "The van costs ninety thousand", false],
     [van, "The van costs a hundred thousand", true],
     [van, "A van may cost up to ninety thousand", true],
     ["Buy 18 vans for at most 95,000 each", "We buy twenty vans", true],
     ["على الأقل 30 شخصًا في الدورة", "الدورة فيها أربعين شخص", false],
     ["على الأقل 30 شخصًا في الدورة", "الدورة فيها عشرين شخص", true],
-    ["Open 40 branches", "Fifteen branches are open already", false],
-    ["Open 40 branches", "We open fourteen, sorry, forty branches", false],
   ];
-  for (const [decision, text, isHint] of cases) {
+  for (const [decision, text, expected] of cases) {
     const known = recordsOf([anEarlierMeeting({ decisions: [decision] })]);
-    const found = await hints(liveLines([{ t: 0, text }]), -1, known, 4);
-    assert.equal(
-      found.some((hint) => hint.includes("record m1.d0")),
-      isHint,
-      text,
-    );
+    assert.equal(isAgainst(known[0]!, text, known), expected, text);
   }
 });
 

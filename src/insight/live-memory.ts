@@ -1,13 +1,11 @@
-import { breathe } from "../base/breathe.ts";
 import { oneLine } from "../base/cut-text.ts";
 import { fieldOf, textsOf } from "../base/model-text.ts";
 import type { EarlierMeeting, MeetingRecord } from "../record/index.ts";
-import { consequential, decisionCues, isAtLeast, isAtMost, noVersion, ownedHere, ownerless } from "./cues.ts";
-import type { LiveLine } from "./live-lines.ts";
+import { isAtLeast, isAtMost } from "./cues.ts";
 import { sameThing } from "./number-uses.ts";
 import { contradiction, strongTyped } from "./numbers.ts";
 import { contentTokens, overlap } from "./text-tools.ts";
-import { onTopic, topicWords } from "./topic-words.ts";
+import { onTopic } from "./topic-words.ts";
 
 /** One decision or open task of an earlier meeting. */
 export type MemoryRecord = {
@@ -113,40 +111,8 @@ export function retrieve(
   return taken;
 }
 
-/** What the words alone point at in the new lines; the model judges it for itself. */
-export async function hints(
-  lines: readonly LiveLine[],
-  newFrom: number,
-  records: readonly MemoryRecord[],
-  max: number,
-): Promise<string[]> {
-  const fresh = lines.filter(({ t }) => t > newFrom);
-  const numbered = records.filter(({ text }) => strongTyped(text).length > 0);
-  const said: string[] = [];
-  for (const [i, line] of fresh.entries()) {
-    said.push(...numberHint(line, numbered));
-    if (i % 100 === 99) await breathe();
-  }
-  const found = [
-    ...said,
-    ...fresh
-      .filter(({ text }, i) => isLeftToNobody(text, fresh.slice(i + 1, i + 4)))
-      .map(({ mark }) => `[${mark}] a consequential task; nobody has taken it yet`),
-    ...commitHint(fresh, records),
-  ];
-  return [...new Set(found)].slice(0, max);
-}
-
 /** How much a record and a line have in common when they are about one thing. */
 const ON_TOPIC = 0.15;
-
-function numberHint({ text, mark }: LiveLine, records: readonly MemoryRecord[]): string[] {
-  if (strongTyped(text).length === 0 || noVersion(text)) return [];
-  const record = records.find((one) => onTopic(one.text, text) >= ON_TOPIC && isAgainst(one, text, records));
-  if (!record) return [];
-  const { said, recorded } = contradiction(record.text, text);
-  return [`[${mark}] says ${said.join(", ")}; record ${record.id} says ${recorded.join(", ")}`];
-}
 
 /** Whether what was said gives another number than a record that still holds, for the same thing. */
 export const isAgainst = (record: MemoryRecord, said: string, records: readonly MemoryRecord[]): boolean =>
@@ -180,19 +146,3 @@ export function isReplaced(record: MemoryRecord, said: string, records: readonly
       (sameThing(text, said, values) ?? onTopic(text, said) >= least),
   );
 }
-
-const isLeftToNobody = (text: string, next: readonly LiveLine[]): boolean =>
-  ownerless(text) && consequential(text) && !next.some((line) => ownedHere(line.text));
-
-function commitHint(fresh: readonly LiveLine[], records: readonly MemoryRecord[]): string[] {
-  const tasks = records.filter(({ kind }) => kind === "task");
-  const isAbout = (text: string) =>
-    tasks.some((task) => overlap(topicWords(task.text), topicWords(text)) > 0);
-  const line = fresh.find(({ text }) => commits(text) && consequential(text) && isAbout(text));
-  const ids = tasks.slice(0, 5).map(({ id }) => id);
-  return line ? [`[${line.mark}] the room moves to commit; open records: ${ids.join(", ")}`] : [];
-}
-
-/** The room agrees, or is about to. */
-export const commits = (text: string): boolean =>
-  decisionCues(text).some((stage) => stage === "approaching" || stage === "committed");

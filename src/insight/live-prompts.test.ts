@@ -10,7 +10,7 @@ const lines = liveLines([
 
 test("a request puts what changes last, and nothing said can close its fence", () => {
   const common = { records: [], lines, nowMark: "01:05" };
-  const { user } = messages({ ...common, task: "detect", newFrom: 5, pending: [], hints: [] });
+  const { user } = messages({ ...common, task: "detect", newFrom: 5, pending: [] });
   assert.equal(
     user,
     `EARLIER MEETINGS (records)

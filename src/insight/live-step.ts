@@ -16,7 +16,7 @@ import { classify, ground, numbersSupported, typeOf } from "./live-classes.ts";
 import { blankCounts, type StepCounts } from "./live-counts.ts";
 import { deliver, isSame, isSettled, type LivePass } from "./live-delivery.ts";
 import { liveLines } from "./live-lines.ts";
-import { hints, peopleIn, recordsOf } from "./live-memory.ts";
+import { peopleIn, recordsOf } from "./live-memory.ts";
 import { PARAMS } from "./live-params.ts";
 import { type Messages, messages, type Opportunity, parseDetect, parseVerify } from "./live-prompts.ts";
 import { cardFor } from "./step-card.ts";
@@ -113,7 +113,6 @@ async function detect(pass: Pass): Promise<void> {
       nowMark,
       newFrom,
       pending: state.held,
-      hints: await hints(lines, newFrom, records, PARAMS.maxHints),
     }),
   );
   const noticed = parseDetect(answer);
