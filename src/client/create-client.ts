@@ -10,6 +10,7 @@ import { thisSession } from "./api/this-session.ts";
 import { createBridge } from "./bridge/bridge.ts";
 import { createMinutesMapping } from "./mapping/minutes.ts";
 import { createOnTime } from "./ontime/ontime.ts";
+import { createTickedTasks } from "./ontime/ticked-tasks.ts";
 import { createSpeakersProgress } from "./speakers/speakers-progress.ts";
 import { createSpeakersUpload } from "./speakers/speakers-upload.ts";
 import { accountHash } from "./stores/account-hash.ts";
@@ -56,7 +57,14 @@ export function createClient(options: ClientOptions) {
       options.onSignedOut?.();
     },
   });
-  const ontime = createOnTime({ api, file: file("server-ontime.json"), clock, log, diag: report });
+  const ontime = createOnTime({
+    api,
+    file: file("server-ontime.json"),
+    clock,
+    log,
+    diag: report,
+    isTicked: createTickedTasks(store),
+  });
   const account = createAccountRecord({
     api,
     store,

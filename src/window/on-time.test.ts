@@ -120,7 +120,7 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
 });
 
 test("what is ticked in the minutes reminds no more, and the tasks of a deleted meeting are gone", async (t) => {
-  const { act, items, client, store, shows } = await afterMeeting(t, { trash: async () => {} });
+  const { act, items, client, store, state, shows } = await afterMeeting(t, { trash: async () => {} });
   const { id } = store.list()[0]!;
   const { ontime } = client;
   const ids = store
@@ -128,10 +128,23 @@ test("what is ticked in the minutes reminds no more, and the tasks of a deleted 
     .summary!.actionItems!.slice(0, 2)
     .map(({ task }) => items().find(({ text }) => text === task)!.id);
   const states = () => ids.map((one) => ontime.get(one)?.status);
-  // Nobody has asked to be reminded yet.
+  const second = () => {
+    const listed = state().home.upcoming!.groups.flatMap((group) => group.items);
+    return [listed, items()].map((rows) => rows.some((row) => row.id === ids[1]));
+  };
+  // Nobody has asked to be reminded yet: what is done is no longer suggested, and what is open again is, as before.
   await act("todo", { meetingId: id, index: 1 });
+  assert.deepEqual(second(), [false, false]);
   await act("todo", { meetingId: id, index: 1, on: false });
+  assert.deepEqual(second(), [true, true]);
   assert.deepEqual(states(), ["proposed", "proposed"]);
+  // Without a line, too, a reminder and its task are done and open together.
+  const ticked = () => store.load(id).todo?.[1] === true;
+  await act("commit:done", { id: ids[1]! });
+  assert.equal(ticked(), true);
+  await act("commit:reopen", { id: ids[1]! });
+  assert.equal(ticked(), false);
+  assert.equal(second()[0], true);
   await act("commit:confirm");
   await act("todo", { meetingId: id, index: 0 });
   assert.deepEqual(states(), ["done", "scheduled"]);

@@ -39,6 +39,8 @@ type OnTimeDeps = {
   clock: Clock;
   log: LogEvent;
   diag: Diag;
+  /** The task is ticked off in its meeting's minutes. */
+  isTicked?(item: Commitment): boolean;
 };
 
 export type OnTime = ReturnType<typeof createOnTime>;
@@ -48,7 +50,7 @@ export type Refreshed = { enabled: false } | { enabled: true; count: number };
  * This computer's copy of the account's tasks with a time, and the changes it still owes the server. A change shows
  * at once and goes out in order. The store is its account's alone: a sign-out, or somebody else, empties it.
  */
-export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps) {
+export function createOnTime({ api, file, clock, log, diag: report, isTicked }: OnTimeDeps) {
   /** Nobody was signed in: what a run left that was stopped while signing out is nobody's, and not the next one's. */
   const isLeftOver = !api.signedIn;
   let isLoaded = false;
@@ -194,9 +196,10 @@ export function createOnTime({ api, file, clock, log, diag: report }: OnTimeDeps
       if (supported === false) supported = true;
       changed();
     },
+    /** All but what was only suggested, and is done by now. */
     list(): Commitment[] {
       load();
-      return items.all();
+      return items.all().filter((item) => item.status !== "proposed" || !isTicked?.(item));
     },
     get(id: string): Commitment | undefined {
       load();
