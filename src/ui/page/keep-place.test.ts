@@ -92,6 +92,36 @@ test("what was typed into a card and never sent stands in it again where it is s
   assert.equal(await page.run(owner), "Sara true");
 });
 
+test("what stands typed in a card as the meeting ends goes into the minutes, unless the card was answered", async (t) => {
+  const ends = { ...allSamples["home: own tasks"]!("en").state, live: null };
+  const typeOwner = async (page: Awaited<ReturnType<typeof windowPage>>) => {
+    await page.push(recording(1));
+    await page.click(".editbox summary");
+    await page.click('[data-f="edits.owner"]', 3);
+    await page.type("Sara");
+  };
+  for (const way of ["on screen", "elsewhere", "ignored", "emptied"]) {
+    const page = await windowPage(t);
+    await typeOwner(page);
+    if (way === "elsewhere")
+      await page.push({ ...allSamples.settings!("en").state, live: recording(2).live });
+    if (way === "ignored") await page.click(".card.task .xc-acts .out");
+    if (way === "emptied") for (const _ of "Sara") await page.key("Backspace");
+    const before = page.sent().length;
+    await page.push(ends);
+    await page.push(ends);
+    const { meetingId, needsAction } = recording(1).live!;
+    const actionId = needsAction.find(({ kind }) => kind === "task")!.id;
+    const answer = { meetingId, actionId, decision: "confirm", edits: { owner: "Sara" } };
+    const told = page.sent().slice(before);
+    assert.deepEqual(
+      told.filter(([name]) => name === "action"),
+      way === "ignored" || way === "emptied" ? [] : [["action", answer]],
+      way,
+    );
+  }
+});
+
 test("an untouched field follows the state, and one in which somebody typed or deleted keeps that", async (t) => {
   const page = await windowPage(t);
   const value = () => page.run(`document.querySelector('[data-f="edits.owner"]').value`);

@@ -21,6 +21,9 @@ type PageSnapshot = {
 /** Where to find a control again: candidates, and which of them it was. */
 type FocusKey = { selector: string; place: number };
 
+/** A field in a card: the card's id, and what the field changes. */
+const CARD_FIELD = /^(?:card|task)-(.+)\|edits\.(\w+)$/;
+
 type LiveAnchor = live.Anchor & { ids: string[]; lens: string | null; heard: live.FirstHeard };
 
 /** Each screen, and each meeting's minutes, is a place of its own. */
@@ -38,11 +41,15 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   /** Words that were typed into a card and never sent, by their field's key: they wait for the card. */
   const unsent = new Map<string, string>();
 
+  function typedNow(): Map<string, string> {
+    const fields = [...root.querySelectorAll<HTMLInputElement>("[data-f]")];
+    const typed = fields.filter((field) => field.value !== field.defaultValue);
+    return new Map(typed.map((field) => [fieldKey(field), field.value]));
+  }
+
   function snapshot(): PageSnapshot {
-    const typed = new Map<string, string>();
+    const typed = typedNow();
     const active = document.activeElement;
-    for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]"))
-      if (field.value !== field.defaultValue) typed.set(fieldKey(field), field.value);
     if (!(active instanceof HTMLElement) || !root.contains(active) || active === root)
       return { typed, focus: null, control: null, stood: null };
     const isField = active.dataset.f !== undefined;
@@ -53,7 +60,7 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
 
   /** `isNew`: another screen is drawn, which starts afresh. `created`: the elements that the drawing has made. */
   function restore({ typed, focus, control, stood }: PageSnapshot, isNew: boolean, created: Element[]): void {
-    for (const [key, words] of typed) if (/^(?:card|task)-/.test(key)) unsent.set(key, words);
+    for (const [key, words] of typed) if (CARD_FIELD.test(key)) unsent.set(key, words);
     if (typed.size > 0 || unsent.size > 0 || focus?.key)
       for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]")) {
         const key = fieldKey(field);
@@ -129,6 +136,16 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   return {
     snapshot,
     restore,
+    /** The cards are over: what was typed into them and never sent, by their ids. Emptied fields change nothing. */
+    takeUnsent(): Map<string, Record<string, string>> {
+      const cards = new Map<string, Record<string, string>>();
+      for (const [key, words] of [...unsent, ...typedNow()]) {
+        const [, id = "", name = ""] = CARD_FIELD.exec(key) ?? [];
+        if (id && words.trim()) cards.set(id, { ...cards.get(id), [name]: words.trim() });
+      }
+      unsent.clear();
+      return cards;
+    },
     liveAnchor,
     keepAnchor,
     /** What comes with the next drawing was the person's own doing and isn't news. */

@@ -23,6 +23,7 @@ import { createFields } from "./fields.ts";
 import { firstUi, indexRowsIn } from "./first-ui.ts";
 import { createHomeSearch } from "./home-search.ts";
 import { createKeys } from "./keys.ts";
+import { createLastWords } from "./last-words.ts";
 import { createMeetingsList } from "./meetings-list.ts";
 import { createMemory } from "./memory.ts";
 import { createOnboardingCopy } from "./onboarding-copy.ts";
@@ -191,10 +192,12 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const wantsPermissions = () => Boolean(state && !document.hidden && permPollWanted(state, ui));
   const pollPermissions = () => permissions.update(wantsPermissions());
 
+  const lastWords = createLastWords({ ...page, place: renderer.place, filterState: cards.filterState });
   const receive = createReceive({
     page,
     replace(next) {
       const before = state;
+      lastWords(before, next);
       arrivals.note(before, next);
       state = next;
       stateAt = performance.now();
