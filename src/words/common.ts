@@ -17,6 +17,7 @@ export const COMMON = {
   personal: { en: "Personal", ar: "شخصي" },
   allWorkspaces: { en: "All workspaces", ar: "جميع الجهات" },
   signInInBrowser: { en: "Finish signing in in your browser…", ar: "يُرجى إكمال تسجيل الدخول في المتصفح…" },
+  signingIn: { en: "Signing in…", ar: "جارٍ تسجيل الدخول…" },
   today: { en: "Today", ar: "اليوم" },
   account: { en: "Account", ar: "الحساب" },
 };

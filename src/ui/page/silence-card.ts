@@ -6,6 +6,8 @@ import { startOnce } from "./start-once.ts";
 const SPOKEN = new Set([30, 10, 5, 4, 3, 2, 1]);
 /** The same words said twice are heard twice only when there was silence between. */
 const BETWEEN_MS = 30;
+/** Who reads through the page later must not find what is long over. */
+const STANDS_MS = 5000;
 
 /** One line outside the drawn page, which screen readers speak at once. What is said last counts. */
 export function createAnnouncer({ clock }: Pick<Page, "clock">) {
@@ -21,6 +23,9 @@ export function createAnnouncer({ clock }: Pick<Page, "clock">) {
     clock.clearTimeout(next);
     next = clock.setTimeout(() => {
       line.textContent = words ?? "";
+      next = clock.setTimeout(() => {
+        line.textContent = "";
+      }, STANDS_MS);
     }, BETWEEN_MS);
   };
 }

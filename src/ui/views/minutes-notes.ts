@@ -22,6 +22,7 @@ import {
   rows,
   rtlAttr,
   type State,
+  say,
   sayText,
   sc,
   str,
@@ -137,11 +138,12 @@ function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
 
   const signin = obj(state.signin);
   const isWaiting = PROVIDERS.some((provider) => provider === signin.pending);
+  const isBack = signin.isBack === true;
   const providers = PROVIDERS.filter((provider) => obj(signin.providers)[provider] !== false);
   const buttons = isWaiting
     ? [
-        `<span class="lquiet" role="status" aria-live="polite">${orb()}${sayText(tx(COMMON.signInInBrowser, ui), ui)}</span>`,
-        pbtn(tx(COMMON.cancel, ui), "signin:cancel", undefined, { cls: "pbtn ghost" }),
+        `<span class="lquiet" role="status" aria-live="polite">${orb()}${say(isBack ? COMMON.signingIn : COMMON.signInInBrowser, ui)}</span>`,
+        pbtn(tx(COMMON.cancel, ui), "signin:cancel", undefined, { cls: "pbtn ghost", disabled: isBack }),
       ]
     : providers.map((provider, i) => {
         const name = provider === "apple" ? "Apple" : "Google";

@@ -24,6 +24,9 @@ test("the first provider that is offered is the main one, and none shows while t
   const waiting = signinHtml({ signin: { ...signin, pending: "apple", canSkip: true } }, {});
   assert.match(waiting, /An Apple page opened/);
   assert.doesNotMatch(waiting, /Continue with|Not now/);
+  const back = signinHtml({ signin: { ...signin, pending: "apple", isBack: true } }, {});
+  assert.match(back, /Signing in…/);
+  assert.doesNotMatch(back, /browser/, "who is back has nothing to do there");
 });
 
 test("the server's words stand only where the free minutes ran out in a meeting, each in its place", () => {
