@@ -39,5 +39,6 @@ export const WRITING = {
   signInFirst: { en: "Sign in to set your writing style.", ar: "سجّل الدخول لتحديد أسلوبك في الكتابة." },
   saving: { en: "Saving…", ar: "جارٍ الحفظ…" },
   saved: { en: "Saved. Your next rewrite uses it.", ar: "تم الحفظ. سيُستخدم في إعادة الصياغة التالية." },
+  unsaved: { en: "Not saved yet.", ar: "لم يُحفظ بعد." },
   loading: { en: "Loading…", ar: "جارٍ التحميل…" },
 };

@@ -176,18 +176,17 @@ test("a new writing style stays in its field while it is saved, and when that fa
   assert.equal(await value(), "New.");
   await push({ error: "Not saved." });
   assert.equal(await value(), "New.");
-  await page.push({ ...home, ...settingsWith({ error: "Not saved." }) });
+  await page.push({ ...home, ...settingsWith({}) });
   await push({});
   assert.equal(await value(), "New.", "and after a look at another screen");
+  const told = () => page.run(`document.querySelector('[data-scope="tone"] [role="status"]')?.textContent`);
+  assert.equal(await told(), "Not saved yet.", "nobody takes it for what is saved");
   await push({ tone: "New.", saved: true });
   await push({ tone: "From another device." });
   assert.equal(await value(), "From another device.");
   await page.click('[data-a="tone:reset"]');
   await push({ tone: "From another device.", saving: true });
   assert.equal(await value(), "");
-  await page.push({ ...home, ...settingsWith({ tone: "From another device." }) });
-  await push({ tone: "From another device." });
-  assert.equal(await value(), "From another device.", "what was given up isn't shown as if it were saved");
 });
 
 for (const place of ["list", "search"])
@@ -208,9 +207,11 @@ for (const place of ["list", "search"])
     assert.equal(page.isTyping(), true);
     const top = () => page.run(`document.querySelector("#pick li")?.getBoundingClientRect().top`);
     const before = await top();
-    await page.push({ ...allSamples["home: recording here"]!("en").state });
-    await page.wait(300);
-    assert.equal(await top(), before, "the recording that begins moves nothing");
+    for (const begins of ["home: recording here", "home: recording elsewhere"]) {
+      await page.push(allSamples[begins]!("en").state);
+      await page.wait(300);
+      assert.equal(await top(), before, `${begins}: the recording that begins moves nothing`);
+    }
     await go("blur");
     assert.equal(page.isTyping(), false);
   });

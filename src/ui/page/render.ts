@@ -132,12 +132,9 @@ export function createRender(needs: Needs) {
       Object.assign(ui, { otSeq: seq, pick: "tasks", pickAll: true, pickFresh: true });
     if (!now.recordNotice) ui.noticeOk = false;
     if (now.view !== "settings") ui.prof = null;
-    const { tone, saving, error } = now.settings?.writing ?? {};
     // While somebody types, a blank at the end is the beginning of the next word.
     const typed = now.view === "settings" ? ui.tone : ui.tone?.trim();
-    // Shown again later, words that nobody saved would pass for the saved ones.
-    const isGivenUp = now.view !== "settings" && !saving && !error;
-    if (typed === tone || isGivenUp) delete ui.tone;
+    if (typed === now.settings?.writing?.tone) delete ui.tone;
   }
 
   /** A card enters once, however often its element is made. */

@@ -50,9 +50,8 @@ export function homeHtml(state: State, ui: Ui): string {
   const parts = [
     `<div class="hometop">${accountBtn(displayName(state), ui)}</div>`,
     `<h1 class="sr">${heading}</h1>`,
-    followCardHtml(state, ui),
-    // It would push an open list down, under the hand of whoever works in it as a call begins.
-    picked || found ? "" : liveCard(state, ui),
+    // They would push an open list down, under the hand of whoever works in it as a call begins.
+    picked || found ? "" : followCardHtml(state, ui) + liveCard(state, ui),
     `<section class="hero${picked || found ? " picked" : ""}" data-card="h-hero">`,
     `<div aria-hidden="true">${brand()}</div>`,
     engineHtml(state.engine, null, langOf(ui)),
