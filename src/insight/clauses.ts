@@ -54,8 +54,8 @@ const newSubject = (word: string | undefined): boolean =>
 const joinedSubject = (word: string | undefined): boolean =>
   word !== undefined && isArabic(word) && /^و\p{L}{2}/u.test(word) && newSubject(word.slice(1));
 
-/** "So … not", written together. */
-const isConsequence = (word: string): boolean => word.startsWith("ف") && NEG_AR.has(word.slice(1));
+/** "And not", "or else" or "so … not", written together: what comes before isn't denied. */
+const joinedDenial = (word: string): boolean => /^[وف]/.test(word) && NEG_AR.has(word.slice(1));
 
 export const clausesOf: (text: string) => readonly Clause[] = remembered((text) => {
   const plain = NOT_NEG.reduce(
@@ -91,7 +91,7 @@ function clausesIn(sentence: string): Clause[] {
     for (const [i, word] of words.entries()) {
       if (RESET_WORDS.has(word)) close("reset");
       else if (CARRY_WORDS.has(word)) close(newSubject(words[i + 1]) ? "reset" : "carry");
-      else if (open.length > 0 && (joinedSubject(word) || isConsequence(word)))
+      else if (open.length > 0 && (joinedSubject(word) || joinedDenial(word)))
         close("reset", [word.slice(1)]);
       else open.push(word);
     }

@@ -45,6 +45,8 @@ test("a denial reaches as far as its statement", () => {
     ["غير المورد الأول", [false]],
     ["عقد من غير المورد", [true]],
     ["بعد ما وقعنا", [false]],
+    ["لازم أحد يوقع العقد قبل الخميس ولا يروح علينا", [false, true]],
+    ["ما نوقع ولا ندفع", [true, true]],
   ];
   for (const [text, clauses] of cases) assert.deepEqual(denied(text), clauses, text);
 });
