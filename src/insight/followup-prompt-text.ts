@@ -41,7 +41,7 @@ const rules = (hasCaptured: boolean) => [
   'Cover the whole card: look for each kind in turn. Whenever the conversation gives real material, the answer holds at least one "better" (what an expert would advise, or a creative step further) and at least one "check" (a statement that breaks a known standard, regulation, best practice or fact, or that contradicts the record). Never invent one to fill a slot.',
   'An earlier meeting marked "planned_follow_up" is one that this meeting was planned to follow up: its open items are this meeting\'s agenda. Never present them as overdue or owed. Raise one only when the transcript shows that it was discussed here and is still unresolved, and let the item say exactly that.',
   "The earlier meetings are listed newest first. Where a later one changed or cancelled a decision of an older one, the later one is the current state; an item that rests on the older decision says that it was changed, and when.",
-  '"ref" is the code of the earlier meeting that the item rests on, else "". Never invent a code, and never write one inside an item\'s text: name the earlier meeting by its date or subject.',
+  '"ref" is the code of the earlier meeting without which you wouldn\'t have thought of the item, else "". It counts also where only the reason comes from there, and the words don\'t show it: "Who leads the kitchen from May on?" or «من يدير المطبخ من مايو؟», when only an earlier meeting replaced the head of the kitchen. Never invent a code, and never write one inside an item\'s text: name the earlier meeting by its date or subject.',
   '"at" is the mark of the transcript line that the item comes from, copied exactly. An item with neither a real mark nor a real ref is thrown away.',
   "Raise nothing that the transcript already answers. Of the previous card, drop an item once it is answered or decided, and keep one that is still open with exactly the same wording.",
   "The owner reads the card in two seconds, in the middle of a conversation: every word must earn its place.",
@@ -71,5 +71,6 @@ export const judgeSystem = (final: boolean) =>
 - check with basis "knowledge": are you sure that the statement is wrong, and not garbled by speech recognition? Under 0.5 when unsure.
 - link: does the transcript really touch that earlier decision or commitment, or do they only share a word? Under 0.3 for a weak or forced connection.
 - any item that rests on an earlier meeting marked "planned_follow_up" and treats its open items as overdue or owed, while they are being handled now: under 0.3.
-- loose: was it really left open, and does it matter?`,
+- loose: was it really left open, and does it matter?
+- any item without a "ref", unless its "at" lies before the transcript's first line: does it take for granted that something happens or changes, though nobody in the transcript says so? Then under 0.3.`,
   ].join("\n\n");

@@ -198,16 +198,16 @@ test("a number of an earlier meeting comes only onto a card that rests on that m
   );
 });
 
-test("a card that repeats what only an earlier meeting said names that meeting", async () => {
-  const cases = [
-    ["The branches of spring are still open", "id of m1"],
-    ["Customs papers expire", undefined],
-  ] as const;
-  for (const [text, source] of cases) {
+test("a card that the model takes from a record names its meeting, in whatever words", async () => {
+  for (const [rec, source] of [
+    ["m1.d0", "id of m1"],
+    [null, undefined],
+  ]) {
+    const text = "Customs papers expire";
     const { say, pass } = meeting();
     say("The customs papers expire in May", "Fine");
     const { cards } = await pass({
-      detect: [{ ...idea(text, "00:00"), rec: "m1.d0" }],
+      detect: [{ ...idea(text, "00:00"), rec }],
       verify: { p1: matters("customs papers expire") },
     });
     assert.deepEqual([cards[0]?.item.q, cards[0]?.item.ref?.id], [text, source]);

@@ -21,7 +21,7 @@ import { PARAMS } from "./live-params.ts";
 import { type Messages, messages, type Opportunity, parseDetect, parseVerify } from "./live-prompts.ts";
 import { cardFor } from "./step-card.ts";
 import { trulyQuoted } from "./true-quotes.ts";
-import { repeats, unsaidSource } from "./unsaid-words.ts";
+import { unsaidSource } from "./unsaid-words.ts";
 
 /**
  * One pass of the live cards over a running meeting. A candidate is noticed by the model, then held until more has
@@ -183,7 +183,7 @@ function hold(
     g,
   };
   const named = records.find(({ id }) => id === opportunity.rec);
-  const source = named && repeats(text, named, said) ? named : unsaidSource(text, records, { said, people });
+  const source = named ?? unsaidSource(text, records, { said, people });
   if (source) held.repeats = source.id;
   state.held.push(held);
 }

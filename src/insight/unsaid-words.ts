@@ -9,15 +9,6 @@ import { topicWords } from "./topic-words.ts";
 /** What the words of an item may come from. */
 type Remembered = Pick<MemoryRecord, "ref" | "text" | "people">;
 
-/** Whether an item has words of the record that it rests on, though nobody has said them in this meeting. */
-export function repeats(text: string, record: Remembered, said: readonly string[]): boolean {
-  const recorded = contentTokens(record.text);
-  const isIn = (word: string, words: readonly string[]) => overlap([word], words) > 0;
-  return contentTokens(text).some(
-    (word) => isIn(word, recorded) && !said.some((line) => isIn(word, contentTokens(line))),
-  );
-}
-
 /**
  * The record whose unsaid words an item has without naming it: the model had it before it. Told by a run of words; by a
  * person or a sum that only the record's meeting knows; and by a word that only this meeting has, beside another one or
