@@ -47,6 +47,7 @@ test("a denial reaches as far as its statement", () => {
     ["بعد ما وقعنا", [false]],
     ["لازم أحد يوقع العقد قبل الخميس ولا يروح علينا", [false, true]],
     ["ما نوقع ولا ندفع", [true, true]],
+    ["نفحص العينات مرة في الأسبوع لا أكثر", [false]],
   ];
   for (const [text, clauses] of cases) assert.deepEqual(denied(text), clauses, text);
 });
