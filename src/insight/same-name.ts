@@ -11,9 +11,9 @@ const CONSONANTS = new Map(
     j: "جغگ",
     h: "حه",
     x: "خ",
-    d: "دذض",
+    d: "دض",
     r: "ر",
-    z: "زظ",
+    z: "زظذ",
     s: "سص",
     c: "ش",
     f: "فڤ",
@@ -34,7 +34,7 @@ export const skeleton: (word: string) => string = remembered((word) => {
 });
 
 const VOWELS = new Map(
-  Object.entries({ a: "اأآىة", i: "يئ", u: "وؤ" }).flatMap(([vowel, letters]) =>
+  Object.entries({ a: "اأآىة", i: "ي", u: "و" }).flatMap(([vowel, letters]) =>
     [...letters].map((letter) => [letter, vowel] as const),
   ),
 );
@@ -54,10 +54,11 @@ export function isSameName(arabic: string, latin: string): boolean {
 const spokenAs = remembered((word: string): RegExp => {
   const letters = [...word.normalize("NFC").replace(/[\u064B-\u065F\u0640]/g, "")];
   const sounds = letters.map((letter, i) => {
-    if (i === 0 && /[اأآإع]/.test(letter)) return "[aiu]+";
     const vowel = VOWELS.get(letter);
+    // «إيمان» begins with one sound.
+    if (i === 0 && /[اأآإع]/.test(letter)) return VOWELS.has(letters[1] ?? "") ? "" : "[aiu]+";
     if (vowel) return `[aiu]*${vowel}`;
-    return /[عءإ]/.test(letter) ? "" : `${CONSONANTS.get(letter) ?? "-"}+`;
+    return /[عءإئؤ]/.test(letter) ? "" : `${CONSONANTS.get(letter) ?? "-"}+`;
   });
   const isOpen = VOWELS.has(letters.at(-1) ?? "");
   return new RegExp(`^${sounds.join("[aiu]*")}${isOpen ? "[aiu]*h?" : ""}$`);
@@ -66,6 +67,7 @@ const spokenAs = remembered((word: string): RegExp => {
 /** The capital stands for the sound of "sh" until each "c" has become a "k". */
 const latinSounds = (word: string): string =>
   word
+    .replace(/^e|ee/g, "i")
     .replaceAll("kh", "x")
     .replace(/sh|ch/g, "C")
     .replaceAll("th", "t")

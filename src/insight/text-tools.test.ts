@@ -33,10 +33,10 @@ test("a name has the same consonants in both scripts", () => {
 
 test("a name with few consonants is known in the other script by its long vowels", () => {
   const names =
-    "سارة Sara, نورة Noura, هدى Huda, منى Mona, علي Ali, دانا Dana, عمر Omar, يوسف Yusuf, ليلى Layla";
+    "سارة Sara, نورة Noura, هدى Huda, منى Mona, علي Ali, دانا Dana, عمر Omar, يوسف Yusuf, ليلى Layla, ريم Reem, إيمان Eman, وائل Wael";
   for (const pair of `${names}, بلال Bilal, وبلال Bilal`.split(", "))
     assert.ok(isSameName(...(pair.split(" ") as [string, string])), pair);
-  for (const pair of ["سر Sara", "نار Noura", "على الله Layla", "دين Dana", "من Mona"])
+  for (const pair of ["سر Sara", "نار Noura", "على الله Layla", "دين Dana", "من Mona", "هذا Huda"])
     assert.ok(!isSameName(...(pair.split(/ (?=[A-Z])/) as [string, string])), pair);
 });
 
