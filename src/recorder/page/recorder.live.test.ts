@@ -85,7 +85,7 @@ test("without the computer's sound a meeting records all the same, without a mic
   assert.deepEqual(sent("m:capture"), [[MIC_ONLY], [{ sys: false, sysError: "Permission denied" }]]);
   await run("recorder.finish()");
 
-  // A refusal that comes without an error leaves a track that has ended.
+  // A track that has ended is none.
   const silent = await openRecorder(t);
   await silent.run(`navigator.mediaDevices.getDisplayMedia = async () => {
     const { stream } = new AudioContext().createMediaStreamDestination();
@@ -93,7 +93,7 @@ test("without the computer's sound a meeting records all the same, without a mic
     return stream;
   }`);
   assert.equal(await silent.run("recorder.begin()"), true);
-  await until(() => silent.sent("m:capture").length === 2, "the refusal");
+  await until(() => silent.sent("m:capture").length === 2, "why there is no sound");
   assert.deepEqual(silent.sent("m:capture").at(-1), [
     { sys: false, sysError: "no audio track from the system" },
   ]);
@@ -194,33 +194,58 @@ test("what the system fails to give at first is asked for again, and again when 
     performance.now = () => now() + skipped;
     const open = navigator.mediaDevices.getDisplayMedia.bind(navigator.mediaDevices);
     navigator.mediaDevices.getDisplayMedia = async (what) => {
-      asked++;
-      if (isBusy) throw new DOMException("Could not start audio source", "NotReadableError");
-      return open(what);
+      if (++asked > 1 && isBusy) throw new DOMException("Could not start audio source", "NotReadableError");
+      const stream = await open(what);
+      // The first sound is lost before it was heard.
+      if (asked === 1) for (const track of stream.getTracks()) track.stop();
+      return stream;
     };
   }`);
   assert.equal(await run("recorder.begin()"), true);
   assert.deepEqual(await look(8), [6, "mic only"], "a fault that lasts is no passing one");
-  assert.equal(sent("m:capture").length, 2);
+  assert.equal(sent("m:capture").length, 3, "each reason is told once");
   await run(`isBusy = false; navigator.mediaDevices.dispatchEvent(new Event("devicechange"))`);
   assert.deepEqual(await look(2), [7, "mic + system audio"]);
 });
 
-test("a question for the microphone that the system never answers is asked anew", async (t) => {
-  const { run } = await openRecorder(t);
+test("a question for sound that the system never answers is asked anew, and its late answer is closed", async (t) => {
+  const { run, text } = await openRecorder(t);
+  await run(`{
+    const devices = navigator.mediaDevices;
+    globalThis.late = [];
+    globalThis.leaveOpen = (question) => {
+      const open = devices[question].bind(devices);
+      devices[question] = (what) =>
+        new Promise((answer) => {
+          late.push(async () => {
+            const stream = await open(what);
+            answer(stream);
+            return stream;
+          });
+          devices[question] = open;
+        });
+    };
+    leaveOpen("getDisplayMedia");
+  }`);
   assert.equal(await run("recorder.begin()"), true);
   await run(`{
-    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
-    let asked = 0;
-    navigator.mediaDevices.getUserMedia = (what) => asked++ === 0 ? new Promise(() => {}) : open(what);
+    leaveOpen("getUserMedia");
     recorder.capture.mic.getAudioTracks()[0].stop();
     void recorder.reopenMicrophone();
   }`);
-  const again = () => run("recorder.reopenMicrophone().then(({ ok, code }) => code ?? ok)");
-  assert.equal(await again(), "busy");
-  await forMs(8000);
-  assert.equal(await again(), true);
-  assert.equal(await run("recorder.capture.mic.getAudioTracks()[0].readyState"), "live");
+  const again = async () => {
+    await run("recorder.keepSystemSound()");
+    return [await run("recorder.reopenMicrophone().then(({ ok, code }) => code ?? ok)"), await text("tag")];
+  };
+  assert.deepEqual(await again(), ["busy", "mic only"]);
+  await forMs(8600);
+  assert.deepEqual(await again(), [true, "mic + system audio"]);
+
+  await run("Promise.all(late.map((answer) => answer())).then((streams) => (late = streams))");
+  await forMs(100);
+  const areOpen = (streams: string) => run(`${streams}.map(({ active }) => active)`);
+  assert.deepEqual(await areOpen("late"), [false, false]);
+  assert.deepEqual(await areOpen("[recorder.capture.mic, recorder.capture.sys]"), [true, true]);
 });
 
 test("a microphone that the person has muted isn't lost, one that the system takes away is", async (t) => {

@@ -1,9 +1,8 @@
 import { systemClock } from "../../base/clock.ts";
 import { messageOf } from "../../base/error-message.ts";
 import { isPassing, PATIENCE_MS, pauseBeforeTry } from "../retry-pauses.ts";
-import type { Capture } from "./capture.ts";
+import { type Capture, drop, hear, isLive, release } from "./capture.ts";
 import type { DeviceChanges } from "./device-changes.ts";
-import { release } from "./microphone-watch.ts";
 
 /**
  * The computer's own sound, in a call the voices of the others: asked for once the microphone records, connected
@@ -16,10 +15,11 @@ export function createSystemSound(
   devices: DeviceChanges,
   onChange: (whyMissing: string) => void,
 ) {
-  let source: AudioNode | undefined;
   let isAsking = false;
-  let wasHeard = false;
   let isRefused = false;
+  /** The latest question, and the one whose answer was heard last: 0 before any was. */
+  let asked = 0;
+  let heard = 0;
   /** The loudspeakers and headsets since the stream was opened, and the device changes that were looked into. */
   let known = "";
   let examined = 0;
@@ -36,9 +36,10 @@ export function createSystemSound(
 
   async function ask(): Promise<void> {
     isAsking = true;
+    const question = ++asked;
     const answered = navigator.mediaDevices
       .getDisplayMedia({ video: true, audio: true })
-      .then((stream) => connect(stream))
+      .then((stream) => connect(stream, question))
       .catch((refusal) => {
         if (refusal instanceof DOMException && refusal.name === "NotAllowedError") isRefused = true;
         return messageOf(refusal) || "refused";
@@ -46,31 +47,22 @@ export function createSystemSound(
       .then((whyMissing) => {
         if (whyMissing && !capture.sys && capture.live) tell(whyMissing);
       });
-    // At first somebody may still read the system's own question.
-    const patience = wasHeard ? [new Promise((done) => setTimeout(done, PATIENCE_MS))] : [];
-    await Promise.race([answered, ...patience]);
+    await Promise.race([answered, new Promise((done) => setTimeout(done, PATIENCE_MS))]);
     isAsking = false;
     nextTryAt = systemClock.awake() + pauseBeforeTry(tries++);
   }
 
   /** Answers why it can't be heard, or "". */
-  async function connect(stream: MediaStream): Promise<string> {
+  async function connect(stream: MediaStream, question: number): Promise<string> {
     for (const track of stream.getVideoTracks()) track.stop();
-    const { ctx, node, live } = capture;
-    // Where the system's sound is refused, macOS may leave a track that has already ended.
-    if (stream.getAudioTracks().length > 0 && !isLive(stream)) isRefused = true;
-    if (!isLive(stream) || !ctx || !node || !live) {
+    // A later question may have been answered first, with the sound of the device that plays now.
+    if (!isLive(stream) || !capture.live || question < heard) {
       release(stream);
       return "no audio track from the system";
     }
-    for (const track of stream.getAudioTracks()) track.enabled = !capture.paused;
-    const opened = ctx.createMediaStreamSource(new MediaStream(stream.getAudioTracks()));
-    opened.connect(node, 0, 1);
-    drop();
-    source = opened;
-    capture.sys = stream;
+    hear(capture, "sys", stream);
+    heard = question;
     tries = 0;
-    wasHeard = true;
     tell("");
     // Not earlier: some systems make a device of their own for such a stream.
     known = await outputs();
@@ -92,29 +84,20 @@ export function createSystemSound(
     return examined !== before;
   }
 
-  function drop(): void {
-    source?.disconnect();
-    release(capture.sys);
-    capture.sys = undefined;
-  }
-
   return {
     openSystemSound: ask,
     /** Called every second, as if by a person: the system may want to see one behind each request. */
     async keepSystemSound(): Promise<void> {
-      if (!capture.live || capture.paused || (isRefused && !wasHeard)) return;
+      if (!capture.live || capture.paused || (isRefused && !heard)) return;
       if (capture.sys && !isLive(capture.sys)) {
-        drop();
+        drop(capture, "sys");
         tell("the system's sound has ended");
       }
       if (isAsking || systemClock.awake() < nextTryAt) return;
-      if (capture.sys ? await isElsewhere() : wasHeard || isPassing(tries) || isNewDevice()) await ask();
+      if (capture.sys ? await isElsewhere() : heard || isPassing(tries) || isNewDevice()) await ask();
     },
   };
 }
-
-const isLive = (stream: MediaStream | undefined): boolean =>
-  stream?.getAudioTracks().some(({ readyState }) => readyState === "live") === true;
 
 /** Which devices play sound. The chosen one is listed a second time, as the default. */
 async function outputs(): Promise<string> {
