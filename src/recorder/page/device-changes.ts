@@ -8,7 +8,15 @@ export function createDeviceChanges() {
     count++;
     at = systemClock.awake();
   });
-  return { count: () => count, isRecent: () => systemClock.awake() - at < 5000 };
+  return {
+    count: () => count,
+    isRecent: () => systemClock.awake() - at < 5000,
+    /** The answer tells whether there was a change since it was last called. */
+    follow() {
+      let seen = count;
+      return () => seen !== (seen = count);
+    },
+  };
 }
 
 export type DeviceChanges = ReturnType<typeof createDeviceChanges>;

@@ -59,8 +59,7 @@ function answerTo(asked: Promise<MediaStream>, isLimited: boolean): Promise<Medi
 /** Notices that the microphone is lost, and opens it again. Nothing about a device leaves the page. */
 export function createMicrophoneWatch(capture: Capture, changes: DeviceChanges) {
   const devices = navigator.mediaDevices;
-  /** The device changes that were looked into. */
-  let examined = 0;
+  const haveDevicesChanged = changes.follow();
   /** The track that is listened to, and what became of it; times are those in which the computer was awake. */
   let bound: MediaStreamTrack | undefined;
   let hasEnded = false;
@@ -128,7 +127,6 @@ export function createMicrophoneWatch(capture: Capture, changes: DeviceChanges) 
     const listed = await devices.enumerateDevices().catch(() => undefined);
     if (listed && !listed.some(({ kind }) => kind === "audioinput")) return { ok: false, code: "no_input" };
     const stream = await devices.getUserMedia(MICROPHONE);
-    const upTo = changes.count();
     // A later question may have been answered first, by the device that is the right one now.
     const code = isLast() ? await connect(stream, ctx).catch(() => "error" as const) : "busy";
     if (code) {
@@ -137,7 +135,6 @@ export function createMicrophoneWatch(capture: Capture, changes: DeviceChanges) 
     }
     bound = undefined;
     hasMoved = false;
-    examined = upTo;
     return { ok: true };
   }
 
@@ -147,11 +144,7 @@ export function createMicrophoneWatch(capture: Capture, changes: DeviceChanges) 
       if (!ctx || !capture.live || !mic) return undefined;
       const track = mic.getAudioTracks()[0];
       if (track && track !== bound) bind(track);
-      if (changes.count() > examined && track?.readyState === "live") {
-        const upTo = changes.count();
-        hasMoved = await isAnotherDevice(track);
-        examined = upTo;
-      }
+      if (track?.readyState === "live" && haveDevicesChanged()) hasMoved = await isAnotherDevice(track);
       const stands = !capture.paused && ctx.state !== "running";
       stillSince = stands ? (stillSince ?? systemClock.awake()) : undefined;
       const reason = whyLost(track);

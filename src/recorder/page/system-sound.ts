@@ -20,9 +20,11 @@ export function createSystemSound(
   /** The latest question, and the one whose answer was heard last: 0 before any was. */
   let asked = 0;
   let heard = 0;
-  /** The loudspeakers and headsets since the stream was opened, and the device changes that were looked into. */
+  const haveDevicesChanged = devices.follow();
+  /** The loudspeakers and headsets since the stream was opened. */
   let known = "";
-  let examined = 0;
+  /** What plays the sound now isn't in the stream. */
+  let hasMoved = false;
   let tries = 0;
   let nextTryAt = 0;
 
@@ -63,25 +65,11 @@ export function createSystemSound(
     hear(capture, "sys", stream);
     heard = question;
     tries = 0;
+    hasMoved = false;
     tell("");
     // Not earlier: some systems make a device of their own for such a stream.
     known = await outputs();
     return "";
-  }
-
-  /** Sound that goes to another device now isn't in the stream any more. */
-  async function isElsewhere(): Promise<boolean> {
-    if (devices.count() === examined) return false;
-    const upTo = devices.count();
-    const moved = (await outputs()) !== known;
-    if (!moved) examined = upTo;
-    return moved;
-  }
-
-  function isNewDevice(): boolean {
-    const before = examined;
-    examined = devices.count();
-    return examined !== before;
   }
 
   return {
@@ -94,7 +82,9 @@ export function createSystemSound(
         tell("the system's sound has ended");
       }
       if (isAsking || systemClock.awake() < nextTryAt) return;
-      if (capture.sys ? await isElsewhere() : heard || isPassing(tries) || isNewDevice()) await ask();
+      const isNews = haveDevicesChanged();
+      if (capture.sys && isNews) hasMoved = (await outputs()) !== known;
+      if (capture.sys ? hasMoved : heard || isPassing(tries) || isNews) await ask();
     },
   };
 }
