@@ -159,6 +159,24 @@ test("a choice that could not be sent stands, and goes out when the account is r
   assert.deepEqual([account.off, computer.isOn()], [true, false], "another account keeps its own choice");
 });
 
+test("a guest's No holds after signing in to an account that says nothing of the kind", async () => {
+  const account = { off: false };
+  const computer = aComputer(account);
+  computer.accountIs(person("guest", "guest"));
+  await computer.setOn(false);
+  assert.deepEqual(
+    [account.off, computer.settings().pending],
+    [true, false],
+    "the guest's own account has it",
+  );
+
+  account.off = false;
+  computer.accountIs(person("sarah"));
+  computer.followAccount(person("sarah", "user", account.off));
+  await computer.clock.advance(0);
+  assert.deepEqual([account.off, computer.isOn(), computer.settings().pending], [true, false, false]);
+});
+
 test("who signs in takes along what the guest did; nobody else's events go out under their name", async () => {
   const computer = aComputer({ off: false });
   const use = () => computer.action("record:start", {});
