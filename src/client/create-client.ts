@@ -50,7 +50,7 @@ export function createClient(options: ClientOptions) {
     ...options,
     tokens,
     mayLeave: (meetingId) => bridge.mayLeave(store, meetingId),
-    onWithheld: () => account.read().catch(() => undefined),
+    onWithheld: (meetingId) => bridge.lookAnew(store, meetingId),
     onReplaced: forgetAccount,
     onSignedOut() {
       forgetAccount();

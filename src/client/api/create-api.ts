@@ -25,10 +25,10 @@ export type ApiOptions = Omit<ExchangeDeps, "device"> &
     /** Asked each time before words or sound of a meeting go out, by its id on the server. Undefined: not known yet. */
     mayLeave?: (meetingId: string) => boolean | undefined;
     /**
-     * The server refused words or sound that this side let go: its owner's no came from another device. What waits
-     * behind the refused request waits for this, too.
+     * The server refused words or sound of a meeting that this side let go: another device has said no, or filed it
+     * elsewhere. What waits behind the refused request waits for this, too.
      */
-    onWithheld?: () => Promise<unknown>;
+    onWithheld?: (meetingId: string) => Promise<unknown>;
     /** The server asks for a newer version; the details name it. */
     onUpgradeRequired?: (details: Record<string, unknown>) => void;
     /** The address that pages in the system's browser use; `base` without it. */
@@ -84,7 +84,8 @@ export function createApi(options: ApiOptions): Api {
     const answer = request.auth === false ? await exchange(base, request) : await askSignedIn(base, request);
     if (answer.response.ok) return answer;
     const error = await errorOf(answer);
-    if (request.about !== undefined && WITHHELD.includes(error.code)) await options.onWithheld?.();
+    if (request.about !== undefined && WITHHELD.includes(error.code))
+      await options.onWithheld?.(request.about);
     throw error;
   }
 

@@ -59,6 +59,8 @@ const MOST_POLLS = 1000;
 const PAUSES_MS = [500, 1000, 2000, 4000];
 /** These pass, too, but not within seconds. */
 const SLOW = ["timeout", "rate_limited", "upgrade_required"];
+/** A no and a yes may follow each other quickly; a server that goes on refusing what is open here has the last word. */
+const MOST_REFUSALS = 3;
 
 /**
  * Has the server write a meeting's minutes. The record always comes to rest, with its minutes or with the reason why it
@@ -72,7 +74,11 @@ export function createEnd(deps: EndDeps) {
   async function summarize(
     store: Meetings,
     record: MeetingRecord,
-    { override = false, isAsked = asked.delete(record) }: { override?: boolean; isAsked?: boolean },
+    {
+      override = false,
+      isAsked = asked.delete(record),
+      refusals = 0,
+    }: { override?: boolean; isAsked?: boolean; refusals?: number },
   ): Promise<void> {
     const rest = (error: string) => {
       Object.assign(record, { status: "done", error });
@@ -156,10 +162,10 @@ export function createEnd(deps: EndDeps) {
         return summarize(store, record, { override, isAsked: false });
       }
       const isRefused = ["consent_required", "policy_closed"].includes(codeOf(error));
-      // The owner's no may have come after the first call, here or on another device.
-      const held = isRefused && rules.held(store, record);
-      if (held) hold(held, "");
-      else fail(isRefused && !isYesHeard ? failure("network") : error);
+      // The owner's answer, or the meeting's place, has changed since it was judged, here or on another device.
+      if (isRefused && refusals < MOST_REFUSALS)
+        return summarize(store, record, { override, isAsked, refusals: refusals + 1 });
+      fail(isRefused && !isYesHeard ? failure("network") : error);
     }
   }
 

@@ -88,7 +88,7 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
       platform: (options.platform ?? "macos") as "macos",
     },
     mayLeave: (meetingId) => bridge.mayLeave(store, meetingId),
-    onWithheld: () => record.read().catch(() => undefined),
+    onWithheld: (meetingId) => bridge.lookAnew(store, meetingId),
     onSignedOut: () => record.set(null),
   });
   const record = createAccountRecord({
