@@ -175,7 +175,8 @@ test("the bar of a meeting that is ending drains evenly, however often it is dra
   const { state } = allSamples["live: ending"]!("en");
   await page.run(`new MutationObserver((changes) => {
     const isBar = changes.some(({ target }) => target.closest(".enddrain"));
-    if (isBar || !globalThis.drawnAt) globalThis.drawnAt = performance.now();
+    // On a busy computer a while passes before anybody sees it.
+    if (isBar || !globalThis.drawnAt) requestAnimationFrame((at) => void (globalThis.drawnAt = at));
   }).observe(document.getElementById("app"), { subtree: true, childList: true, attributes: true })`);
   for (const elapsedMs of [0, 600, 1200, 1800]) {
     const ending = { ms: 5000, elapsedMs, secondsLeft: 5 - Math.floor(elapsedMs / 1000) };

@@ -25,6 +25,7 @@ type Drag = {
   started: boolean;
   width: number;
   rtl: boolean;
+  /** When its events happened: a busy computer hands over several at once, which is no fling. */
   samples: { at: number; dx: number }[];
 };
 
@@ -57,7 +58,7 @@ export function createCardHand(needs: CardHandNeeds) {
   const swipeableAt = (target: EventTarget | null): HTMLElement | null =>
     target instanceof Element ? target.closest<HTMLElement>(".xcard[data-swipe]") : null;
 
-  const take = (card: HTMLElement, x = 0, y = 0, pointer: number | null = null): Drag => ({
+  const take = (card: HTMLElement, at: number, x = 0, y = 0, pointer: number | null = null): Drag => ({
     card,
     pointer,
     x,
@@ -66,12 +67,12 @@ export function createCardHand(needs: CardHandNeeds) {
     started: false,
     width: card.getBoundingClientRect().width,
     rtl: rtlOf(card),
-    samples: [{ at: clock.now(), dx: 0 }],
+    samples: [{ at, dx: 0 }],
   });
 
-  function moveTo(one: Drag, dx: number): void {
+  function moveTo(one: Drag, dx: number, at: number): void {
     one.dx = dx;
-    one.samples = [...one.samples, { at: clock.now(), dx }].slice(-SAMPLES);
+    one.samples = [...one.samples, { at, dx }].slice(-SAMPLES);
   }
 
   function begin(one: Drag): void {
@@ -140,7 +141,7 @@ export function createCardHand(needs: CardHandNeeds) {
     if (!card || drag || swipe || !cardOf(card)) return;
     const control = (event.target as Element).closest(CONTROLS);
     if (control && card.contains(control)) return;
-    drag = take(card, event.clientX, event.clientY, event.pointerId);
+    drag = take(card, event.timeStamp, event.clientX, event.clientY, event.pointerId);
   }
 
   function move(event: PointerEvent): void {
@@ -154,7 +155,7 @@ export function createCardHand(needs: CardHandNeeds) {
       }
     }
     event.preventDefault();
-    moveTo(drag, dx);
+    moveTo(drag, dx, event.timeStamp);
     paint(drag);
   }
 
@@ -186,10 +187,10 @@ export function createCardHand(needs: CardHandNeeds) {
     if (!swipe) {
       const card = swipeableAt(event.target);
       if (!card || !isSideways || drag || !cardOf(card)) return;
-      swipe = take(card);
+      swipe = take(card, event.timeStamp);
     }
     event.preventDefault();
-    moveTo(swipe, swipe.dx - event.deltaX);
+    moveTo(swipe, swipe.dx - event.deltaX, event.timeStamp);
     if (!swipe.started && Math.abs(swipe.dx) > 12) begin(swipe);
     if (swipe.started) paint(swipe);
     clock.clearTimeout(swipeEnd);

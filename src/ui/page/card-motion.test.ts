@@ -63,16 +63,19 @@ async function liveCards(t: { after(run: () => unknown): void }, lang: Language 
     }
     if (release) await page.mouse("mouseReleased", x + dx, y, { button: "left", clickCount: 1 });
   }
-  /** Within the page, since a busy computer makes a slow hand. */
-  const fling = (id: string, dx: number) =>
+  /** Two moves within so many milliseconds, which a busy computer hands over at once. */
+  const fling = (id: string, dx: number, ms = 10) =>
     page.run(`{
       const card = document.querySelector('${cardOf(id)}');
-      const send = (type, x) => card.dispatchEvent(
-        new PointerEvent(type, { bubbles: true, pointerId: 7, pointerType: "touch", clientX: x, clientY: 9 }));
-      const rest = (ms) => { for (const end = Date.now() + ms; Date.now() < end; ); };
+      const send = (type, share) => {
+        const place = { pointerId: 7, pointerType: "touch", clientX: ${dx} * share, clientY: 9 };
+        const event = new PointerEvent(type, { bubbles: true, ...place });
+        Object.defineProperty(event, "timeStamp", { value: 1000 + ${ms} * share });
+        card.dispatchEvent(event);
+      };
       send("pointerdown", 0);
-      for (const share of [0.5, 1]) { rest(5); send("pointermove", ${dx} * share); }
-      send("pointerup", ${dx});
+      for (const share of [0.5, 1]) send("pointermove", share);
+      send("pointerup", 1);
     }`);
   return { ...page, state, shown, cardOf, snack, answers, drag, fling };
 }
@@ -116,7 +119,7 @@ test("a card is answered by button, swipe, fling, trackpad and key, and is gone 
 test("Undo brings a card back to its place, and so does a failure", async (t) => {
   const page = await liveCards(t);
   await page.push(page.state(["a", "b", "c"]));
-  await page.drag("b", 60, { steps: 6, ms: 40 });
+  await page.fling("b", 60, 240);
   assert.deepEqual(page.answers(), [], "not far enough: it springs back");
   await page.wait(500);
   await page.click(`${page.cardOf("b")} [data-leave="l"]`);
