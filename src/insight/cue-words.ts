@@ -66,10 +66,6 @@ export const CHANGE = [
   "كنا قلنا .{0,30} بس|الحين صار|بعد التعديل|القرار الجديد|خطه جديده",
 ];
 
-/** A recorded number that others may stay under, or go beyond. */
-export const AT_MOST = ["up to|at most|no(?:t)? more than|maximum", "بحد اقصي|كحد اقصي|[لم]ا يزيد"];
-export const AT_LEAST = ["at least|no(?:t)? less than|minimum", "الاقل|بحد ادني|كحد ادني|[لم]ا يقل"];
-
 /** Money, contracts, the law, customers, dates that others rely on. */
 export const CONSEQ = [
   "contract|sign(?:ing|ed)?|signature|pay(?:ment)?|transfer|invoice|deposit|guarantee|penalt(?:y|ies)|fine|legal",

@@ -26,8 +26,6 @@ const isTaken = cue(words.OWNER);
 const isLeft = cue(words.OWNERLESS);
 
 export const intentional = cue(words.CHANGE);
-export const isAtMost = cue(words.AT_MOST);
-export const isAtLeast = cue(words.AT_LEAST);
 export const consequential = cue(words.CONSEQ);
 export const resolvedCue = cue(words.RESOLVED);
 

@@ -77,6 +77,12 @@ test("the class of a candidate follows from what was said and recorded", () => {
       "commitment owner-named ",
     ],
     [
+      "Someone has to paint the first 15 branches in spring",
+      { type: "task-gap", rec: null, text: "Paint 15 branches" },
+      "commitment",
+      "commitment ownerless ",
+    ],
+    [
       "We agreed, the lease is next",
       { type: "open-issue", rec: "m1.t0", text: "The lease isn't signed" },
       "dependency",

@@ -11,9 +11,9 @@ import {
 import { evidence } from "./evidence.ts";
 import { secsOf } from "./followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
-import { isAgainst, isReplaced, type MemoryRecord, retrieve } from "./live-memory.ts";
+import { isReplaced, type MemoryRecord, retrieve } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
-import { strong, strongTyped } from "./numbers.ts";
+import { contradiction, strong, strongTyped } from "./numbers.ts";
 import { typed } from "./read-numbers.ts";
 import { contentTokens, sim } from "./text-tools.ts";
 import { onTopic } from "./topic-words.ts";
@@ -108,20 +108,16 @@ export function classify(
   if (type === "change") return as("change", false, "model-change");
   if (intentional(said)) return as("change", false, "intentional-cue");
 
-  if (
-    ["conflict", "open-issue", "risk", "question", "task-gap", "decision"].includes(type) ||
-    kind === "anticipate"
-  ) {
+  if (type === "conflict") {
+    const differs = (record: MemoryRecord) => contradiction(record.text, said).conflict;
     // What the model calls a conflict with one record isn't held against another.
-    const conflicting = (type === "conflict" && named ? [named] : pool).find(
-      (record) => (record === named || isOnTopic(record)) && isAgainst(record, said, records),
-    );
-    if (conflicting) return as("numeric", true, "numbers-differ", conflicting);
+    const asked = named ? [named] : pool.filter((one) => isOnTopic(one) && differs(one));
+    const record = asked.find((one) => !isReplaced(one, said, records));
+    if (!record) return as("historical", false, "no-record");
+    return differs(record)
+      ? as("numeric", true, "numbers-differ", record)
+      : as("historical", true, "conflicts-cited-record", record);
   }
-  if (type === "conflict")
-    return named && !isReplaced(named, said, records)
-      ? as("historical", true, "conflicts-cited-record", named)
-      : as("historical", false, "no-record");
 
   if (type === "task-gap" || kind === "followup") {
     if (task && isOnTopic(task) && namesAnotherOwner(said, task, records))

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { EarlierMeeting } from "../record/index.ts";
-import { isAgainst, isReplaced, type MemoryRecord, memoryBlock, recordsOf, retrieve } from "./live-memory.ts";
+import { isReplaced, type MemoryRecord, memoryBlock, recordsOf, retrieve } from "./live-memory.ts";
 import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
 
 const earlier: EarlierMeeting[] = [
@@ -58,22 +58,6 @@ test("a text finds the records it is about: conflicts first, then more common wo
     "m2.d0",
     "the first record over the budget ends the list",
   );
-});
-
-test("a limit is contradicted by what goes beyond it, and by another limit", () => {
-  const van = "A van may cost up to 95,000 riyals";
-  const cases: [decision: string, said: string, boolean][] = [
-    [van, "The van costs ninety thousand", false],
-    [van, "The van costs a hundred thousand", true],
-    [van, "A van may cost up to ninety thousand", true],
-    ["Buy 18 vans for at most 95,000 each", "We buy twenty vans", true],
-    ["على الأقل 30 شخصًا في الدورة", "الدورة فيها أربعين شخص", false],
-    ["على الأقل 30 شخصًا في الدورة", "الدورة فيها عشرين شخص", true],
-  ];
-  for (const [decision, text, expected] of cases) {
-    const known = recordsOf([anEarlierMeeting({ decisions: [decision] })]);
-    assert.equal(isAgainst(known[0]!, text, known), expected, text);
-  }
 });
 
 test("a decision is replaced by a newer one with the number that was said, about the same thing", () => {

@@ -1,7 +1,6 @@
 import { oneLine } from "../base/cut-text.ts";
 import { fieldOf, textsOf } from "../base/model-text.ts";
 import type { EarlierMeeting, MeetingRecord } from "../record/index.ts";
-import { isAtLeast, isAtMost } from "./cues.ts";
 import { sameThing } from "./number-uses.ts";
 import { contradiction, strongTyped } from "./numbers.ts";
 import { contentTokens, overlap } from "./text-tools.ts";
@@ -113,24 +112,6 @@ export function retrieve(
 
 /** How much a record and a line have in common when they are about one thing. */
 const ON_TOPIC = 0.15;
-
-/** Whether what was said gives another number than a record that still holds, for the same thing. */
-export const isAgainst = (record: MemoryRecord, said: string, records: readonly MemoryRecord[]): boolean =>
-  contradiction(record.text, said).conflict &&
-  !keepsLimit(record.text, said) &&
-  sameThing(record.text, said) !== false &&
-  !isReplaced(record, said, records);
-
-/** "Up to 95,000" goes with ninety thousand, and "at least 30" with forty; who names a limit, too, names another one. */
-function keepsLimit(record: string, text: string): boolean {
-  const { said, recorded } = contradiction(record, text);
-  const [limit = 0, ...others] = recorded;
-  if (others.length > 0 || isAtMost(text) || isAtLeast(text)) return false;
-  return (
-    (isAtMost(record) && said.every((value) => value <= limit)) ||
-    (isAtLeast(record) && said.every((value) => value >= limit))
-  );
-}
 
 /**
  * Whether a newer record has the number that was said, so that the older one is no longer true. The same sum may stand in
