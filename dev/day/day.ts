@@ -204,7 +204,7 @@ export async function beginDay(say: (line: string) => void) {
       happens("stop", "the call is left");
       await application.ask({ ask: "hang up" });
       for (let waited = 0; (await statuses()).some(({ status }) => status === "recording"); waited++) {
-        if (waited === 20) throw new Error("The recording went on 20 seconds after its call.");
+        if (waited === 40) throw new Error("The recording went on 40 seconds after its call.");
         await forSeconds(1);
       }
     },

@@ -203,8 +203,10 @@ const textOf = (page: DesktopPage | undefined, part: string) =>
   page?.run(`document.querySelector("${part}")?.textContent ?? ""`).catch(() => "");
 setInterval(async () => {
   if (claims) {
-    const [at, said] = [Date.now(), claims];
+    const said = claims;
     const texts = await Promise.all([textOf(recorder(), "#tag"), textOf(pageOf("window"), ".lstat")]);
+    // On a busy computer the others may have come while it read.
+    const at = Date.now();
     for (const says of texts) if (says) said.push({ at, says: String(says) });
   }
   for (const notice of hand.notifications()) {
