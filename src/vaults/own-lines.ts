@@ -39,7 +39,8 @@ export function markOf(line: string, madeFor = asNamed): string {
   let sum = 0x811c9dc5;
   for (let i = 0; i < words.length; i++) sum = Math.imul(sum ^ words.charCodeAt(i), 0x01000193);
   sum = Math.imul(sum ^ (sum >>> 15), 0x85ebca6b);
-  return [8, 14, 20, 26].map((bits) => LETTERS[(sum >>> bits) & 63]).join("");
+  const letter = (bits: number) => LETTERS[(sum >>> bits) & 63]!;
+  return letter(8) + letter(14) + letter(20) + letter(26);
 }
 
 export function linesOf(text: string, madeFor = asNamed): Lines {

@@ -48,7 +48,8 @@ export function propertiesIn(text: string): ReadonlyMap<string, string> {
   return properties;
 }
 
-const parsed = (raw = ""): unknown => attempt(() => JSON.parse(raw));
+/** Anything but a text or a list stands there as it reads. */
+const parsed = (raw = ""): unknown => (/^["[]/.test(raw) ? attempt(() => JSON.parse(raw)) : undefined);
 export const textProperty = (raw = ""): string => String(parsed(raw) ?? raw);
 
 export function listProperty(raw: string | undefined): string[] {

@@ -111,10 +111,12 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** The meeting's note goes on from the one that it has, wherever that lies, with all that its owner wrote in it. */
   function write(meeting: MeetingRecord): VaultNote {
     const vault = join(root, vaultNameOf(meeting));
+    const vaults = [...new Set([vault, notePath(root, meeting.vaultNote)?.vault ?? vault])];
+    const isWhole = vaults.every((one) => existsSync(join(one, "Meetings")));
     // One made anew in its place would hide what lies on the drive, and its old note there would be a second one.
-    const folders = [root, vault, notePath(root, meeting.vaultNote)?.vault ?? vault];
-    if (folders.some((folder) => seen.has(folder) && !isFolder(folder))) throw new Error("the vault is away");
-    if (!made.has(vault) || !existsSync(join(vault, "Meetings"))) ensureVault(vault);
+    if (!isWhole && [root, ...vaults].some((folder) => seen.has(folder) && !isFolder(folder)))
+      throw new Error("the vault is away");
+    if (!isWhole || !made.has(vault)) ensureVault(vault);
     made.add(vault);
     seen.add(root).add(vault);
     const old = ownNote(meeting);
