@@ -2,8 +2,8 @@ import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
 import { inSteps } from "../base/steps.ts";
-import { deferRebuilds, documentsIn, isRecordedHere, rootOf, writes } from "../minutes/index.ts";
-import { audioPieces, isAtWork, type MeetingListRow, piecesOf } from "../record/index.ts";
+import { deferRebuilds, documentsIn, isRecordedHere, ownFolder, rootOf } from "../minutes/index.ts";
+import { audioPieces, isAtWork, type MeetingListRow } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
@@ -75,14 +75,13 @@ export async function ensureDocs(store: Meetings): Promise<void> {
         .list()
         .map(({ exportDir }) => (exportDir && isInside(base, exportDir) ? rootOf(exportDir) : null)),
     );
-  await inSteps(store.list(), (row) => {
-    const { id, status, exportDir } = row;
-    if (isTakenAway(row)) return;
+  await inSteps(store.list(), ({ id, status, exportDir }) => {
     if (status !== "done" || !exportDir || !existsSync(exportDir) || documentsIn(exportDir).length > 0)
       return;
     const meeting = store.load(id);
-    // Where another computer writes, its own may still be on its way.
-    if (!writes(store, meeting) || (meeting.fromServer && piecesOf(meeting).length === 0)) return;
+    // Whoever lists the files has written one with them: somebody has taken it away, perhaps on another computer that has
+    // deleted the meeting, or it is still on its way here.
+    if (meeting.written || !isRecordedHere(store, id)) return;
     store.writeDoc(meeting);
     store.options.log({ ev: "meeting-doc-added", id });
   });
@@ -98,10 +97,8 @@ export async function reexportAll(store: Meetings): Promise<void> {
 }
 
 /** Its owner has deleted it on another computer, and with it our files in the folder that both share. */
-const isTakenAway = ({ exportDir, server }: Row) =>
-  server?.status === "deleted" &&
-  !!exportDir &&
-  (!existsSync(exportDir) || documentsIn(exportDir).length === 0);
+const isTakenAway = (row: Row) =>
+  row.server?.status === "deleted" && documentsIn(ownFolder(row) ?? "").length === 0;
 
 async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<void> {
   const base = store.exportRoot();

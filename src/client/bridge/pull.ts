@@ -150,6 +150,8 @@ export function createPull({
       const copy = byServerId(store, item.id);
       if (copy?.server && !isOpen(copy) && copy.server.status !== "deleted") {
         copy.server.status = "deleted";
+        // What a drive that was away has yet to get would bring it back into the folder that both computers share.
+        delete copy.exportDue;
         store.save(copy, false);
       }
       log("pull-tombstone", { id: item.id });

@@ -5,11 +5,12 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from "node:fs";
-import { join } from "node:path";
+import { dirname, join, relative } from "node:path";
 import { test } from "node:test";
 import { settle } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
@@ -152,6 +153,57 @@ test("whoever chooses another folder on one computer takes copies of what the ot
   other.store.exportRoot = () => shared;
   await other.store.reexportAll();
   assert.deepEqual([copy.exportDir, filesIn(first.exportDir!)], [first.exportDir, before]);
+});
+
+test("what was deleted on one computer stays deleted, however late the other one hears of it", async (t) => {
+  const server = await aServer(t);
+  const base = join(tempFolder(t), "Meetings");
+  const [mac, other] = [await signedIn(t, server, base), await signedIn(t, server, base)];
+  const pull = async () => {
+    for (const { bridge, store } of [mac, other]) await bridge.pull(store);
+  };
+  const texts = () => Object.keys(filesIn(base)).filter((path) => /\.(?:meeting|md|txt)$/.test(path));
+  for (const isNoteDue of [false, true]) {
+    const own = await recordOne(other);
+    await pull();
+    other.store.vault = {
+      vaultSync() {
+        if (isNoteDue) throw new Error("the vault is away");
+        return null;
+      },
+    };
+    other.store.rename(own.id, `Launch ${isNoteDue}`);
+    await pull();
+    // Something of her own keeps the folder there.
+    const sketch = join(own.exportDir!, "Sketch.txt");
+    writeFileSync(sketch, "By hand");
+    await mac.store.remove(own.id, async (path) => rmSync(path, { recursive: true }));
+    await mac.bridge.idle();
+    if (isNoteDue) await pull();
+    await other.store.ensureDocs();
+    await pull();
+    await other.store.ensureDocs();
+    assert.deepEqual(texts(), [relative(base, sketch)]);
+    rmSync(own.exportDir!, { recursive: true });
+    await other.clock.advance(600_000);
+  }
+});
+
+test("a meeting that only the account has lost goes along to another folder, also from one renamed by hand", async (t) => {
+  const server = await aServer(t);
+  const home = tempFolder(t);
+  const mac = await signedIn(t, server, join(home, "Meetings"));
+  const own = await recordOne(mac, "Launch");
+  await mac.bridge.pull(mac.store);
+  renameSync(own.exportDir!, join(dirname(own.exportDir!), "By hand"));
+  await mac.api.deleteMeeting(own.server!.id!);
+  await mac.bridge.pull(mac.store);
+  assert.equal(own.server?.status, "deleted");
+  mac.store.exportRoot = () => join(home, "Chosen");
+  await mac.store.reexportAll();
+  assert.ok(
+    existsSync(join(own.exportDir!, "Transcript.md")) && own.exportDir!.startsWith(join(home, "Chosen")),
+  );
 });
 
 test("what another device renames and files elsewhere follows here, unless it was changed here, too", async (t) => {
