@@ -68,6 +68,23 @@ test("our changes come into a person's text, unless both have changed the same l
     assert.equal(mergeLines(before, next, theirs), merged, name);
 });
 
+test("a tick comes to a task that somebody has corrected, and to none of their own in its place", () => {
+  const cases: [ours: string, theirs: string, isTicked: boolean][] = [
+    ["Book the hall — Omar", "Book the big hall — Omar", true],
+    ["Book the hall — Omar", "Book the hall — Omara, but only in May: ask for their price first", true],
+    ["Pay", "Pay Sarah", true],
+    ["Book the hall — Omar", "Tell Omar the hall is too small", false],
+    ["Book the hall", "Ask who has the key for the hall", false],
+    ["Call Omar", "Thank Omar", false],
+  ];
+  for (const [ours, theirs, isTicked] of cases)
+    assert.equal(
+      mergeLines(`# Plan\n- [ ] ${ours}\n`, `# Plan\n- [x] ${ours}\n`, `# Plan\n- [ ] ${theirs}\n`),
+      `# Plan\n- [${isTicked ? "x" : " "}] ${theirs}\n`,
+      theirs,
+    );
+});
+
 test("any two people's changes of different lines of a long text both stand", () => {
   let seed = 7;
   const random = (below: number) => {

@@ -69,12 +69,34 @@ export const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}]
 
 const partsOf = (line: string): string[] => line.split(/(?<=\s)|(?=\s)/);
 
+/** Without the box of a task: whoever ticks it says nothing else. */
+const countWords = (parts: string[]): number =>
+  wordsIn(parts.filter((part) => !/^\[.\]$/.test(part)).join(" ")).length;
+
+/** How many of a line's words are left in another one, how many went, and how many came before or between them. */
+function compareWords(before: string, next: string) {
+  const parts = partsOf(before);
+  const changes = changesOf(parts, partsOf(next));
+  const lost = countWords(changes.flatMap(({ from, to }) => parts.slice(from, to)));
+  const added = countWords(changes.flatMap(({ to, now }) => (to < parts.length ? now : [])));
+  return { left: countWords(parts) - lost, lost, added };
+}
+
+const areHeadings = (...lines: string[]): boolean => lines.every((line) => line.startsWith("# "));
+
 /** A heading stays one under another title. Any other line that has lost most of its words says something else. */
 function isStillSame(before: string, next: string): boolean {
-  const isHeading = [before, next].every((line) => line.startsWith("# "));
-  const parts = partsOf(before);
-  const lost = changesOf(parts, partsOf(next)).flatMap(({ from, to }) => parts.slice(from, to));
-  return isHeading || 2 * wordsIn(lost.join(" ")).length <= wordsIn(before).length;
+  const { left, lost } = compareWords(before, next);
+  return areHeadings(before, next) || lost <= left;
+}
+
+/**
+ * Whether a person has only corrected a line of ours, or added to it. One of their own in its place may have half of its
+ * words, too, and must not be ticked as done.
+ */
+function isStillOurs(before: string, theirs: string): boolean {
+  const { left, lost, added } = compareWords(before, theirs);
+  return areHeadings(before, theirs) || lost === 0 || Math.max(lost, added) < left;
 }
 
 /**
@@ -93,7 +115,7 @@ export function mergeLines(before: string, next: string, theirs: string): string
     if (was.length === 0) return [...now, ...theirNow];
     if (was.length !== 1 || now.length !== 1 || !isStillSame(was[0]!, now[0]!)) return undefined;
     // Where ours reads as before but for a tick or a name, whoever has put something else in its place keeps that.
-    if (theirNow.every((line) => !isStillSame(was[0]!, line))) return theirNow;
+    if (theirNow.every((line) => !isStillOurs(was[0]!, line))) return theirNow;
     if (theirNow.length !== 1) return undefined;
     const [words, next, theirs] = [was, now, theirNow].map(([line]) => partsOf(line!));
     const line = merge(words!, changesOf(words!, next!), changesOf(words!, theirs!), () => undefined);
