@@ -12,7 +12,7 @@ import { type Held, moveBeside, ourFiles, ownFolder, removeHeld, rootOf } from "
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { saveSound } from "./piece-intake.ts";
-import { type Trash, tidyExport } from "./remove.ts";
+import { tidyExport } from "./remove.ts";
 import { bringFiles, isAtRest } from "./save-with-files.ts";
 
 const AGAIN_MS = 60_000;
@@ -115,15 +115,16 @@ export function createDue(store: Meetings) {
     if (roots.length > 0) store.reindex(roots);
   }
 
-  /** A Trash that refuses may say so to the person each time: it is asked ever more seldom. */
   const rests = new WeakMap<Removal, { rounds: number; left: number }>();
 
-  async function askTrash(one: Removal, folder: string, give: Trash): Promise<void> {
+  /** A Trash that refuses may say so to the person each time: it is asked ever more seldom. */
+  async function everMoreSeldom<Result>(one: Removal, work: () => Promise<Result>): Promise<Result> {
     try {
-      await ourFiles(folder, one).takeAway(give);
+      return await work();
     } catch (error) {
       const rounds = 2 * (rests.get(one)?.rounds ?? 1);
-      rests.set(one, { rounds, left: rounds });
+      // A vault whose drive is away has asked nobody.
+      if ((error as NodeJS.ErrnoException).code !== "ENOENT") rests.set(one, { rounds, left: rounds });
       throw error;
     }
   }
@@ -146,11 +147,11 @@ export function createDue(store: Meetings) {
     if (one.held) return leftOfMoved(one, one.held);
     // Somebody may have taken the meeting back out of the Trash.
     if (!store.isDeleted(one.id)) return one;
-    if (one.vaultNote) return (await removesNote(one)) ? undefined : one;
+    if (one.vaultNote) return (await everMoreSeldom(one, () => removesNote(one))) ? undefined : one;
     const folder = ownFolder(one);
     if (!folder) return undefined;
     if (!trash) return one;
-    await askTrash(one, folder, trash);
+    await everMoreSeldom(one, () => ourFiles(folder, one).takeAway(trash));
     tidyExport(store, folder);
     return undefined;
   }

@@ -86,17 +86,17 @@ test("what lies on a drive that was away follows its deleted meeting to the Tras
 });
 
 test("a Trash that refuses what was on a drive is asked ever more seldom", async (t) => {
-  let asked = 0;
-  const made = testStore(t, {
-    async trash() {
-      asked++;
-      throw new Error("refused");
-    },
-  });
-  const { store, home, clock } = made;
+  const asked = { folder: 0, note: 0 };
+  const refuse = (what: keyof typeof asked) => async () => {
+    asked[what]++;
+    throw new Error("refused");
+  };
+  const { store, home, clock } = testStore(t, { trash: refuse("folder") });
+  store.vault = { vaultRemove: refuse("note") };
   const base = join(home, "export");
   store.exportRoot = () => base;
-  const meeting = aMeeting({ id: "a", segments: [talk] });
+  const vaultNote = { vault: "Vault", file: "Plan.md" };
+  const meeting = aMeeting({ id: "a", segments: [talk], vaultNote });
   mkdirSync(join(store.dir("a"), "segments"), { recursive: true });
   store.persist(meeting);
   renameSync(base, `${base} away`);
@@ -106,7 +106,8 @@ test("a Trash that refuses what was on a drive is asked ever more seldom", async
     await clock.advance(60_000);
     await settle(20);
   }
-  assert.ok(asked >= 3 && asked <= 7, `${asked} times in an hour`);
+  for (const [what, times] of Object.entries(asked))
+    assert.ok(times >= 3 && times <= 7, `for the ${what} ${times} times in an hour`);
 });
 
 test("a meeting that can't go to the Trash stays whole", async (t) => {

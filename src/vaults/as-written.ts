@@ -5,6 +5,7 @@ import {
   linesOf,
   type MadeFor,
   markOf,
+  marksToSign,
   sign,
   signIn,
   theirsIn,
@@ -55,9 +56,9 @@ function linesIn(text: string, madeFor: MadeFor): NoteLines {
   return { properties, body: linesOf(withoutRelated(text).replace(PROPERTY_BLOCK, ""), madeFor) };
 }
 
-const marksOf = ({ properties, body }: NoteLines): string[] => [
+const marksOf = ({ properties, body }: NoteLines, marks = body.marks): string[] => [
   ...[...properties.values()].map(({ mark }) => mark),
-  ...body.marks,
+  ...marks,
 ];
 
 /** The marks of what the application wrote in a note. Earlier versions left nothing but a digest of the whole. */
@@ -122,7 +123,7 @@ function propertiesAfter(theirs: NoteLines, next: NoteLines, written: string[]):
 /** A note with the marks of its own lines and of its name, by which the next run of any computer knows them. */
 export function signed(text: string, note: string, name: string, madeFor: MadeFor): string {
   const own = linesIn(note, madeFor);
-  const whole = `${text.trimEnd()}\n${sign([markOf(name), ...marksOf(own)])}\n`;
+  const whole = `${text.trimEnd()}\n${sign([markOf(name), ...marksOf(own, marksToSign(own.body))])}\n`;
   // Another computer may still have an earlier version.
   const digest = digestOfBody(whole.replace(PROPERTY_BLOCK, ""), linkedNames(propertiesIn(whole)));
   return whole.replace(DIGEST, `digest: "${digest}"`);

@@ -16,7 +16,7 @@ const asNamed: MadeFor = (page) => page;
 
 /**
  * A line as far as it is anybody's words: tasks are ticked in Obsidian, which also writes each link to a renamed page anew.
- * The application knows better which tasks are done, and where a link leads.
+ * The application knows better where a link leads.
  */
 function wordsOf(line: string, madeFor: MadeFor): string {
   const words = line.trimEnd();
@@ -46,6 +46,24 @@ export function markOf(line: string, madeFor = asNamed): string {
 export function linesOf(text: string, madeFor = asNamed): Lines {
   const texts = unsigned(text).split(/\r?\n/);
   return { texts, marks: texts.map((line) => markOf(line, madeFor)) };
+}
+
+/** A task's box, with what comes before its tick and after it. */
+const BOX = /^(\s*- \[)([^\]])(\] )/;
+const tickIn = (line: string): string => BOX.exec(line)?.[2] ?? " ";
+const isTicked = (line: string): boolean => tickIn(line) !== " ";
+
+/** Stands among the marks of what the application wrote if it wrote the task of this mark as done. */
+const doneMark = (mark: string): string => markOf(`done ${mark}`);
+
+export const marksToSign = ({ texts, marks }: Lines): string[] => [
+  ...marks.filter((_, n) => isTicked(texts[n]!)).map(doneMark),
+  ...marks,
+];
+
+/** A tick that somebody has set or taken away stays so until the application changes its own. */
+function withTheirTick(ours: string, theirs: string, wasTicked: boolean): string {
+  return isTicked(theirs) === wasTicked ? ours : ours.replace(BOX, `$1${tickIn(theirs)}$3`);
 }
 
 export const unsigned = (text: string): string => text.replace(SIGNED, "");
@@ -95,7 +113,7 @@ function editsOf(before: string[], { texts, marks }: Lines): Edits {
  * line, theirs stands below the new one.
  */
 export function bringInto(theirs: Lines, next: Lines, before: string[]): string {
-  if (theirs.marks.join("") === before.join("")) return next.texts.join("\n");
+  if (theirs.marks.join("") === before.join("") && !theirs.texts.some(isTicked)) return next.texts.join("\n");
   const [ours, own] = [editsOf(before, next), editsOf(before, theirs)];
   // Both may have made the same change.
   const news = new Set(ours.added.flat().map((line) => wordsOf(line, asNamed)));
@@ -104,8 +122,9 @@ export function bringInto(theirs: Lines, next: Lines, before: string[]): string 
   for (let place = 0; place <= before.length; place++) {
     const theirLines = own.added[place]!.filter((line) => !news.has(wordsOf(line, asNamed)));
     lines.push(...ours.added[place]!, ...theirLines);
-    const kept = ours.kept[place];
-    if (kept !== undefined && own.kept[place] !== undefined) lines.push(kept);
+    const [kept, theirLine] = [ours.kept[place], own.kept[place]];
+    if (kept !== undefined && theirLine !== undefined)
+      lines.push(withTheirTick(kept, theirLine, before.includes(doneMark(before[place]!))));
   }
   return lines.join("\n");
 }
@@ -145,7 +164,7 @@ export function renewed(
   const [theirs, news] = [linesOf(there, madeFor), linesOf(next, madeFor)];
   const before = writtenIn(there, theirs, (line, mark) => news.marks.includes(mark) || wasOurs(line));
   const text = bringInto(theirs, news, before).trimEnd();
-  return text && `${text}\n${sign(news.marks, page)}`;
+  return text && `${text}\n${sign(marksToSign(news), page)}`;
 }
 
 /** The lines of the owner's own. */

@@ -82,7 +82,7 @@ test("a hub that its owner wrote in outlives its last meeting, whatever became o
   assert.match(left, /<!-- actions:start -->\n\n<!-- actions:end -->[\s\S]*\nAsk \$& about \$1\n$/);
 });
 
-test("a tick made in a note counts until the meeting is written again", async (t) => {
+test("a tick made in a note stays until the application has another", async (t) => {
   const { sync, at, read } = vaults(t);
   const summary = minutes({ tags: ["budget"], actionItems: [{ task: "Write the plan" }] });
   const plan = aMeeting({ summary });
@@ -92,8 +92,27 @@ test("a tick made in a note counts until the meeting is written again", async (t
   writeFileSync(note, readFileSync(note, "utf8").replace("- [ ] Write", "- [x] Write"));
   await sync(other);
   assert.match(read("Actions.md"), /Nothing is open\.\n\nDone so far: 1\n/);
-  await sync(plan);
-  assert.match(read("Actions.md"), /- \[ \] Write the plan\n\nDone so far: 0\n/);
+  // Each is a change, on either side, and what stands in the note then.
+  const steps: [change: () => void, isTicked: boolean][] = [
+    [() => Object.assign(plan, { title: "Costs" }), true],
+    [() => Object.assign(plan, { todo: { 0: true } }), true],
+    [() => Object.assign(plan, { todo: { 0: false } }), false],
+    [() => tick("[x]"), true],
+    [() => Object.assign(plan, { title: "Plan" }), true],
+    [() => tick("[ ]"), false],
+    [() => Object.assign(plan, { todo: { 0: true } }), true],
+    [() => tick("[ ]"), false],
+    [() => Object.assign(plan, { title: "Costs" }), false],
+  ];
+  function tick(box: string) {
+    const file = at("Meetings", plan.vaultNote!.file);
+    writeFileSync(file, readFileSync(file, "utf8").replace(/\[.\] Write/, `${box} Write`));
+  }
+  for (const [n, [change, isTicked]] of steps.entries()) {
+    change();
+    await sync(plan);
+    assert.match(read("Actions.md"), isTicked ? /Done so far: 1\n/ : /Done so far: 0\n/, `step ${n}`);
+  }
 });
 
 test("a note whose properties Obsidian has written in its own form keeps its topics and people", async (t) => {
@@ -245,7 +264,7 @@ test("a note keeps what somebody has written in it, whatever its meeting has to 
   );
   plan.todo = { 0: true };
   await sync(plan);
-  assert.match(read("Meetings", note!), /- \[x\] Pay\nAsk first!\n- \[ \] Call\n/);
+  assert.match(read("Meetings", note!), /- \[x\] Pay\nAsk first!\n- \[x\] Call\n/);
 
   plan.context = { ...unsortedContext(), org: "personal", state: "filed" };
   await sync(plan);
@@ -258,7 +277,7 @@ test("a note keeps what somebody has written in it, whatever its meeting has to 
   await sync(plan);
   assert.deepEqual(notes("Personal Vault"), ["2026-11-03 0900 Costs.md"]);
   const costs = readFileSync(join(root, "Personal Vault/Meetings/2026-11-03 0900 Costs.md"), "utf8");
-  assert.match(costs, /# Costs\n[\s\S]*- \[x\] Pay\nAsk first!\n- \[ \] Call\n/);
+  assert.match(costs, /# Costs\n[\s\S]*- \[x\] Pay\nAsk first!\n- \[x\] Call\n/);
 });
 
 test("ticks, properties and pages renamed in Obsidian are nobody's words", async (t) => {

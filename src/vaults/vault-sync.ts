@@ -168,7 +168,8 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** Answers whether there was a note. Fails while nobody can tell. */
   async function removeMeeting(meeting: Noted): Promise<boolean> {
     const place = notePath(root, meeting.vaultNote);
-    if (place && !existsSync(join(place.vault, "Meetings"))) throw new Error("the vault is away");
+    if (place && !existsSync(join(place.vault, "Meetings")))
+      throw Object.assign(new Error("the vault is away"), { code: "ENOENT" });
     const note = ownNote(meeting);
     if (!note) return false;
     await throwAway(note, knownOf(meeting, note.vault));
