@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { bringInto, linesOf, markOf, signsIn } from "./own-lines.ts";
 import { noteFilesIn, PROPERTY_BLOCK, propertiesIn } from "./read-note.ts";
@@ -14,11 +14,22 @@ export function* joinConflictCopies(vault: string): Generator<void> {
   const pages = ["", "Topics", "People"]
     .map((name) => join(vault, name))
     .flatMap((folder) => (existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : []));
-  for (const copy of [...pages, ...noteFilesIn(vault)]) {
+  const notes = noteFilesIn(vault);
+  const isCopy = (file: string) => COPY.test(basename(file));
+  let byId: Map<string | undefined, string> | undefined;
+  for (const copy of [...pages, ...notes]) {
     const plain = COPY.exec(basename(copy))?.[1];
     if (!plain) continue;
-    const file = join(dirname(copy), `${plain}.md`);
-    const [text, other] = [file, copy].map(textIn);
+    let file = join(dirname(copy), `${plain}.md`);
+    const other = textIn(copy);
+    if (other && !existsSync(file) && notes.includes(copy) && signsIn(other).length > 0) {
+      // The meeting has another title since, or its note is only left under this name.
+      byId ??= new Map(notes.filter((note) => !isCopy(note)).map((note) => [idIn(textIn(note)), note]));
+      const own = byId.get(idIn(other));
+      if (own) file = own;
+      else renameSync(copy, file);
+    }
+    const text = existsSync(copy) ? textIn(file) : undefined;
     if (text && other && isOfOne(text, other)) {
       writeText(file, joined(text, other), text);
       rmSync(copy);
@@ -26,6 +37,8 @@ export function* joinConflictCopies(vault: string): Generator<void> {
     yield;
   }
 }
+
+const idIn = (text = ""): string | undefined => propertiesIn(text).get("id");
 
 /** A property that somebody has added to one of them has no place in the other. */
 function isOfOne(text: string, other: string): boolean {

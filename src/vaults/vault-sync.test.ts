@@ -375,6 +375,22 @@ test("where a service has kept both files of two computers, one is left with wha
   assert.ok(existsSync(at("Home (as it was).md")) && existsSync(at(`Ideas${ofSara}.md`)));
 });
 
+test("a note that a service has kept twice becomes one again, also once its meeting has another title", async (t) => {
+  const { sync, at, notes, read } = vaults(t);
+  const plan = meetingOn("budget", { title: "Plan" });
+  await sync(plan);
+  const copy = at("Meetings", "2026-11-03 0900 Plan (Sara's conflicted copy) (Omar's conflicted copy).md");
+  writeFileSync(copy, `${read("Meetings", plan.vaultNote!.file)}\nThere\n`);
+  plan.title = "Costs";
+  await sync(plan);
+  assert.deepEqual(notes(), ["2026-11-03 0900 Costs.md"]);
+  assert.match(read("Meetings", notes()[0]!), /# Costs\n[\s\S]*\nThere\n/);
+  // The service may leave nothing but a copy.
+  renameSync(at("Meetings", notes()[0]!), copy);
+  await sync(meetingOn("budget", { id: "2", title: "Other" }));
+  assert.deepEqual(notes(), ["2026-11-03 0900 Other.md", "2026-11-03 0900 Plan.md"]);
+});
+
 test("pages that the owner had before stay as they are", async (t) => {
   const { sync, at, read } = vaults(t);
   const pages = ["Home.md", "Actions.md", "People/Huda.md", "Topics/Cooking.md", "Meetings/Dentist.md"];
