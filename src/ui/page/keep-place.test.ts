@@ -108,12 +108,17 @@ test("what stands typed in a card as the meeting ends goes into the minutes, unl
     if (way === "ignored") await page.click(".card.task .xc-acts .out");
     if (way === "emptied") for (const _ of "Sara") await page.key("Backspace");
     const before = page.sent().length;
+    const { live } = recording(3);
+    const { meetingId, needsAction } = live!;
+    // The minutes are begun long before the cards are gone.
+    await page.push({ ...recording(3), live: { ...live!, status: "transcribing" } });
+    const inTime = page.sent().length;
+    await page.push({ ...recording(3), live: { ...live!, status: "summarizing" } });
     await page.push(ends);
-    await page.push(ends);
-    const { meetingId, needsAction } = recording(1).live!;
     const actionId = needsAction.find(({ kind }) => kind === "task")!.id;
     const answer = { meetingId, actionId, decision: "confirm", edits: { owner: "Sara" } };
     const told = page.sent().slice(before);
+    assert.equal(page.sent().length, inTime);
     assert.deepEqual(
       told.filter(([name]) => name === "action"),
       way === "ignored" || way === "emptied" ? [] : [["action", answer]],

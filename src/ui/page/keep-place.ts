@@ -136,14 +136,13 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   return {
     snapshot,
     restore,
-    /** The cards are over: what was typed into them and never sent, by their ids. Emptied fields change nothing. */
-    takeUnsent(): Map<string, Record<string, string>> {
+    /** What was typed into cards and never sent, by their ids. Emptied fields change nothing. */
+    unsentWords(): Map<string, Record<string, string>> {
       const cards = new Map<string, Record<string, string>>();
       for (const [key, words] of [...unsent, ...typedNow()]) {
         const [, id = "", name = ""] = CARD_FIELD.exec(key) ?? [];
         if (id && words.trim()) cards.set(id, { ...cards.get(id), [name]: words.trim() });
       }
-      unsent.clear();
       return cards;
     },
     liveAnchor,

@@ -5,20 +5,28 @@ import type { Place } from "./keep-place.ts";
 import type { Page } from "./page.ts";
 
 type Needs = Pick<Page, "ui" | "send"> & {
-  place: Pick<Place, "takeUnsent">;
+  place: Pick<Place, "unsentWords">;
   /** The cards as this window shows them. */
   filterState(state: UiState): UiState;
 };
 
 /** Whoever types an owner into a task and lets the meeting end means it: the task goes into the minutes with it. */
 export function createLastWords({ ui, send, place, filterState }: Needs) {
+  const told = new Set<string>();
+
   /** The page still shows the state before. */
-  return (before: UiState | null, next: UiState): void => {
+  return (before: UiState | null, { live: now }: UiState): void => {
     const live = before && filterState(before).live;
-    if (!live || live.meetingId === next.live?.meetingId) return;
+    const isSame = now?.meetingId === live?.meetingId;
+    // The minutes are begun once all is transcribed; until they are there, the cards can still be changed.
+    if (!live || (isSame && (now?.status === "recording" || now?.status === live.status))) return;
     const open = new Set((cardsOf(live) ?? openEntries(live.needsAction, ui)).map(({ id }) => id));
-    for (const [actionId, edits] of place.takeUnsent())
-      if (open.has(actionId))
-        send("action", { meetingId: live.meetingId, actionId, decision: "confirm", edits });
+    for (const [actionId, edits] of place.unsentWords()) {
+      const answer = { meetingId: live.meetingId, actionId, decision: "confirm", edits } as const;
+      const key = JSON.stringify(answer);
+      if (!open.has(actionId) || told.has(key)) continue;
+      told.add(key);
+      send("action", answer);
+    }
   };
 }
