@@ -131,6 +131,18 @@ test("a passing fault is waited out, longer each time, and one success starts an
   ]);
 });
 
+test("a new task outlasts whatever answers in the server's place that there is nothing", async (t) => {
+  const { clock, server, store } = aStore(t);
+  server.fails = () => refusal(404);
+  store.add({ text: "Call the bank" });
+  await clock.advance(seconds(60));
+  const texts = () => store.list().map(({ text }) => text);
+  assert.deepEqual([texts(), store.pending()], [["Call the bank"], 1]);
+  server.fails = () => undefined;
+  await clock.advance(seconds(60));
+  assert.deepEqual([texts(), store.pending()], [["Call the bank"], 0]);
+});
+
 test("changes to a task that the server refused let the others go", async (t) => {
   const { clock, events, server, store } = aStore(t);
   server.fails = (call) => (call.startsWith("create") ? refusal(403) : undefined);

@@ -2,6 +2,7 @@ import type { Clock, Timer } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
 import type { CommitmentCreate, CommitmentFired, CommitmentPatch } from "../api/commitment-shapes.ts";
 import { isLocal } from "./commitment.ts";
+import { isUnknown } from "./failure-code.ts";
 import { MAX_QUEUE } from "./ontime-file.ts";
 
 /** A change for the server, which counts the same `opId` once, however often it comes. */
@@ -73,7 +74,7 @@ export function createOwedWrites({ clock, log, send, refused, save, settled }: O
       );
       // Signing out empties the queue, and a full one drops its oldest: then this write is nobody's any more.
       if (!queue.includes(write)) continue;
-      if (error && isPassing(error.reason)) {
+      if (error && isPassing(write, error.reason)) {
         const { code } = error.reason as { code?: string };
         log("ontime-queue-wait", { code, pending: queue.length });
         save();
@@ -121,7 +122,9 @@ export function createOwedWrites({ clock, log, send, refused, save, settled }: O
   };
 }
 
-function isPassing(error: unknown): boolean {
+function isPassing({ kind }: OwedWrite, error: unknown): boolean {
+  // A new task can't be unknown to the server: something on the way has answered in its place.
+  if (kind === "create" && isUnknown(error)) return true;
   const { code, status } = (error ?? { status: 0 }) as { code?: unknown; status?: unknown };
   if (["network", "timeout", "aborted", "upgrade_required"].includes(code as string)) return true;
   return status === 0 || status === 408 || status === 429 || (typeof status === "number" && status >= 500);
