@@ -268,7 +268,8 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
 
   return {
     actions,
-    state({ me }) {
+    state({ me, view }) {
+      if (view !== "meeting") strip.left();
       const sheet = me && draft.view();
       return sheet ? { otDraft: sheet } : {};
     },

@@ -44,7 +44,15 @@ export type QuickTimesView = {
 
 /** Under the minutes: the tasks found in them, to be confirmed with their times. */
 export type ReminderStrip = {
-  items: { id: string; text: string; at: string | null; atS: number | null; checked: boolean }[];
+  items: {
+    id: string;
+    text: string;
+    at: string | null;
+    atS: number | null;
+    checked: boolean;
+    /** Its task was ticked off while it stood here. */
+    isDone?: boolean;
+  }[];
   /** One is about medicine. */
   health: boolean;
   quick: QuickTimesView | null;

@@ -52,8 +52,11 @@ export function stripHtml(given: ReminderStrip | null | undefined, meetingId: st
     {
       cls: "pbtn dark",
       primary: true,
+      disabled: count === 0,
     },
   );
+  // A row that is ticked off below moves nothing there.
+  const hasButton = count > 0 || items.some(({ isDone }) => isDone);
   const list = items.map((item) => stripRow(item, strip.quick, ui)).join("");
   const medicine = strip.health
     ? `<div class="otmed">${sayText(word("medicine", ui), ui)}${pbtn(word("medicineAdd", ui), "commit:add:open", { kind: "health" })}</div>`
@@ -62,13 +65,13 @@ export function stripHtml(given: ReminderStrip | null | undefined, meetingId: st
     `<section data-card="ot-strip-${esc(meetingId)}" aria-labelledby="oth" lang="${lang}"><div class="sec otstrip" data-scope="otstrip">`,
     `<header><h2 id="oth">${sayText(word("stripTitle", ui), ui)}</h2></header><div>`,
     list && `<p class="otsub">${sayText(word("stripSub", ui), ui)}</p><ul>${list}</ul>`,
-    count > 0 ? `<div class="otgo">${confirm}</div>` : "",
+    hasButton ? `<div class="otgo">${confirm}</div>` : "",
     `${medicine}</div></div></section>`,
   ].join("");
 }
 
 function stripRow(item: Item, quick: QuickTimesView | null | undefined, ui: Ui): string {
-  const { id, at, atS } = item;
+  const { id, at, atS, isDone = false } = item;
   const isOn = item.checked !== false && Boolean(at);
   const tick = control(
     icon("check", 12),
@@ -76,7 +79,7 @@ function stripRow(item: Item, quick: QuickTimesView | null | undefined, ui: Ui):
     { id, on: !isOn },
     {
       cls: "tick",
-      disabled: !at,
+      disabled: !at || isDone,
       aria: `${word("include", ui)}: ${str(item.text)}`,
       more: { role: "checkbox", "aria-checked": String(isOn) },
     },
@@ -85,7 +88,11 @@ function stripRow(item: Item, quick: QuickTimesView | null | undefined, ui: Ui):
     typeof atS === "number"
       ? control(sayText(word("moment", ui, { t: clock(atS) }), ui), "commit:moment", { id }, { cls: "link" })
       : "";
-  return `<li class="otrow${isOn ? " on" : ""}${at ? "" : " notime"}">${tick}<span class="task">${t(item.text)}${moment}</span>${whenMenu(item, quick, ui)}</li>`;
+  const when = isDone
+    ? `<span class="otwhen"><span class="chip">${sayText(word("done", ui), ui)}</span></span>`
+    : whenMenu(item, quick, ui);
+  const cls = ["otrow", isOn && "on", !at && "notime", isDone && "done"].filter(Boolean).join(" ");
+  return `<li class="${cls}">${tick}<span class="task">${t(item.text)}${moment}</span>${when}</li>`;
 }
 
 /** The time of a reminder, as a menu of better ones. */
