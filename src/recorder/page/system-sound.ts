@@ -7,7 +7,8 @@ import type { DeviceChanges } from "./device-changes.ts";
 /**
  * The computer's own sound, in a call the voices of the others: asked for once the microphone records, connected
  * whenever it comes → ended, or played by another device → opened again, with growing pauses. A system that fails to
- * give it at first is asked a few times more, and again when a device has come or gone; one that refuses it isn't.
+ * give it at first, or to answer, is asked a few times more, and again when a device has come or gone; one that refuses
+ * it isn't.
  * `onChange` hears why there is none, or "".
  */
 export function createSystemSound(
