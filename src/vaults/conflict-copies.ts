@@ -16,7 +16,7 @@ export function* joinConflictCopies(vault: string): Generator<void> {
     .flatMap((folder) => (existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : []));
   const notes = noteFilesIn(vault);
   const isCopy = (file: string) => COPY.test(basename(file));
-  let byId: Map<string | undefined, string> | undefined;
+  let known: Map<string, string> | undefined;
   for (const copy of [...pages, ...notes]) {
     const plain = COPY.exec(basename(copy))?.[1];
     if (!plain) continue;
@@ -24,8 +24,8 @@ export function* joinConflictCopies(vault: string): Generator<void> {
     const other = textIn(copy);
     if (other && !existsSync(file) && notes.includes(copy) && signsIn(other).length > 0) {
       // The meeting has another title since, or its note is only left under this name.
-      byId ??= new Map(notes.filter((note) => !isCopy(note)).map((note) => [idIn(textIn(note)), note]));
-      const own = byId.get(idIn(other));
+      known ??= new Map(notes.filter((note) => !isCopy(note)).map((note) => [keyIn(textIn(note)), note]));
+      const own = known.get(keyIn(other));
       if (own) file = own;
       else renameSync(copy, file);
     }
@@ -38,7 +38,11 @@ export function* joinConflictCopies(vault: string): Generator<void> {
   }
 }
 
-const idIn = (text = ""): string | undefined => propertiesIn(text).get("id");
+/** An id is only the minute of the start, in which somebody else may have begun a meeting, too. */
+function keyIn(text = ""): string {
+  const properties = propertiesIn(text);
+  return ["id", "duration_min", "attendees", "topics"].map((name) => properties.get(name)).join("\n");
+}
 
 /** A property that somebody has added to one of them has no place in the other. */
 function isOfOne(text: string, other: string): boolean {

@@ -385,6 +385,13 @@ test("a note that a service has kept twice becomes one again, also once its meet
   await sync(plan);
   assert.deepEqual(notes(), ["2026-11-03 0900 Costs.md"]);
   assert.match(read("Meetings", notes()[0]!), /# Costs\n[\s\S]*\nThere\n/);
+  // A colleague's of the same minute is none of it, whatever it is called.
+  const theirs = read("Meetings", notes()[0]!).replaceAll("budget", "hiring").replaceAll("Costs", "People");
+  writeFileSync(copy, theirs);
+  await sync(plan);
+  assert.deepEqual(notes(), ["2026-11-03 0900 Costs.md", "2026-11-03 0900 Plan.md"]);
+  assert.match(read("Meetings", "2026-11-03 0900 Plan.md"), /# People/);
+  rmSync(at("Meetings", "2026-11-03 0900 Plan.md"));
   // The service may leave nothing but a copy.
   renameSync(at("Meetings", notes()[0]!), copy);
   await sync(meetingOn("budget", { id: "2", title: "Other" }));
