@@ -302,6 +302,20 @@ test("names corrected in a transcript that came after the document's first list 
   assert.equal(textsIn(meeting)["Transcript (edited).md"], "Sarah has it");
 });
 
+test("a document written beside minutes that were there already knows them, and what is typed there later", (t) => {
+  const { store, add } = computer(t);
+  const meeting = add();
+  const folder = meeting.exportDir!;
+  // The files have come from another computer, but for the document.
+  for (const name of readdirSync(folder)) if (name.endsWith(".meeting")) rmSync(join(folder, name));
+  delete meeting.written;
+  store.persist(meeting);
+  const file = join(folder, "Minutes.md");
+  writeFileSync(file, `${readFileSync(file, "utf8")}\nAsk Omar!\n`);
+  store.setTodo(meeting.id, 0, true);
+  assert.match(readFileSync(file, "utf8"), /- \[x\] Pay[\s\S]*Ask Omar!/);
+});
+
 test("an index that the person had in the chosen folder is kept", async (t) => {
   const { store, add, home } = computer(t);
   const base = join(home, "Meetings");

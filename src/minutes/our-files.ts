@@ -85,6 +85,9 @@ export function ourFiles(folder: string, meeting: Listed) {
     return only(ours!, theirs!) > only(theirs!, ours!);
   }
 
+  /** What reads as it should already, whoever wrote it. */
+  const asWritten: NonNullable<MeetingRecord["written"]> = {};
+
   function changeOf(given: Text): Change | undefined {
     const file = join(folder, given.name);
     const next = digestOf(given.text);
@@ -93,7 +96,10 @@ export function ourFiles(folder: string, meeting: Listed) {
     const there = readFileSync(file);
     const present = digestOf(there.toString());
     const known = listOf(given.name);
-    if (present === next && (known.length === 0 || known.includes(next))) return undefined;
+    if (present === next && (known.length === 0 || known.includes(next))) {
+      asWritten[given.name] = [next];
+      return undefined;
+    }
     if (present === next || known.includes(present) || isFromBefore(file))
       return { ...given, digests: [next, present] };
     // Theirs stays theirs: they may put it back in its place.
@@ -116,7 +122,7 @@ export function ourFiles(folder: string, meeting: Listed) {
         return { file, text: next, isThere: theirs?.toString() === next };
       });
       const news = Object.fromEntries(changes.map(({ name, digests }) => [name, digests]));
-      const written = { ...writtenOf(meeting), ...(own[0] && writtenOf(own[0])), ...news };
+      const written = { ...asWritten, ...writtenOf(meeting), ...(own[0] && writtenOf(own[0])), ...news };
       if (Object.keys(written).length > 0) meeting.written = written;
       keepList();
       for (const { file, text, isThere } of texts) {

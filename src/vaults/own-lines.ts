@@ -62,8 +62,10 @@ export const marksToSign = ({ texts, marks }: Lines): string[] => [
 ];
 
 /** A tick that somebody has set or taken away stays so until the application changes its own. */
-function withTheirTick(ours: string, theirs: string, wasTicked: boolean): string {
-  return isTicked(theirs) === wasTicked ? ours : ours.replace(BOX, `$1${tickIn(theirs)}$3`);
+function withTheirTick(ours: string, theirs: string, wasTicked: () => boolean): string {
+  return !BOX.test(ours) || isTicked(theirs) === wasTicked()
+    ? ours
+    : ours.replace(BOX, `$1${tickIn(theirs)}$3`);
 }
 
 export const unsigned = (text: string): string => text.replace(SIGNED, "");
@@ -118,13 +120,14 @@ export function bringInto(theirs: Lines, next: Lines, before: string[]): string 
   // Both may have made the same change.
   const news = new Set(ours.added.flat().map((line) => wordsOf(line, asNamed)));
   news.delete("");
+  const written = new Set(before);
   const lines: string[] = [];
   for (let place = 0; place <= before.length; place++) {
     const theirLines = own.added[place]!.filter((line) => !news.has(wordsOf(line, asNamed)));
     lines.push(...ours.added[place]!, ...theirLines);
     const [kept, theirLine] = [ours.kept[place], own.kept[place]];
     if (kept !== undefined && theirLine !== undefined)
-      lines.push(withTheirTick(kept, theirLine, before.includes(doneMark(before[place]!))));
+      lines.push(withTheirTick(kept, theirLine, () => written.has(doneMark(before[place]!))));
   }
   return lines.join("\n");
 }
