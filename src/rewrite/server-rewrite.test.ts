@@ -174,6 +174,17 @@ test("the account keeps what was changed last, whichever computer and whichever 
   assert.deepEqual(of("PUT /v1/me/writing").at(-1), { style: "Mine." });
 });
 
+test("what somebody wrote and had no time to send goes to nobody else's account", async (t) => {
+  const { api, of } = await makersServer(t);
+  const home = tempFolder(t);
+  const omar = aWriter(t, { home, api, server: { account: "omar" } });
+  await omar.syncWriting();
+  writeFileSync(omar.file("writing-style.md"), "Omar's own.");
+  const sarah = aWriter(t, { home, api, server: { ...omar.record.get(), account: "sarah" } });
+  await sarah.syncWriting();
+  assert.deepEqual(of("PUT /v1/me/writing"), []);
+});
+
 test("a style that hangs on its way holds no rewrite up", async (t) => {
   const { api, control } = await makersServer(t);
   const writer = aTypist(t, { api });

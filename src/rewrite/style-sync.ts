@@ -36,8 +36,12 @@ export function createStyleSync({ api, files, record, log }: StyleSyncDeps) {
   function sentNow(): WritingSent | null {
     const { account: of = "", writingSent: sent } = record.get();
     if (sent?.of === of) return sent;
-    // A guest's own become theirs with the sign-in.
-    if (!sent?.of) return { of };
+    if (!sent?.of) {
+      // A guest's own become theirs with the sign-in, and nobody else's later, sent or not.
+      const own: WritingSent = { of };
+      if (of) record.set("writingSent", own);
+      return own;
+    }
     if (!of) return null;
     const others: WritingSent = { of, areOthers: true };
     for (const kind of KINDS) Object.assign(others, { [kind]: markNow(kind) });
