@@ -213,17 +213,19 @@ test("tasks say who and when, and loudly only while they are open", () => {
 });
 
 test("one person has one circle, by whichever of their names the minutes call them", () => {
-  const circles = (attendees: string[]) =>
+  const circles = (attendees: string[], list: object[] = []) =>
     [
       ...draw({
         ...nothing,
         attendees,
-        speakers: undefined,
+        speakers: { state: "ready", list, canName: false, invitees: [], quotes: {} },
         actionItems: [{ index: 0, task: "Call", owner: "عمر", done: false }],
       }).matchAll(/class="(av av\d) sm"[^>]*>([^<]*)</g),
     ].map(([, colour, letters]) => `${colour} ${letters}`);
   const [owner, attendee] = circles(["عمر الصالح"]);
   assert.equal(owner, attendee);
+  const [guessed] = circles(["عمر الصالح"], [{ key: "A", name: "عمر الصالح", auto: true }]);
+  assert.equal(guessed, owner, "also while the name is a guess, which is marked beside it");
   // Either of two may be meant.
   assert.equal(new Set(circles(["عمر الصالح", "عمر حداد"])).size, 3);
 });
