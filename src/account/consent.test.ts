@@ -303,6 +303,22 @@ test("a yes that the server hears late writes the minutes all the same", async (
   }
 });
 
+test("a yes to what the window shows as off counts although the server can't be reached", async (t) => {
+  const server = await setUp(t);
+  const first = await server.run(SARAH);
+  first.store.setCloud("personal", false);
+  const { id } = record(first, 3);
+  await until(() => isOver(first.store.load(id)), "the end");
+  await until(() => server.requests.some(({ route }) => route === "PUT /v1/orgs/:id/consent"), "the no");
+  const { run, endTrouble } = await server.runUnread(first);
+  const shown = () => run.account.shownMe()?.organisations[0]?.consent;
+  assert.equal(shown(), false);
+  run.store.setCloud("personal", true);
+  assert.equal(shown(), true);
+  endTrouble();
+  await until(() => run.store.load(id).summary !== null, "the minutes");
+});
+
 test("a no that was given before there was an account holds in the next one", async (t) => {
   const server = await setUp(t);
   const run = await server.run(SARAH, { personal: false });

@@ -7,6 +7,7 @@ import {
   createOAuth,
   type HostSwitch,
   loadGoogleSecret,
+  type Me,
 } from "../client/index.ts";
 import type { Desktop } from "../desktop/index.ts";
 import type { Diag } from "../diagnostics/index.ts";
@@ -51,6 +52,7 @@ const SAMPLE_KEPT = "This short recording didn't use your free meeting. You can 
 
 type Hooks = {
   settings: ServerRecord;
+  lastAccount(): Me | null;
   log: LogEvent;
   /** A guest can't go on without an account. */
   onSigninRequired(): void;
@@ -70,7 +72,7 @@ export function buildParts(
     writing,
     makeWindow = () => noWindow,
   }: MeetingsSide,
-  { settings, log, onSigninRequired, onSignedOut }: Hooks,
+  { settings, lastAccount, log, onSigninRequired, onSignedOut }: Hooks,
 ) {
   const { desktop, platform, env, clock, metadata } = deps;
   const release = platform.release();
@@ -86,6 +88,7 @@ export function buildParts(
     testRequests: !release,
     stt: { env, platformId: platform.id, release },
     sessionOwner: () => settings.get().account,
+    lastAccount,
     store,
     clock,
     log: (event, fields) => log(`client.${event.slice(0, 40)}`, fields),

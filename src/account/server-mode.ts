@@ -75,7 +75,7 @@ export function createServerMode(deps: ServerModeDeps) {
   const hasSession = () => parts?.client.api.signedIn === true;
   const isOpening = () => watch?.isOpening() === true;
   /** Who is here, as far as the window goes. */
-  const shownMe = () => me() ?? (hasSession() ? lastAccount.get() : null);
+  const shownMe = () => parts?.client.shownMe() ?? null;
   const window = (): AppWindow => parts?.window ?? noWindow;
   const isOn = () => isServerOn(env, deps.metadata, settings.get());
   /** Without a view the window stays where the person was. */
@@ -188,6 +188,7 @@ export function createServerMode(deps: ServerModeDeps) {
       { store, ...others },
       {
         settings,
+        lastAccount: lastAccount.get,
         log,
         onSigninRequired: () => openApp("signin"),
         onSignedOut() {

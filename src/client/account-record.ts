@@ -19,6 +19,8 @@ type AccountRecordDeps = {
   file: string;
   /** The hash of the account whose session this is, where it is known before its record was read. */
   sessionOf(): string | undefined;
+  /** That account as an earlier run last read it: what the person sees until the server can be reached. */
+  lastRead(): Me | null;
 };
 
 export type AccountRecord = ReturnType<typeof createAccountRecord>;
@@ -27,7 +29,7 @@ export type AccountRecord = ReturnType<typeof createAccountRecord>;
  * The run's one copy of the account's record. What the person has answered here, and the server has not heard yet, is
  * laid over each one that is read: a no holds, whatever an older record says.
  */
-export function createAccountRecord({ api, store, clock, file, sessionOf }: AccountRecordDeps) {
+export function createAccountRecord({ api, store, clock, file, sessionOf, lastRead }: AccountRecordDeps) {
   const owed = createOwedAnswers(file);
   const inTurn = createTurns();
   /** In memory they count also where the file can't be written. */
@@ -40,6 +42,13 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
 
   const ownerNow = () => (me ? accountHash(me.user.id) : (sessionOf() ?? null));
   const ours = () => rows.filter(({ account }) => account === ownerNow());
+  const answered = (record: Me, late: readonly OwedAnswer[] = []) =>
+    [...late, ...ours()].reduce((before, { org, allow }) => withConsent(before, org, allow), record);
+  /** As far as the person who is here can tell; nothing is sent by it. */
+  function shown(): Me | null {
+    const last = me ? null : lastRead();
+    return last ? answered(last) : me;
+  }
 
   function keep(next: OwedAnswer[]): void {
     if (next.length === rows.length && next.every((row, i) => row === rows[i])) return;
@@ -53,7 +62,7 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
       pass(null, next);
       if (!isGuest(next)) keepNos(next);
       keep(rows.filter((row) => !ours().includes(row) || !isOverruled(row, next)));
-      me = [...late, ...ours()].reduce((record, { org, allow }) => withConsent(record, org, allow), next);
+      me = answered(next, late);
     }
     if (isGuest(me)) guest = me;
     const said = me ? me.organisations.map(({ slug, consent }) => ({ org: slug, allow: consent })) : ours();
@@ -106,6 +115,7 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
 
   return {
     get: () => me,
+    shown,
     set: (next: Me | null): void => set(next),
     /** Reads it again. Fails as the call does, and then leaves it as it was. */
     async read(): Promise<Me> {
@@ -119,7 +129,7 @@ export function createAccountRecord({ api, store, clock, file, sessionOf }: Acco
     },
     /** The person's answer: it counts from now on, and is owed to the server. */
     answer(org: string, allow: boolean, via?: ConsentVia): void {
-      const known = orgBySlug(me, org);
+      const known = orgBySlug(shown(), org);
       if (me && !known) return;
       const account = ownerNow();
       const others = rows.filter((row) => row.account !== account || row.org !== org);

@@ -27,6 +27,8 @@ type ClientOptions = Omit<ApiOptions, "tokens"> & {
   stt: SttFacts;
   /** Whose session this is, as long as the account's record could not be read; a guest's is nobody's. */
   sessionOwner(): string | undefined;
+  /** The account of this session as an earlier run last read it. */
+  lastAccount(): Me | null;
   report(event: string, fields: LogFields, level?: LogLevel): void;
   /** A guest needs an account to go on; the reason is the server's word, where there is one. */
   onSigninRequired(reason?: string): void;
@@ -71,6 +73,7 @@ export function createClient(options: ClientOptions) {
     clock,
     file: file("server-answers.json"),
     sessionOf: ontime.account,
+    lastRead: () => (api.signedIn ? options.lastAccount() : null),
   });
   // Only what the account's server hasn't heard counts before its record is read.
   account.set(null);
@@ -130,6 +133,7 @@ export function createClient(options: ClientOptions) {
       return true;
     },
     getMe: account.get,
+    shownMe: account.shown,
     changeMe: account.change,
     setMe,
     /** Reads the account's record anew. */

@@ -97,6 +97,7 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
     clock,
     file: join(home, "server-answers.json"),
     sessionOf: () => undefined,
+    lastRead: () => null,
   });
   /** `me` can be put in place by hand, as a run does that has just read it. */
   const account = {
