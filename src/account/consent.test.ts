@@ -273,6 +273,30 @@ test("filed on the phone where its meetings stay with their devices, a running m
   assert.deepEqual([meeting.pending, meeting.error, server.wordsSince(from).length], ["local", "", 1]);
 });
 
+test("what is said under a no waits for a new yes, although the gate opens before the meeting ends", async (t) => {
+  const ends: [string, (run: Run, server: Awaited<ReturnType<typeof setUp>>) => void][] = [
+    ["orrin", (_, { control }) => control.setPolicy("orrin", "yes")],
+    ["personal", ({ store }) => store.setCloud("personal", true)],
+  ];
+  for (const [org, open] of ends) {
+    const server = await setUp(t, [ORRIN]);
+    const run = await server.run(SARAH);
+    run.store.setCloud("personal", false);
+    const meeting = record(run, 2, { org, isOver: false });
+    open(run, server);
+    const isGateOpen = () =>
+      run.account.shownMe()?.organisations.find(({ slug }) => slug === org)?.gate === "open";
+    await until(isGateOpen, "the open gate");
+    record(run, 1);
+    await until(() => isOver(meeting), "the end");
+    const looks = server.requests.length;
+    await until(() => server.requests.length > looks + 20, "some looks");
+    assert.deepEqual([meeting.pending, server.wordsSince(0)], ["cloud", []], org);
+    run.store.setCloud(org, true);
+    await until(() => meeting.summary !== null, "the minutes");
+  }
+});
+
 test("what a no has held back gets its minutes with the yes, although the account has shown it meanwhile", async (t) => {
   const server = await setUp(t);
   const run = await server.run(SARAH);
@@ -305,11 +329,10 @@ test("a yes that the server hears late writes the minutes all the same", async (
 
 test("a yes to what the window shows as off counts although the server can't be reached", async (t) => {
   const server = await setUp(t);
+  await answerOnPhone(server, SARAH, false);
   const first = await server.run(SARAH);
-  first.store.setCloud("personal", false);
   const { id } = record(first, 3);
   await until(() => isOver(first.store.load(id)), "the end");
-  await until(() => server.requests.some(({ route }) => route === "PUT /v1/orgs/:id/consent"), "the no");
   const { run, endTrouble } = await server.runUnread(first);
   const shown = () => run.account.shownMe()?.organisations[0]?.consent;
   assert.equal(shown(), false);

@@ -32,9 +32,18 @@ export function setCloud(store: Meetings, value: string, allow: boolean): void {
   // Its minutes may be on their way since an answer of a moment ago: then only the row still says that it is held.
   const isHeld = (row: MeetingListRow) => row.status === "done" && row.pending && orgKey(row.org) === org;
   for (const meeting of meetingsWhere(store, isHeld).filter(({ pending }) => pending)) {
-    if (allow) store.release(meeting);
-    else hold(store, meeting, store.gate(meeting) ?? "local");
+    if (allow) {
+      delete meeting.ruled;
+      store.release(meeting);
+    } else hold(store, meeting, store.gate(meeting) ?? "local");
   }
+}
+
+/** For each recorded second: what is said under a no waits for a new yes, also when the rule opens before the end. */
+export function noteNo(store: Meetings, meeting: MeetingRecord): void {
+  const org = meeting.context?.org;
+  if (!org || meeting.ruled === org || store.remote?.isForeign?.(meeting)) return;
+  if (store.gate(meeting) === "local") meeting.ruled = org;
 }
 
 /** Not put off to a later turn: the account must know before the gate is asked again. */
@@ -70,9 +79,9 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
       continue;
     }
     if (tried.has(meeting.id)) continue;
-    const { pending, ruled, context } = meeting;
+    const { pending, context } = meeting;
     const isFiled = !isUnsorted(context);
-    if (pending === "context" ? isFiled : !ruled && store.cloudAnswers[context?.org ?? ""]) {
+    if (pending === "context" ? isFiled : store.cloudAnswers[context?.org ?? ""]) {
       tried.add(meeting.id);
       store.release(meeting);
       continue;
@@ -88,7 +97,9 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
 /** Writes the minutes past the gate, once. */
 export function generateAnyway(store: Meetings, id: string): void {
   const meeting = store.load(id);
-  if (!isOpen(meeting)) queueMinutes(store, meeting, { override: true });
+  if (isOpen(meeting)) return;
+  delete meeting.ruled;
+  queueMinutes(store, meeting, { override: true });
 }
 
 export async function regen(store: Meetings, id: string): Promise<void> {
@@ -109,9 +120,9 @@ export function heldBy(
   pending: GateVerdict,
 ): Pick<MeetingRecord, "ruled"> & { pending: GateVerdict } {
   const { context, ruled } = meeting;
-  if (store.remote?.isForeign?.(meeting)) return { pending, ruled };
-  const hasYes = store.cloudAnswers[context?.org ?? ""] === true;
-  return { pending, ruled: (pending === "local" && hasYes) || undefined };
+  if (pending === "context" || store.remote?.isForeign?.(meeting)) return { pending, ruled };
+  const org = context?.org ?? "";
+  return { pending, ruled: store.cloudAnswers[org] ? org : undefined };
 }
 
 function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): void {
@@ -121,7 +132,6 @@ function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): vo
 
 function queueMinutes(store: Meetings, meeting: MeetingRecord, options: { override: boolean }): void {
   delete meeting.pending;
-  delete meeting.ruled;
   const queued = store.queuedMinutes.get(meeting);
   store.queuedMinutes.set(meeting, { override: options.override || queued?.override === true });
   // Pressed again, it would only hold up the other meetings.

@@ -50,8 +50,11 @@ export type MeetingRecord = {
   owNoteId?: string;
   owNotePieces?: number;
   pending?: GateVerdict;
-  /** Its organisation's rule held it back, whatever its owner had answered before: only a new yes is one to it. */
-  ruled?: true | undefined;
+  /**
+   * The organisation whose no held while this was said, or whose rule held it back whatever its owner had answered: only a
+   * new yes is one to it. `true`, in older records: the one that it has.
+   */
+  ruled?: string | true | undefined;
   errorCode?: string;
   /** Which action items are done, by their position. */
   todo?: Record<string, boolean>;

@@ -20,7 +20,7 @@ type BackfillDeps = {
   getMe(): Me | null;
   clock: Pick<Clock, "now">;
   log: LogEvent;
-  rules: Pick<Rules, "held" | "isForeign">;
+  rules: Pick<Rules, "staysHere">;
 };
 
 type Backfilled = { done: number; skipped: number; failed: number };
@@ -78,9 +78,8 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
       if (isOver || store.busy()) return { ...counts, failed: counts.failed || 1 };
       const record = attempt(() => store.load(id));
       // Another run, or a new end, may have taken it up meanwhile.
-      const isOpen = record && isDue(record) && !rules.isForeign(record);
       const isOther = recordedHere && !isRecordedHere(store, id);
-      if (!isOpen || isOther || rules.held(store, record)) counts.skipped++;
+      if (!record || !isDue(record) || isOther || rules.staysHere(store, record)) counts.skipped++;
       else
         try {
           await takeUp(record, me);

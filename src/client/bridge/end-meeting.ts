@@ -265,7 +265,7 @@ export function createEnd(deps: EndDeps) {
     await creation.settled(record);
     const isOver = whyNoMinutes(record) === "too little said";
     if (!isOver || !getMe() || !rules.serverId(record) || !OPEN.includes(record.server?.status ?? "")) return;
-    if (rules.held(store, record)) return;
+    if (rules.staysHere(store, record)) return;
     const inSession = thisSession(api);
     try {
       deps.stopLive(record);

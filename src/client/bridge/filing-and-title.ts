@@ -16,7 +16,7 @@ type FilingAndTitleDeps = {
   api: Pick<Api, "generation" | "updateMeeting">;
   getMe(): Me | null;
   log: LogEvent;
-  rules: Pick<Rules, "held" | "serverId">;
+  rules: Pick<Rules, "staysHere" | "serverId">;
 };
 
 export type FilingAndTitle = ReturnType<typeof createFilingAndTitle>;
@@ -48,7 +48,7 @@ export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleD
     const all = untoldOf(record);
     const { context: _context, title: _title, ...filing } = all;
     // With its new filing the server can remove a text that it may no longer have; no name goes with it.
-    const isHeld = rules.held(store, record) !== undefined;
+    const isHeld = rules.staysHere(store, record) !== undefined;
     const changes = isHeld ? filing : all;
     const hasNews = Object.keys(changes).length > 0;
     if (hasNews) {

@@ -1,7 +1,13 @@
 import { attempt } from "../../base/attempt.ts";
 import type { LogEvent } from "../../base/log.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import { type GateVerdict, isByDefault, type MeetingRecord, type ServerLink } from "../../record/index.ts";
+import {
+  type GateVerdict,
+  isByDefault,
+  isOpen,
+  type MeetingRecord,
+  type ServerLink,
+} from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import { combine, orgGate } from "../mapping/consent-gates.ts";
 import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
@@ -56,7 +62,8 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
   /**
    * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may
    * have opened it for this one meeting, except where its company keeps it closed for everyone. While it records
-   * (`isLive`), its text also waits where it may still turn out to belong to an organisation that says no.
+   * (`isLive`), its text also waits where it may still turn out to belong to an organisation that says no. What was said
+   * under a no asks, whoever has opened the gate since.
    */
   function held(store: Meetings, record: MeetingRecord, { isLive = false } = {}): GateVerdict | undefined {
     const me = getMe();
@@ -65,8 +72,9 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     const isSettled = !isByDefault(record) || me?.organisations.every((org) => orgGate(org).gate === "open");
     if (isLive && !(isSettled && store.localLiveAllowed(record))) return store.localGate(record) ?? "context";
     const server = recordGate(record, me);
-    const verdict = combine(store.localGate(record), server);
-    return record.server?.override && (server.gate === "open" || server.overridable) ? undefined : verdict;
+    if (record.server?.override && (server.gate === "open" || server.overridable)) return undefined;
+    const wasNo = record.ruled === true || (record.ruled && record.ruled === record.context?.org);
+    return combine(store.localGate(record), server) ?? (wasNo ? "cloud" : undefined);
   }
 
   /** A guest without a free meeting: this one stays here until somebody signs in. */
@@ -78,9 +86,11 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
     return refused.has(id) || (guestLeft(me) === 0 && !server?.pendingId);
   }
 
-  /** The same for whoever is here: they must be known, and it must be theirs to send. */
-  const staysHere = (store: Meetings, record: MeetingRecord, when?: { isLive: boolean }) =>
-    getMe() === null || isForeign(record) || blocked(record) ? "account" : held(store, record, when);
+  /** The same for whoever is here: they must be known, it must be theirs to send, and it must wait for no answer of theirs. */
+  function staysHere(store: Meetings, record: MeetingRecord, when?: { isLive: boolean }) {
+    if (getMe() === null || isForeign(record) || blocked(record)) return "account";
+    return held(store, record, when) ?? (isOpen(record) ? undefined : record.pending);
+  }
 
   return {
     isForeign,

@@ -12,7 +12,7 @@ test("a graph that comes without whole minutes is kept with the minutes that are
   const { weaveOne } = createTopicGraph({
     api: { generation: 1, weaveMeeting: async () => answer },
     log: (event) => failures.push(event),
-    rules: { held: () => undefined, serverId: () => "s1" },
+    rules: { staysHere: () => undefined, serverId: () => "s1" },
   });
   const record = aMeeting({
     summary: {

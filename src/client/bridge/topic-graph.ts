@@ -14,7 +14,7 @@ import type { Rules } from "./rules.ts";
 type TopicGraphDeps = {
   api: Pick<Api, "generation" | "weaveMeeting">;
   log: LogEvent;
-  rules: Pick<Rules, "held" | "serverId">;
+  rules: Pick<Rules, "staysHere" | "serverId">;
 };
 
 export type TopicGraph = ReturnType<typeof createTopicGraph>;
@@ -22,7 +22,7 @@ export type TopicGraph = ReturnType<typeof createTopicGraph>;
 /** Asks the server how a meeting's topics, decisions and people hang together. */
 export function createTopicGraph({ api, log, rules }: TopicGraphDeps) {
   const isOpen = (store: Meetings, record: MeetingRecord) =>
-    Boolean(rules.serverId(record)) && !rules.held(store, record);
+    Boolean(rules.serverId(record)) && !rules.staysHere(store, record);
 
   /** Answers whether the server did; the caller saves. */
   async function weave(store: Meetings, record: MeetingRecord): Promise<boolean> {
