@@ -106,6 +106,11 @@ export function createEnd(deps: EndDeps) {
       rest(error);
     };
 
+    const judgeAgain = () => {
+      forgetSent(record);
+      return summarize(store, record, { override, isAsked, refusals: refusals + 1 });
+    };
+
     // It stays a yes for this meeting, also when a lost connection puts its minutes off.
     if (override) record.server = { ...record.server, override: true };
     // The application started without a connection: it has tokens, but nobody knows yet whose.
@@ -147,9 +152,9 @@ export function createEnd(deps: EndDeps) {
       const minutes = await minutesOf(store, record);
       delete record.finishRetry;
       if (!minutes) return rest(T.STILL_WRITING);
-      // Filed where it must stay here, the server removes the minutes that it has just written.
-      const heldNow = record.summary ? undefined : rules.held(store, record);
-      if (heldNow) return hold(heldNow, "");
+      // After a no, and where it was filed away, the server removes what it has, and says no more.
+      const isRemoved = !record.summary && !record.error && !record.errorCode;
+      if (isRemoved && refusals < MOST_REFUSALS) return judgeAgain();
       record.status = "done";
       store.persist(record);
     } catch (error) {
@@ -163,8 +168,7 @@ export function createEnd(deps: EndDeps) {
       }
       const isRefused = ["consent_required", "policy_closed"].includes(codeOf(error));
       // The owner's answer, or the meeting's place, has changed since it was judged, here or on another device.
-      if (isRefused && refusals < MOST_REFUSALS)
-        return summarize(store, record, { override, isAsked, refusals: refusals + 1 });
+      if (isRefused && refusals < MOST_REFUSALS) return judgeAgain();
       fail(isRefused && !isYesHeard ? failure("network") : error);
     }
   }
