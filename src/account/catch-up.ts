@@ -34,13 +34,16 @@ export function createCatchUp(deps: CatchUpDeps) {
   /** Held meetings whose minutes were asked for in this run, since they may be written now. */
   const released = new Set<string>();
 
-  async function step(name: string, run: () => unknown): Promise<void> {
+  /** Answers whether it went well. */
+  async function step(name: string, run: () => unknown): Promise<boolean> {
     try {
       // Most look through all meetings: the recorder's pieces come in between.
       await breathe();
       await run();
+      return true;
     } catch (error) {
       log(`${name}-failed`, { code: codeOf(error) });
+      return false;
     }
   }
 
@@ -126,9 +129,10 @@ export function createCatchUp(deps: CatchUpDeps) {
       kickRecordings();
       await step("adopt-style", () => deps.writing?.adoptStyle());
       await step("sync-writing", () => deps.writing?.syncWriting());
-      await pull();
+      const isReached = await pull();
       await step("held", releaseHeld);
-      retryFinishes();
+      // The line may have gone since the session began, and each try counts.
+      if (isReached) retryFinishes();
       void backfillOnce();
     },
   };

@@ -34,7 +34,8 @@ test("a first pull of 250 meetings brings each once while the event stream opens
   await first.kill();
   const second = await start();
   await second.ask("follow");
-  await until(() => ids().length >= wanted.length, "the other meetings");
+  // However slow the computer is, one comes after the other.
+  for (let n = ids().length; n < wanted.length; n++) await until(() => ids().length > n, `meeting ${n + 1}`);
   const isWhole = ({ exportDir }: MeetingRecord) => existsSync(join(exportDir ?? "", "Minutes.md"));
   await until(() => meetings().filter(isWhole).length === wanted.length, "the files for people");
   assert.deepEqual(ids().sort(), wanted.sort());

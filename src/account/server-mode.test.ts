@@ -142,7 +142,7 @@ test("a start without a connection knows all the same who is here, and what thei
     run.start();
     await until(() => run.told.some((event) => event.startsWith("open ")), "the window");
     const known = [run.account.signedIn(), run.account.isGuest(), run.account.recordingWanted()];
-    run.account.stop();
+    await run.end();
     endTrouble();
     return known;
   };

@@ -4,6 +4,7 @@ import type { AppConfig } from "../../app/index.ts";
 import { atomicWrite } from "../../base/atomic-write.ts";
 import { type Clock, systemClock } from "../../base/clock.ts";
 import { readJson } from "../../base/read-json.ts";
+import { createWorks } from "../../client/bridge/works.ts";
 import { type Client, createHostSwitch } from "../../client/index.ts";
 import { createRecovery, finishAll, type Meetings, type Recovery } from "../../meetings/index.ts";
 import { pipeline, testStore } from "../../meetings/testing/test-store.ts";
@@ -73,12 +74,13 @@ export function aRun(
     beforeQuit() {},
     act: async () => undefined,
   };
+  const requests = createWorks();
   const account = createServerMode({
     desktop: {
       app: { isOnline: () => true } as never,
       keyStore,
       files: { openAddress: async (address: string) => void (await fetch(address)) } as never,
-      fetch,
+      fetch: (...request) => requests.track(fetch(...request)),
     },
     platform: { id: "linux", release: () => false },
     env: { QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: server.url },
@@ -120,5 +122,10 @@ export function aRun(
       say: (text) => void told.push(`says ${text}`),
       makeWindow: (client) => makeWindow?.(client, { account, store, recovery }) ?? window,
     });
-  return { account, store, cfg, told, start };
+  /** Ends the run. What it still asks for is answered by then, as if its process were gone. */
+  const end = () => {
+    account.stop();
+    return requests.idle();
+  };
+  return { account, store, cfg, told, start, end };
 }
