@@ -8,7 +8,7 @@ import { type Client, guestLeft, isGuest, isLeftBy, isOfAnother, type Me } from 
 import type { NotesStore } from "../context/index.ts";
 import type { Desktop, MenuItem } from "../desktop/index.ts";
 import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
-import { type Meetings, noteNo } from "../meetings/index.ts";
+import type { Meetings } from "../meetings/index.ts";
 import { isAtWork, type MeetingListRow, type MeetingRecord, type Segment } from "../record/index.ts";
 import { STEP } from "../recorder/index.ts";
 import type { Language } from "../words/language.ts";
@@ -205,7 +205,7 @@ export function createServerMode(deps: ServerModeDeps) {
     setServerHook(made.client.bridge.serverHook);
     for (const event of ["update", "tick", "done", "removed", "discarded"] as const) store.on(event, refresh);
     store.on("done", lookForRecordings.call);
-    store.on("tick", (meeting) => noteNo(store, meeting));
+    store.on("tick", (meeting) => made.client.bridge.noteNo(store, meeting));
     // A backup may have brought back the tokens of somebody who has left.
     if (settings.get().signedOut) made.client.tokens.clear();
     watch = watchAccount({

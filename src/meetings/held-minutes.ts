@@ -39,13 +39,6 @@ export function setCloud(store: Meetings, value: string, allow: boolean): void {
   }
 }
 
-/** For each recorded second: what is said under a no waits for a new yes, also when the rule opens before the end. */
-export function noteNo(store: Meetings, meeting: MeetingRecord): void {
-  const org = meeting.context?.org;
-  if (!org || meeting.ruled === org || store.remote?.isForeign?.(meeting)) return;
-  if (store.gate(meeting) === "local") meeting.ruled = org;
-}
-
 /** Not put off to a later turn: the account must know before the gate is asked again. */
 async function tellConsent(store: Meetings, org: string, allow: boolean): Promise<void> {
   try {

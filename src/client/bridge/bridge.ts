@@ -267,6 +267,7 @@ export function createBridge(given: BridgeOptions) {
     sendUntold: (store: Meetings) => track(sendUntold(store)),
 
     isForeign: rules.isForeign,
+    noteNo: rules.noteNo,
     /** May words or sound of one of the server's meetings go out now? */
     mayLeave: (store: Meetings, serverId: string): boolean | undefined =>
       !changes.rows().some(({ op, sid }) => op === "remove" && sid === serverId) &&

@@ -93,6 +93,14 @@ export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
   }
 
   return {
+    /** For each recorded second: what is said under a no waits for a new yes, also when the gate opens before the end. */
+    noteNo(store: Meetings, record: MeetingRecord): void {
+      const org = record.context?.org;
+      if (!org || record.ruled === org || isForeign(record)) return;
+      // As long as the account isn't read, only an answer given here is sure.
+      const isNo = getMe() ? held(store, record) === "local" : store.cloudAnswers[org] === false;
+      if (isNo) record.ruled = org;
+    },
     isForeign,
     held,
     blocked,
