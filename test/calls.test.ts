@@ -80,6 +80,8 @@ test("the first call asks for consent; a declined one leaves nothing; the next e
   await clock.hurry(seconds(30));
   assert.equal(store.active(), false);
 
+  leave("meet");
+  await clock.hurry(seconds(3));
   await take("meet", "Meet - xyz-defg-hij - Google Chrome");
   await until(() => store.active(), "the next call");
   const meeting = store.cur!;

@@ -1,8 +1,8 @@
 import type { Use } from "./computer.ts";
-import { HABITS, type Habit, type State, WAITS } from "./habits.ts";
+import { HABITS, type Habit, MUTES_AND_TURNS_AWAY, type State, TURNS_AWAY, WAITS } from "./habits.ts";
 import type { Hands, World } from "./hands.ts";
 import type { Scene } from "./scenes.ts";
-import { BROWSERS, FREE_WHEN_MUTED, SERVICES, type Service, TEAMS } from "./services.ts";
+import { BROWSERS, FREE_WHEN_MUTED, hasCode, SERVICES, type Service, TEAMS } from "./services.ts";
 import type { createWishes } from "./wishes.ts";
 
 type Live = { scene: Scene; use: Use; service: Service; isListener: boolean; is: State[] };
@@ -18,10 +18,19 @@ export function createCalls(
 ) {
   const { often, between, oneOf } = chance;
   let isAway = false;
+  /** The page of the next call of each service, once somebody has looked at it. */
+  const seen = new Map<Service, string>();
+
+  function titleOfNext(service: Service): string {
+    const title = seen.get(service) ?? service.title(scenes.length);
+    seen.set(service, title);
+    return title;
+  }
 
   /** What the computer shows of a call follows from what is different now. */
-  function show({ scene, use, service: { app }, isListener, is }: Live): void {
+  function show({ scene, use, service, isListener, is }: Live): void {
     if (!isOn(scene)) return;
+    const { app } = service;
     const has = (state: State) => is.includes(state);
     // Teams' last screen looks the same.
     if (app === TEAMS && has("muted") && has("renamed") && has("silent") && !scene.refusedAt)
@@ -30,9 +39,12 @@ export function createCalls(
       scene.excuse ??= "nobody at the desk, and the call's page out of sight";
     const isOffline = has("offline");
     const isMuted = has("muted") && FREE_WHEN_MUTED.includes(app);
-    if (BROWSERS.includes(app)) computer.look(app, has("elsewhere") ? "Quarterly report" : scene.title);
+    // A call that isn't joined yet shows people their picture, and takes the microphone.
+    const isAtNext = has("at the next call's page");
+    const elsewhere = isAtNext ? titleOfNext(service) : "Quarterly report";
+    if (BROWSERS.includes(app)) computer.look(app, has("elsewhere") ? elsewhere : scene.title);
     computer.change(use, {
-      microphone: !isOffline && !isListener && !isMuted && !has("without a headset"),
+      microphone: isAtNext || (!isOffline && !isListener && !isMuted && !has("without a headset")),
       speaker: !isOffline,
       isHeard: !isOffline && !has("silent"),
       title: has("renamed") ? "Quarterly report" : scene.title,
@@ -78,6 +90,11 @@ export function createCalls(
         .then(hungUp)
         .then(() => forSeconds(5, 50))
         .then(() => doBeside("family"));
+    await attend(call, length);
+  }
+
+  async function attend(call: Live, length: number): Promise<void> {
+    const { service } = call;
     if (often(10)) void during(call, "waits for the others", WAITS);
     if (often(20)) void wishes[oneOf(Object.keys(wishes))]!(call);
 
@@ -93,9 +110,10 @@ export function createCalls(
   async function join(
     name: string,
     service: Service,
-    { length, title = service.title(scenes.length) }: { length: number; title?: string | undefined },
+    { length, title = titleOfNext(service) }: { length: number; title?: string | undefined },
   ): Promise<Live> {
     const { app } = service;
+    seen.delete(service);
     const scene = enter(name, { kind: "work", app, title });
     const isListener = often(12);
     const inCalendar = service.inCalendar && often(60);
@@ -120,7 +138,34 @@ export function createCalls(
     return call;
   }
 
-  async function hangUp({ scene, use, service, is }: Live): Promise<void> {
+  /** The next call is joined in another tab of the browser before this one is left. */
+  async function joinBeside(last: Live): Promise<void> {
+    const { scene, use, service } = last;
+    const nextService = oneOf(Object.values(SERVICES).filter(({ app }) => app === service.app));
+    const length = between(3, 45) * MINUTE;
+    const next = await join("joined-beside", nextService, { length });
+    await forSeconds(2, 20);
+    if (often(50)) {
+      computer.look(service.app, scene.title);
+      await forSeconds(2, 8);
+    }
+    say(`${scene.name} is over`);
+    last.is.length = 0;
+    leave(scene, use);
+    show(next);
+    // Until then they may only have looked at its page.
+    next.scene.hiddenUntil = Math.max(next.scene.hiddenUntil, clock.now() + MINUTE);
+    if (nextService === service && !hasCode(service))
+      next.scene.excuse = "joined before the last one was left, whose page may have taken another name";
+    void forSeconds(5, 50).then(() =>
+      during(next, "turns to something else", often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY),
+    );
+    await attend(next, length);
+  }
+
+  async function hangUp(call: Live): Promise<void> {
+    const { scene, use, service, is } = call;
+    if (BROWSERS.includes(service.app) && !is.includes("elsewhere") && often(15)) return joinBeside(call);
     const endsByHand = often(40);
     if (endsByHand && often(30)) {
       end(scene);

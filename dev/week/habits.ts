@@ -2,7 +2,14 @@ import { type AsideName, BROWSERS, type Service, TEAMS } from "./services.ts";
 
 /** What can be different for a while in a call. */
 export type State =
-  "muted" | "elsewhere" | "renamed" | "without a headset" | "offline" | "silent" | "away from the desk";
+  | "muted"
+  | "elsewhere"
+  | "at the next call's page"
+  | "renamed"
+  | "without a headset"
+  | "offline"
+  | "silent"
+  | "away from the desk";
 
 /** Its states come one after the other, last so many seconds, and go in the reverse order. */
 export type Habit = {
@@ -23,6 +30,11 @@ export const HABITS: Record<string, Habit> = {
   mutes: { is: ["muted"], lasts: [5, 900] },
   "looks at another tab": { is: ["elsewhere"], lasts: [5, 900], where: inBrowser },
   "reads another tab, muted": { is: ["muted", "elsewhere"], lasts: [20, 900], where: inBrowser },
+  "looks whether the next ones are there": {
+    is: ["elsewhere", "at the next call's page"],
+    lasts: [5, 36],
+    where: inBrowser,
+  },
   "shares the screen, muted": { is: ["muted", "renamed"], lasts: [30, 900], where: inTeams },
   "shares the screen": { is: ["renamed"], lasts: [30, 900], where: inTeams },
   "takes another headset": { is: ["without a headset"], lasts: [0.5, 1.9] },
@@ -37,3 +49,7 @@ export const HABITS: Record<string, Habit> = {
 
 /** Whoever comes early is alone for a while. */
 export const WAITS: Habit = { is: ["silent"], lasts: [60, 1500] };
+
+/** Whoever was quick to join may be as quick to turn to something else. */
+export const TURNS_AWAY: Habit = { is: ["elsewhere"], lasts: [60, 900] };
+export const MUTES_AND_TURNS_AWAY: Habit = { is: ["muted", "elsewhere"], lasts: [60, 900] };

@@ -23,7 +23,7 @@ const RULES: CallRules = {
     { id: "private", name: "Private", policy: "never", titles: [{ re: "." }] },
   ],
   browserTitles: [
-    { re: "^Meet", label: "Google Meet" },
+    { re: "^Meet", label: "Google Meet", keyRe: "Meet - (\\w)" },
     { re: "^Zoom Meeting", label: "Zoom", nameless: true },
   ],
 };
@@ -549,6 +549,53 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await lookAway(c, "chrome", "Meet - a", 10);
       },
       [],
+    ],
+    [
+      "a look at the next call's page after a No",
+      (c) => decline(c, "chrome", "Meet - a"),
+      async (c) => {
+        for (const name of ["Calendar", "Meet - b", "Meet - a"]) {
+          c.title("chrome", name);
+          await c.wait(40);
+        }
+      },
+      [],
+    ],
+    [
+      "a look at the next call's page, which takes the microphone of a muted listener",
+      (c) => record(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.app("chrome", false, true);
+        await c.wait(60);
+        c.app("chrome", true);
+        c.title("chrome", "Meet - b");
+        await c.wait(30);
+        c.app("chrome", false, true);
+        c.title("chrome", "Meet - a");
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
+      "the next call's page in a window beside it",
+      (c) => record(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.title("chrome", "Meet - b", "Meet - a");
+        await c.wait(300);
+      },
+      [],
+    ],
+    [
+      "the next call, joined before this one was left, muted there and read beside",
+      (c) => decline(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.title("chrome", "Meet - b");
+        await c.wait(20);
+        c.app("chrome", false, true);
+        c.title("chrome", "Notes");
+        await c.wait(40);
+      },
+      ["countdown Google Meet", "records", "closed"],
     ],
     [
       "a ring that nobody answers",

@@ -28,6 +28,10 @@ type EpisodesDeps = {
 
 /** Who joins a call so soon after pressing Record means to record it, and who joins one so soon before End doesn't end it. */
 const NEAR_MS = 180_000;
+/** People look at the page of their next call for so long, and go back to the one that they are in. */
+const LOOK_MS = 45_000;
+/** The page of a call is seen so late after it has taken the speaker. */
+const LATE_MS = 8_000;
 /** After somebody has switched detection off and on again, a "No" is remembered for so long. */
 const REMEMBERED_MS = 4 * 60 * 60_000;
 
@@ -56,8 +60,13 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     ];
   }
 
+  /** When a call that was joined beside the known one takes its place, whose own page wasn't seen since. */
+  const turnsAt = ({ ep }: CallFamily): number =>
+    ep?.next?.joined ? ep.next.seenAt! + LOOK_MS : Number.POSITIVE_INFINITY;
+
   function endWhatIsOver(family: CallFamily): void {
     const now = clock.awake();
+    if (turnsAt(family) <= now) turnTo(family, family.ep!.next!.page!, family.ep!.next);
     const { ep, freeAt } = family;
     if (freeAt !== undefined && now - freeAt >= T.endQuietMs) family.refused = [];
     const backAt = Math.max(ep?.shownAt ?? 0, family.input.held ? family.input.since : 0);
@@ -77,16 +86,20 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
   }
 
   /**
-   * Whether a page is that of another call than the one that is known. A page that is only looked at is no call. Where all
-   * calls have one name nobody can tell: a recording goes on, and a "No" holds, as long as the speaker was never let go;
-   * after End, which says less, the next countdown asks.
+   * Whether a page is that of another call, which takes the place of the known one at once. A page that is only looked at is no
+   * call: in a browser it may be one as long as the speaker was never let go since the known call's own page was in sight.
+   * Where all calls have one name nobody can tell: a recording goes on, and a "No" holds, as long as the speaker was never let
+   * go; after End, which says less, the next countdown asks.
    */
-  function isAnother({ ep, input, use }: CallFamily, page: TitleMatch): boolean {
+  function isAnother({ ep, rule, input, output, use }: CallFamily, page: TitleMatch): boolean {
     if (!ep) return false;
     const isEnded = ep.endedAt !== undefined && ep.leftAt !== undefined;
     const wasLetGo = ep.hungUpAt !== undefined || (isEnded && use.until > ep.leftAt!);
     const isSame = isSameCall(ep, page);
-    if (isSame !== undefined) return !isSame && (input.held || wasLetGo || Boolean(ep.key && page.key));
+    const inSightAt = ep.goneAt ?? clock.awake();
+    const isLook = rule.surface === "browser" && output.held && output.since < inSightAt - LATE_MS;
+    if (isSame !== undefined)
+      return !isSame && (wasLetGo || (!isLook && (input.held || Boolean(ep.key && page.key))));
     const awayMs = clock.awake() - (ep.leftAt ?? clock.awake());
     return awayMs >= T.endQuietRecMs && (wasLetGo || ep.endedAt !== undefined);
   }
@@ -97,19 +110,23 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     return remembered.find((one) => isSameCall(one, page) ?? (!one.until && one.endedAt === undefined));
   }
 
-  function turnTo(family: CallFamily, page: TitleMatch): void {
+  function turnTo(family: CallFamily, page: TitleMatch, call = newEpisode()): void {
     const old = family.ep!;
-    const next = refusedFor(family, page) ?? newEpisode();
+    const isOver = old.hungUpAt !== undefined;
+    // Whoever has hung up goes back to none.
+    if (isOver) family.refused = [];
+    const next = refusedFor(family, page) ?? call;
     family.refused = family.refused.filter((one) => one !== next);
-    // Whoever has hung up doesn't go back to it.
-    if (isRefused(family) && old.hungUpAt === undefined)
-      family.refused.push({ ...old, leftAt: old.leftAt ?? clock.awake() });
+    if (!isOver && isRefused(family)) family.refused.push({ ...old, leftAt: old.leftAt ?? clock.awake() });
+    // Only the new call tells since when the old one is over.
+    old.hungUpAt ??= call.seenAt;
     end(family, "new-call", "new call");
     family.ep = next;
   }
 
   return {
     endings,
+    turnsAt,
     endWhatIsOver,
     /** Another call takes its place. It may go on, muted or with a window that a shared screen has renamed. */
     breakOff(family: CallFamily, by: CallFamily): void {
