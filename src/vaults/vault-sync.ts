@@ -236,9 +236,14 @@ const FRESH_MS = 2000;
 /** What is read in a vault, kept for the next meetings of a row, as long as these folders in it are the same. */
 function forAWhile<Result>(read: (vault: string) => Result, stampOf: (vault: string) => unknown) {
   const known = new Map<string, { readAt: number; stamp: unknown; result: Result }>();
+  /** Those that were looked at in this turn, in which many meetings are written and nobody here changes a folder's name. */
+  const looked = new Set<string>();
   function get(vault: string): Result {
-    const stamp = stampOf(vault);
     const before = known.get(vault);
+    if (before && looked.has(vault)) return before.result;
+    if (looked.size === 0) queueMicrotask(() => looked.clear());
+    looked.add(vault);
+    const stamp = stampOf(vault);
     if (before && before.stamp === stamp && performance.now() - before.readAt < FRESH_MS)
       return before.result;
     const result = read(vault);
