@@ -32,6 +32,8 @@ function wordsOf(line: string, madeFor: MadeFor): string {
 
 const LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
 
+const letterOf = (bits: number): string => LETTERS[bits & 63]!;
+
 /** Four letters tell one line from all others of a file; one that is empty has a dot. */
 export function markOf(line: string, madeFor = asNamed): string {
   const words = wordsOf(line, madeFor);
@@ -39,8 +41,7 @@ export function markOf(line: string, madeFor = asNamed): string {
   let sum = 0x811c9dc5;
   for (let i = 0; i < words.length; i++) sum = Math.imul(sum ^ words.charCodeAt(i), 0x01000193);
   sum = Math.imul(sum ^ (sum >>> 15), 0x85ebca6b);
-  const letter = (bits: number) => LETTERS[(sum >>> bits) & 63]!;
-  return letter(8) + letter(14) + letter(20) + letter(26);
+  return letterOf(sum >>> 8) + letterOf(sum >>> 14) + letterOf(sum >>> 20) + letterOf(sum >>> 26);
 }
 
 export function linesOf(text: string, madeFor = asNamed): Lines {

@@ -64,6 +64,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
 
   /** The vaults that were looked after in this run. */
   const made = new Set<string>();
+  const hasNotes = onceATurn((vault) => existsSync(join(vault, "Meetings")));
   const isFolder = (path: string) => attempt(() => statSync(path).isDirectory()) === true;
   /** The folders that were there in this run. */
   const seen = new Set([root, ...vaultsIn(root)].filter(isFolder));
@@ -112,7 +113,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   function write(meeting: MeetingRecord): VaultNote {
     const vault = join(root, vaultNameOf(meeting));
     const vaults = [...new Set([vault, notePath(root, meeting.vaultNote)?.vault ?? vault])];
-    const isWhole = vaults.every((one) => existsSync(join(one, "Meetings")));
+    const isWhole = vaults.every(hasNotes);
     // One made anew in its place would hide what lies on the drive, and its old note there would be a second one.
     if (!isWhole && [root, ...vaults].some((folder) => seen.has(folder) && !isFolder(folder)))
       throw new Error("the vault is away");
@@ -230,20 +231,26 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   return { hooks, settled: rebuilds.settled, stop: rebuilds.finish };
 }
 
+/** Many meetings are written in one turn, in which a look at the same folder for each would take as long as the writing. */
+function onceATurn<Seen>(look: (vault: string) => Seen): (vault: string) => Seen {
+  const seen = new Map<string, Seen>();
+  return (vault) => {
+    if (seen.size === 0) queueMicrotask(() => seen.clear());
+    if (!seen.has(vault)) seen.set(vault, look(vault));
+    return seen.get(vault)!;
+  };
+}
+
 /** A thousand notes may be written in a row. */
 const FRESH_MS = 2000;
 
 /** What is read in a vault, kept for the next meetings of a row, as long as these folders in it are the same. */
 function forAWhile<Result>(read: (vault: string) => Result, stampOf: (vault: string) => unknown) {
   const known = new Map<string, { readAt: number; stamp: unknown; result: Result }>();
-  /** Those that were looked at in this turn, in which many meetings are written and nobody here changes a folder's name. */
-  const looked = new Set<string>();
+  const stampIn = onceATurn(stampOf);
   function get(vault: string): Result {
+    const stamp = stampIn(vault);
     const before = known.get(vault);
-    if (before && looked.has(vault)) return before.result;
-    if (looked.size === 0) queueMicrotask(() => looked.clear());
-    looked.add(vault);
-    const stamp = stampOf(vault);
     if (before && before.stamp === stamp && performance.now() - before.readAt < FRESH_MS)
       return before.result;
     const result = read(vault);
