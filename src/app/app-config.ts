@@ -63,7 +63,8 @@ export type ServerSettings = {
   joiningGuest?: string;
   /** The account whose older meetings were uploaded. */
   backfilledFor?: string;
-  noticedServer?: boolean;
+  /** The accounts and guests who were told that the server rewrites their drafts. */
+  noticedServer?: string[];
   /** For each account, when it confirmed the recording notice on this computer. */
   recordingNotice?: Record<string, string>;
   styleAdopted?: boolean;

@@ -160,7 +160,7 @@ test("whatever fails says so, and the field keeps what was typed", async (t) => 
     putWriting: async () => ({}),
   } as unknown as Api;
   const env = { PATH: process.env.PATH, CODEX_DOES: "limit" };
-  const given: Given = { companion, env, server: { noticedServer: true } };
+  const given: Given = { companion, env, server: { noticedServer: [""] } };
   const writer = aWriter(t, given);
   writer.start();
 

@@ -15,7 +15,8 @@ export type RewriteContext = { bundle?: string; selection?: boolean };
 export type RunModel = (draft: string, context: RewriteContext) => Promise<EngineAnswer | string>;
 
 export type FixMeta = { engine?: string; model?: string; cut?: boolean; ms?: number };
-export type FixFailure = "empty" | "too_long" | "no_key" | "limit" | "timeout" | "model" | "rejected";
+export type FixFailure =
+  "empty" | "too_long" | "signed_out" | "no_key" | "limit" | "timeout" | "model" | "rejected";
 export type FixResult =
   { ok: true; text: string; same: boolean; meta: FixMeta } | { ok: false; why: FixFailure; meta: FixMeta };
 
@@ -50,7 +51,7 @@ export async function fix(
 
 function whyOf(error: unknown): FixFailure {
   const { why, name, message } = (error ?? {}) as { why?: unknown; name?: unknown; message?: unknown };
-  if (why === "no_key" || why === "limit") return why;
+  if (why === "signed_out" || why === "no_key" || why === "limit") return why;
   return /abort|timeout/i.test(`${name} ${message}`) ? "timeout" : "model";
 }
 

@@ -10,6 +10,7 @@ const SAY: Record<string, Said> = {
   untrusted: ["needsAccess", 6000],
   secure: ["isPassword", 2500],
   too_long: ["selectPart", 3500],
+  signed_out: ["signIn", 3500],
   no_key: NO_ANSWER,
   limit: ["noModel", 6000],
   rejected: UNCHANGED,

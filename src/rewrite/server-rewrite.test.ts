@@ -61,6 +61,29 @@ test("a release leaves every draft to the server, and the text alone without a s
   assert.equal(writer.keyReads(), 0);
 });
 
+test("each person at a computer is told once where their drafts go", async (t) => {
+  const { api } = await makersServer(t);
+  // Somebody was told by an earlier version, and nobody knows who.
+  const writer = aTypist(t, { api, server: { noticedServer: true as never } });
+  const told: string[] = [];
+  for (const account of ["sarah", "sarah", "omar", "sarah", "omar"]) {
+    writer.record.set("account", account);
+    writer.seen.length = 0;
+    await writer.rewriteOf(DRAFT);
+    if (writer.seen.some((line) => line.includes("sent to Kavo"))) told.push(account);
+  }
+  assert.deepEqual(told, ["sarah", "omar"]);
+});
+
+test("whoever has signed out reads that a sign-in is needed", async (t) => {
+  const writer = aTypist(t, { release: true, server: { signedOut: true } });
+  assert.equal(await writer.rewriteOf(DRAFT), `${DRAFT} | failed | signed_out`);
+  writer.clipboard.text = DRAFT;
+  await writer.rewriteClipboard();
+  const told = "fail: Sign in to Kavo to rewrite your text (3500)";
+  assert.deepEqual([writer.seen.at(-1), writer.seen.at(-2), writer.clipboard.text], [told, told, DRAFT]);
+});
+
 test("only the engine of this computer keeps a draft from the server, and only in a copy that isn't packaged", async (t) => {
   const { api } = await makersServer(t);
   const cases: [engine: string, packaged: boolean, by: string][] = [

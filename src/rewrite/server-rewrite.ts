@@ -28,14 +28,22 @@ export function createServerRewrite({ api, packaged, record, settingsFile, words
     takes: ({ engine }: Pick<LoadedSettings, "engine">): boolean =>
       api() !== null && (packaged || ENGINES[engine].cloud),
 
-    /** Says once where the draft goes; empty from then on. Either of two files may be lost, and the other one counts. */
+    /**
+     * Says once to each account where the draft goes; empty from then on. Either of two files may be lost, and the other
+     * one counts.
+     */
     notice(settings: LoadedSettings): string {
       const saved = readJson(settingsFile);
       const kept = isRecord(saved) ? saved : {};
-      if (record.get().noticedServer === true || kept.noticedServer === true) return "";
+      const { account, guest, noticedServer: told } = record.get();
+      const reader = account ?? guest ?? "";
+      // An earlier version wrote `true`, which doesn't say who has read it.
+      const readers = [told, kept.noticedServer].flat().filter((one) => typeof one === "string");
+      if (readers.includes(reader)) return "";
+      const noticedServer = [...new Set([...readers, reader])];
       // A file that nobody can read stays for its writer to mend; the mark below is enough.
-      if (!settings.isUnreadable) saveSettings(settingsFile, { ...kept, ...settings, noticedServer: true });
-      record.set("noticedServer", true);
+      if (!settings.isUnreadable) saveSettings(settingsFile, { ...kept, ...settings, noticedServer });
+      record.set("noticedServer", noticedServer);
       return words().rewriteNotice;
     },
 

@@ -17,6 +17,7 @@ export const REWRITE_FAILED = {
     en: "Kavo couldn't be reached. Try again shortly",
     ar: "تعذّر الاتصال بخادم «كافو». يُرجى المحاولة بعد قليل",
   },
+  signIn: { en: "Sign in to Kavo to rewrite your text", ar: "يُرجى تسجيل الدخول إلى «كافو» لإعادة صياغة نصك" },
   noModel: { en: "Couldn't reach the service", ar: "تعذّر الاتصال بالخدمة" },
   unchanged: {
     en: "Couldn't rewrite that. Your text is unchanged",
