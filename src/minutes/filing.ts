@@ -13,10 +13,12 @@ export function file(
   const meeting = store.load(id);
   const key = org ? orgKey(org) : null;
   if (org && !key) throw new Error("unknown organisation");
+  const isMoved = (meeting.context?.org ?? null) !== key;
   meeting.context = filedContext(meeting.context ?? unsortedContext(), key, orgName);
   store.saveWithFiles(meeting, { failed: "move" });
-  // Whatever held the minutes back may not hold where the meeting belongs now, and the other way round.
-  if (meeting.status === "done" && meeting.pending) {
+  // Whatever held the minutes back may not hold where the meeting belongs now, and the other way round. Filed again where it
+  // was, it has no answer to the question of that organisation.
+  if (meeting.status === "done" && meeting.pending && (isMoved || meeting.pending === "context")) {
     store.release(meeting);
     store.emit("update", meeting);
   }

@@ -56,6 +56,9 @@ test("what a company's rule has kept becomes a question when the rule changes", 
   releaseAllowed(store, new Set());
   assert.equal(kept.pending, "cloud");
   releaseAllowed(store, new Set());
+  // Nor is it an answer to file it where it is.
+  store.file(kept.id, "acme");
+  assert.equal(kept.pending, "cloud");
   assert.equal(server.requests.length, from);
 
   // The yes comes from another device.
