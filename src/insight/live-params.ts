@@ -21,6 +21,7 @@ export const PARAMS = {
   t2: 0.7,
   /** So many lines are said between two cards. */
   rho: 6,
+  maxHints: 4,
   ground,
   gates,
   /** What may become a card without any record: everything else is for the minutes. */

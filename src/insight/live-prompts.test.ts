@@ -10,7 +10,8 @@ const lines = liveLines([
 
 test("a request puts what changes last, and nothing said can close its fence", () => {
   const common = { records: [], lines, nowMark: "01:05" };
-  const { user } = messages({ ...common, task: "detect", newFrom: 5, pending: [] });
+  const hints = ["[01:05] says 50; record m1.d0 says 40"];
+  const { user } = messages({ ...common, task: "detect", newFrom: 5, pending: [], hints });
   assert.equal(
     user,
     `EARLIER MEETINGS (records)
@@ -29,6 +30,9 @@ none
 
 PENDING
 none
+
+HINTS
+[01:05] says 50; record m1.d0 says 40
 
 TASK detect
 NEW from 01:05

@@ -44,6 +44,7 @@ export type MessageParts = {
       task: "detect";
       newFrom: number;
       pending: readonly Pick<CardCandidate, "id" | "kind" | "at" | "text">[];
+      hints: readonly string[];
     }
   | { task: "verify"; candidate: AskedCandidate }
 );
@@ -66,10 +67,16 @@ export function messages(parts: MessageParts): Messages {
   return { system: SYSTEM, user: sections.join("\n\n") };
 }
 
-function detectSections({ lines, newFrom, pending }: Extract<MessageParts, { task: "detect" }>): string[] {
+function detectSections({
+  lines,
+  newFrom,
+  pending,
+  hints,
+}: Extract<MessageParts, { task: "detect" }>): string[] {
   const held = pending.map(({ id, kind, at, text }) => `[${id}] ${kind} @${at}: ${text}`);
   return [
     `PENDING\n${held.join("\n") || "none"}`,
+    ...(hints.length > 0 ? [`HINTS\n${hints.join("\n")}`] : []),
     `TASK detect\nNEW from ${lines.find(({ t }) => t > newFrom)?.mark ?? ""}`,
   ];
 }

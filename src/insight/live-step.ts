@@ -11,6 +11,7 @@ import type {
   TranscriptLine,
 } from "../record/index.ts";
 import { withDates } from "./followup-card.ts";
+import { hints } from "./hints.ts";
 import { check, needsSecond } from "./live-checks.ts";
 import { classify, ground, numbersSupported, typeOf } from "./live-classes.ts";
 import { blankCounts, type StepCounts } from "./live-counts.ts";
@@ -113,6 +114,7 @@ async function detect(pass: Pass): Promise<void> {
       nowMark,
       newFrom,
       pending: state.held,
+      hints: await hints(lines, newFrom, records, PARAMS.maxHints),
     }),
   );
   const noticed = parseDetect(answer);

@@ -164,7 +164,7 @@ export const RANGE = folded("to or – إلى الى أو لـ ل");
 
 export const MONEY = folded(
   "$ € £ riyal riyals rial rials sar sr usd aed egp dollar dollars dirham dirhams pound pounds euro euros dinar dinars " +
-    "ريال ريالات دولار دولارات درهم دراهم جنيه جنيهات دينار دنانير يورو ليرة ليرات",
+    "ريال ريالا ريالات دولار دولارا دولارات درهم درهما دراهم جنيه جنيها جنيهات دينار دينارا دنانير يورو ليرة ليرات",
 );
 /** What people put between a number and its half: "three hours and a half", «مليون ريال ونص». */
 export const MEASURES = new Set([
