@@ -173,17 +173,21 @@ test("a follow-up marked as asked stays open for a moment, then folds to its lin
 test("the bar of a meeting that is ending drains evenly, however often it is drawn", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["live: ending"]!("en");
-  await page.run(`new MutationObserver((changes) => {
-    const isBar = changes.some(({ target }) => target.closest(".enddrain"));
-    // On a busy computer a while passes before anybody sees it.
-    if (isBar || !globalThis.drawnAt) requestAnimationFrame((at) => void (globalThis.drawnAt = at));
-  }).observe(document.getElementById("app"), { subtree: true, childList: true, attributes: true })`);
+  await page.run(`{
+    globalThis.drain = () => document.querySelector(".enddrain i").getAnimations()[0];
+    new MutationObserver((changes) => {
+      const isBar = changes.some(({ target }) => target.closest(".enddrain"));
+      // On a busy computer a while passes before the first of it is seen.
+      if (isBar || !globalThis.drawnAt)
+        void drain().ready.then(() => void (globalThis.drawnAt = document.timeline.currentTime));
+    }).observe(document.getElementById("app"), { subtree: true, childList: true, attributes: true });
+  }`);
   for (const elapsedMs of [0, 600, 1200, 1800]) {
     const ending = { ms: 5000, elapsedMs, secondsLeft: 5 - Math.floor(elapsedMs / 1000) };
     await page.push({ ...state, live: { ...state.live!, ending } });
     await page.wait(600);
-    const ahead = await page.run(`document.querySelector(".enddrain i").getAnimations()[0].effect
-      .getComputedTiming().progress * 5000 - ${elapsedMs} - (document.timeline.currentTime - drawnAt)`);
+    const ahead = await page.run(`drain().ready.then(({ effect }) =>
+      effect.getComputedTiming().progress * 5000 - ${elapsedMs} - (document.timeline.currentTime - drawnAt))`);
     assert.ok(Math.abs(Number(ahead)) < 500, `${ahead} ms ahead after ${elapsedMs}`);
   }
 });
