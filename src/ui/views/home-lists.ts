@@ -7,6 +7,7 @@ import { I, icon } from "../icons.ts";
 import type { HomeView, UpcomingView } from "../state/index.ts";
 import { scLabel } from "./home-match.ts";
 import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
+import { twinsIn } from "./meetings-sections.ts";
 import { fmtN, lengthText } from "./numbers.ts";
 import { openCount, upcomingHtml } from "./on-time.ts";
 import { isShared, orgOf } from "./organisations.ts";
@@ -51,7 +52,8 @@ export function pickHtml(state: State, ui: Ui, own: { tasks: Task[]; meetings: M
     { cls: "pbtn ghost" },
   );
   const none = orgOf(state, ui)?.id === SHARED_ID ? sc("sharedEmpty", ui) : tx(COMMON.noMeetings, ui);
-  const list = own.meetings.map((row) => homeMeetingLi(row, ui)).join("");
+  const twins = twinsIn(own.meetings);
+  const list = own.meetings.map((row) => meetingLi(row, twins.has(str(row.id)), ui)).join("");
   return box(ui, "meetings", scLabel("meetings", ui), "", all, list ? `<ul>${list}</ul>` : quiet(none));
 }
 
@@ -110,15 +112,17 @@ function taskLi(task: Task, ui: Ui): string {
   return `<li class="urow${done ? " done" : ""}" data-item="${esc(taskId(task))}">${tick}<span class="task">${t(task.task)}</span>${due}${sub ? `<span class="usub">${t(sub)}</span>` : ""}</li>`;
 }
 
-export function homeMeetingLi(row: Meeting, ui: Ui): string {
+/** `isTwin`: another one of that day has the same name, so its start tells them apart. */
+function meetingLi(row: Meeting, isTwin: boolean, ui: Ui): string {
   const lang = langOf(ui);
   const badge = liveOf(row);
   const title = str(row.title) || tx(COMMON.untitled, ui);
   const shared = isShared(row) ? `<span class="badge shbadge">${t(sc("sharedBadge", ui))}</span>` : "";
   const start = when(row.startedAt, lang);
   const day = badge || !start ? "" : esc(dayText(start.date, lang, nowOf(ui)));
+  const time = day && isTwin ? `<span class="at" dir="ltr">${start!.hm}</span>` : "";
   const length = lengthText(row.elapsed, lang);
   const body = `<span class="hitbody"><span class="mtitle">${t(title, "cut")}${shared}</span>${liveChipHtml(badge, ui)}</span>`;
   const name = badge ? opts({ aria: aria(title, badge, lang) }) : "";
-  return `<li><button type="button" class="hit${badge ? ` inprog ph-${badge.phase}` : ""}"${liveRowAction(row, badge)}${name}><span class="mtile">${day}</span>${body}${badge ? liveFollowPill(badge, ui) : length && `<span class="len">${length}</span>`}</button></li>`;
+  return `<li><button type="button" class="hit${badge ? ` inprog ph-${badge.phase}` : ""}"${liveRowAction(row, badge)}${name}><span class="mtile">${day}${time}</span>${body}${badge ? liveFollowPill(badge, ui) : length && `<span class="len">${length}</span>`}</button></li>`;
 }

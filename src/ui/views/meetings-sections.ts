@@ -90,7 +90,7 @@ export function arrivedIds(
 export const stackDepth = (n: unknown): number => Math.min(2, Math.max(0, (Math.floor(Number(n)) || 0) - 1));
 
 /** The meetings that share their name with another one of the same day. */
-export function twinsIn(items: readonly Row[]): Set<string> {
+export function twinsIn(items: readonly Pick<Row, "id" | "title" | "startedAt">[]): Set<string> {
   const first = new Map<string, string>();
   const twins = new Set<string>();
   for (const { id, title, startedAt } of items) {
