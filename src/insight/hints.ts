@@ -33,7 +33,7 @@ export async function hints(
     if (isLeftToNobody(lines, at))
       found.tasks.push(`[${line.mark}] a consequential task; nobody has taken it yet`);
     if (found.commitment.length === 0) found.commitment = commitHint(line, lines, records);
-    if (at % 100 === 99) await breathe();
+    if (at % 20 === 19) await breathe();
   }
   return [...new Set(Object.values(found).flat())].slice(0, max);
 }
