@@ -140,6 +140,7 @@ export function createCalls(
 
   /** The next call is joined in another tab of the browser before this one is left. */
   async function joinBeside(last: Live): Promise<void> {
+    await hungUp();
     const { scene, use, service } = last;
     const nextService = oneOf(Object.values(SERVICES).filter(({ app }) => app === service.app));
     const length = between(3, 45) * MINUTE;

@@ -52,6 +52,8 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
       ({ from, to, isBlind }) => (isBlind || isLeftOver) && from <= at && at <= to + MINUTE,
     );
     if (known) return known.why;
+    const beside = work.find((one) => one.excuse && isOnAt(one, at));
+    if (beside && what === "no call") return beside.excuse;
     const isPlaying = scenes.some(
       (other) => other.kind === "music" && other.app === place?.detect.bundle && isOnAt(other, at, MINUTE),
     );

@@ -577,6 +577,16 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "the same in another application, after a No",
+      (c) => decline(c, "zoom", "Zoom Meeting"),
+      async (c) => {
+        c.app("chrome", true, false);
+        c.title("chrome", "Meet - b");
+        await c.wait(30);
+      },
+      [],
+    ],
+    [
       "the next call's page in a window beside it",
       (c) => record(c, "chrome", "Meet - a"),
       async (c) => {

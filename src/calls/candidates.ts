@@ -119,10 +119,10 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   }
 
   function offer(family: CallFamily): void {
-    const { ep, rule, input, titles } = family;
+    const { ep, rule, input, output, titles } = family;
     if (!deps.isLooking() || deps.isNever(rule)) return;
     if (!ep || ep.prompted || clock.awake() < ep.failedUntil) return;
-    const found = ep.joined ?? callOf(family);
+    const found = (output.held && ep.joined) || callOf(family);
     if (found === "no event") askCalendar();
     else if (found === "no title") {
       const seconds = Math.floor((clock.awake() - input.since) / 1000);
@@ -155,9 +155,14 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     return since !== undefined && clock.awake() - since >= T.flapMs;
   }
 
+  /** Whoever looks at themselves before they join hears nobody: only the call would be recorded that they are still in. */
+  const isBesideRefused = (family: CallFamily) =>
+    !family.output.held && [...families.values()].some(({ ep, output }) => ep?.prompted && output.held);
+
   /** One countdown or recording at a time; but a call that seems to be over gives way to a new one. */
   function hasRoom(family: CallFamily, found: Found): boolean {
     const recorded = calls.recorded();
+    if (!recorded && isBesideRefused(family)) return false;
     if (calls.offered()) ignore(family, "busy", "another countdown is open");
     else if (recorded && (recorded === family || !givesWay(recorded, found)))
       ignore(family, "busy", "a call is already being recorded");
