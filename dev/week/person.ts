@@ -145,6 +145,7 @@ export function createPerson(world: World) {
         // The other side has long hung up.
         await forSeconds(5, 60);
         leave(call.scene, call.use);
+        await forSeconds(3, 15);
       };
     },
   };

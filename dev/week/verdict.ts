@@ -26,6 +26,10 @@ const SECOND = 1000;
 const MINUTE = 60_000;
 /** A call is offered after eight seconds, one that is only heard after twenty, and a title may come later still. */
 const LATE_MS = 40 * SECOND;
+/** Songs may pass for the last call of the browser: then the page of the next one is perhaps only looked at. */
+const LATE_BESIDE_SONGS_MS = 60 * SECOND;
+/** So long does the recording of a call wait for the end of a private one. */
+const LONGEST_WAIT_MS = 5 * MINUTE;
 /** A title is asked for every three seconds, and one that is gone must stay away for a moment. */
 const SEEN_MS = 12 * SECOND;
 /** A pause ends a little after the private call. */
@@ -43,10 +47,15 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
   const isWantedAt = (at: number) =>
     work.some((scene) => isOnAt(scene, at, SEEN_MS) && at < (scene.refusedAt ?? Number.POSITIVE_INFINITY));
 
+  const isPlayingIn = (app: string | undefined, at: number) =>
+    scenes.some((scene) => scene.kind === "music" && scene.app === app && isOnAt(scene, at, MINUTE));
+
   const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
   /** Why nobody could have done better. */
   function excuseOf(what: Fault["what"], scene: Scene, { at, in: [place] }: Word): string | undefined {
     if (scene.excuse) return scene.excuse;
+    if (what === "private" && place!.startedAt > scene.from && at - place!.startedAt > LONGEST_WAIT_MS)
+      return "who joins a call in a private one, and stays in both for five minutes, wants the meeting";
     const isLeftOver = what === "mixed" || what === "no call";
     const known = unclear.find(
       ({ from, to, isBlind }) => (isBlind || isLeftOver) && from <= at && at <= to + MINUTE,
@@ -54,9 +63,7 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     if (known) return known.why;
     const beside = work.find((one) => one.excuse && isOnAt(one, at));
     if (beside && what === "no call") return beside.excuse;
-    const isPlaying = scenes.some(
-      (other) => other.kind === "music" && other.app === place?.detect.bundle && isOnAt(other, at, MINUTE),
-    );
+    const isPlaying = [at, scene.from].some((moment) => isPlayingIn(place?.detect.bundle, moment));
     if (isPlaying && isLeftOver) return "songs held the speaker of the call before";
     const isNear = work.some((one) =>
       work.some(
@@ -119,7 +126,10 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
         why: length,
         excuse: "nothing told of it, or detection rested",
       });
-    else if (lost.length * WORD_MS > LATE_MS && !isDeclined)
+    else if (
+      lost.length * WORD_MS > (isPlayingIn(scene.app, from) ? LATE_BESIDE_SONGS_MS : LATE_MS) &&
+      !isDeclined
+    )
       tell(lost.length === wanted.length ? "missed" : "cut short", lost, "are missing");
 
     for (const meeting of meetings.filter(({ detect }) => detect.auto)) {

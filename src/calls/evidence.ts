@@ -222,7 +222,8 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
       const { ep, input, output } = family;
       forgetWindows(family);
       if (ep) {
-        for (const fact of ["page", "seenAt", "shownAt", "goneAt", "leftAt"] as const) delete ep[fact];
+        for (const fact of ["page", "seenAt", "shownAt", "goneAt", "leftAt", "next", "joined"] as const)
+          delete ep[fact];
         ep.names = [];
       }
       for (const device of [input, output]) Object.assign(device, { since: clock.awake(), gaps: [] });
