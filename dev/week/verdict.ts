@@ -47,7 +47,7 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
   const isWantedAt = (at: number) =>
     work.some((scene) => isOnAt(scene, at, SEEN_MS) && at < (scene.refusedAt ?? Number.POSITIVE_INFINITY));
 
-  const isPlayingIn = (app: string | undefined, at: number) =>
+  const isPlayingIn = (app: unknown, at: number) =>
     scenes.some((scene) => scene.kind === "music" && scene.app === app && isOnAt(scene, at, MINUTE));
 
   const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
