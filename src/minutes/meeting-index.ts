@@ -132,19 +132,23 @@ function takeConflicts(root: string): string[] {
 /** The line of a meeting, with when it began and where it leads. */
 type Entry = { at: string; link: string; line: string };
 
+/** Most file systems don't tell capitals from small letters: a meeting's name of before may still lead to it. */
+const placeOf = (link: string): string => decodeURIComponent(link).normalize().toLowerCase();
+
 /** Colleagues and other computers list their meetings here, too: those stay as long as they lie there. */
 function* entriesOf(root: string, own: ExportedRow[], texts: (string | undefined)[]): Steps<Entry[]> {
   const entries = new Map<string, Entry>();
   for (const meeting of own) {
     const entry = entryOf(meeting);
-    entries.set(entry.link, entry);
+    entries.set(placeOf(entry.link), entry);
     yield;
   }
   for (const line of texts.flatMap((text) => text?.split(/\r?\n/) ?? [])) {
     const [, at, link] = MEETING_LINE.exec(line) ?? [];
-    if (!at || !link || entries.has(link)) continue;
-    const file = attempt(() => join(root, decodeURIComponent(link)));
-    if (file && isInside(root, file) && existsSync(file)) entries.set(link, { at, link, line });
+    const place = attempt(() => placeOf(link ?? ""));
+    if (!at || !link || !place || entries.has(place)) continue;
+    const file = join(root, decodeURIComponent(link));
+    if (isInside(root, file) && existsSync(file)) entries.set(place, { at, link, line });
     yield;
   }
   const all = [...entries.values()];

@@ -326,3 +326,18 @@ test("the index of a shared folder lists everybody's meetings, as long as they l
     assert.deepEqual([titles(), existsSync(index)], [[], false]);
   }
 });
+
+test("a meeting whose old name still leads to its folder is listed once", (t) => {
+  const base = join(tempFolder(t), "Meetings");
+  const { store, add } = person(t, base);
+  const titles = () => {
+    store.indexes.finish();
+    return readFileSync(join(base, "Index.md"), "utf8").match(/(?<=\[)\S+(?=\]\()/g);
+  };
+  const { id, exportDir = "" } = add({ title: "réunion" });
+  assert.deepEqual(titles(), ["réunion"]);
+  store.rename(id, "Re\u0301union");
+  // Where capitals and accents are told apart, a link stands for the name that would lead there on other computers.
+  if (!existsSync(exportDir)) symlinkSync(store.load(id).exportDir!, exportDir);
+  assert.deepEqual(titles(), ["Re\u0301union"]);
+});
