@@ -83,6 +83,13 @@ test("each class of card has its own conditions", () => {
     ["another number than was said", "numeric", { said: "open branches in spring 60" }, {}, false],
     ["a number that the record lacks", "numeric", { recorded: "Open 45 branches" }, {}, false],
     ["the same number", "numeric", { recorded: "Open branches" }, {}, false],
+    [
+      "without a number",
+      "numeric",
+      { said: "stay where we are" },
+      { texts: ["Ok, we stay where we are"] },
+      true,
+    ],
     ["changed knowingly", "numeric", { onPurpose: true }, {}, false],
     ["settled", "historical", { settled: true }, {}, false],
     ["not worth it", "historical", { worthNow: false }, {}, false],

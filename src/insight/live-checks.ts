@@ -83,7 +83,8 @@ function holds(
         isRecorded &&
         numbersWithin(facts.recorded, record.text) &&
         numbersWithin(facts.said, texts[line]!) &&
-        contradiction(facts.recorded, facts.said).conflict
+        // "We keep delivering" contradicts without a number, whatever numbers stand around it.
+        (strongTyped(facts.said).length === 0 || contradiction(facts.recorded, facts.said).conflict)
       );
     case "commitment":
       if (ownerConflict) return differs;

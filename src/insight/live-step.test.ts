@@ -88,6 +88,17 @@ test("the same in Arabic", async () => {
   );
 });
 
+test("a card may name the earlier meeting by its date", async () => {
+  const { say, pass } = meeting([{ ...rollout, date: "2026-10-20", decisions: ["Buy an espresso machine"] }]);
+  say("So let's buy an espresso machine", "Good idea");
+  const text = "The espresso machine was already decided on 20 October";
+  const { texts } = await pass({
+    detect: [{ kind: "advice", type: "risk", text, at: "00:00", rec: "m1.d0", impact: "high" }],
+    verify: { p1: { said: "buy an espresso machine", conseq: true } },
+  });
+  assert.deepEqual(texts, [text]);
+});
+
 const idea = (text: string, at: string) => ({ kind: "question", type: "risk", text, at, impact: "high" });
 const matters = (said: string) => ({ said, conseq: true });
 
