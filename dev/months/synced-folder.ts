@@ -30,6 +30,11 @@ export function playSyncedFolder(policy: Policy) {
     mkdirSync(root, { recursive: true });
     /** Each file as it was here and there when both were last alike. */
     const known = new Map<string, string>();
+    // An earlier life has ended with everything synced.
+    for (const [path, version] of filesBelow(root)) {
+      known.set(path, version.digest);
+      if (!cloud.has(path)) cloud.set(path, version);
+    }
 
     /** `comes` tells which files arrive this time: large folders come in parts. */
     function sync(comes: (path: string) => boolean = () => true): void {
