@@ -88,6 +88,8 @@ test("an answer in the wrong types still gives readable minutes", () => {
         "Call Omar",
         { task: { title: "Pay" }, owner: ["Sara", "Lina"], due: 5, extra: 1 },
         { task: "Send", owner: "null", due: "None", priority: "null" },
+        { task: "Print", owner: "Not specified", due: "YYYY-MM-DD" },
+        { task: "أرسل", owner: "غير محدد" },
         null,
       ],
     },
@@ -105,6 +107,8 @@ test("an answer in the wrong types still gives readable minutes", () => {
       { task: "Call Omar" },
       { task: "Pay", owner: "Sara, Lina", due: "5", extra: 1 },
       { task: "Send", owner: null, due: null },
+      { task: "Print", owner: null, due: null },
+      { task: "أرسل", owner: null, due: null },
     ],
     risks: [],
   });
