@@ -197,8 +197,23 @@ const UPLOADED_FIELDS = new Set([
 const isDenied = (name: string): boolean => DENIED_FIELDS.has(name.toLowerCase());
 const levelOf = (value: unknown): LogLevel => (value === "warn" || value === "error" ? value : "info");
 
+/** Which screens and buttons somebody uses, told by other names. */
+const USAGE = new Set([
+  "app.card_commit",
+  "app.card_undo",
+  "app.first_start",
+  "app.home_shown",
+  "app.onboarding",
+  "reminder.action",
+  "reminder.confirmed",
+]);
+
 /** Product analytics belong to an account; everything else tells only whether the application works. */
-export const isAnalytics = (record: { ev: string }): boolean => /^(?:ui|usage)\./.test(record.ev);
+export const isAnalytics = ({ ev }: { ev: string }): boolean => /^(?:ui|usage)\./.test(ev) || USAGE.has(ev);
+
+/** What stays here after a No to analytics: all of them but the No itself. */
+export const needsYes = (record: { ev: string }): boolean =>
+  isAnalytics(record) && record.ev !== "usage.analytics";
 
 /** What of an event may go to the maker's server; null when the event stays here. Texts are taken whole or not at all. */
 export function uploadable(event: {

@@ -3,7 +3,7 @@ import type { EmitDiag } from "./diagnostics.ts";
 
 type Token = (typeof OB_STEP)[ObStep];
 
-/** How far people get in the welcome. It tells whether the application works, so no switch of analytics counts here. */
+/** How far people get in the welcome. The log keeps it whatever they chose; what may leave is decided there. */
 export function createWelcomeReport(emit: EmitDiag) {
   let last: Token | null = null;
   let via: "next" | "skip" | null = null;

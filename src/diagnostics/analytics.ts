@@ -7,7 +7,7 @@ import type { LogFields } from "../base/log.ts";
 import { oneOf } from "../base/one-of.ts";
 import type { UiState } from "../ui/index.ts";
 import type { Language } from "../words/language.ts";
-import { isAnalytics } from "./allowed-events.ts";
+import { isAnalytics, needsYes } from "./allowed-events.ts";
 import { type ControlId, ENABLED, makeEid, shape, type UsageEvent } from "./analytics-events.ts";
 import {
   controlFor,
@@ -114,7 +114,7 @@ export function createAnalytics(deps: AnalyticsDeps) {
   }
 
   function dropHeld(): void {
-    attempt(() => deps.dropQueued((record) => isAnalytics(record) && record.ev !== "usage.analytics"));
+    attempt(() => deps.dropQueued(needsYes));
   }
 
   function dropAll(reason: "account_changed" | "signed_out"): void {

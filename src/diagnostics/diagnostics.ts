@@ -22,6 +22,8 @@ export type DiagOptions = EnvironmentDeps & {
   disk?: () => string;
   /** Off: no event about how the application is used is ever queued. */
   productAnalytics?: boolean;
+  /** Whether the person shares how they use the application. */
+  sharesUsage?: () => boolean;
   ownerOf?: () => string | null;
   holdAnalyticsAtStart?: boolean;
 };
@@ -46,6 +48,7 @@ export function createDiag(options: DiagOptions) {
     queueFile: options.queueFile,
     ownerOf: options.ownerOf ?? (() => null),
     productAnalytics: options.productAnalytics ?? ENABLED,
+    sharesUsage: options.sharesUsage ?? (() => true),
     holdAnalyticsAtStart: options.holdAnalyticsAtStart ?? false,
     onSaveFailed: () => emit("diag.queue_save_failed", { code: "io" }, "warn"),
     client: () => {

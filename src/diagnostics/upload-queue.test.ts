@@ -93,6 +93,21 @@ test("records dropped while their batch is on its way take no unsent one with th
   ]);
 });
 
+test("after a No no press leaves, whatever its name; what tells whether the application works does", async (t) => {
+  const queueFile = join(tempFolder(t), "queue.json");
+  const pressed = ["ui.tap", "reminder.action", "reminder.confirmed", "app.first_start", "app.card_commit"];
+  const works = ["reminder.fired", "app.crash", "meeting.started", "usage.analytics"];
+  const before = testDiag({ queueFile, upload: offline });
+  for (const ev of pressed) before.diag.emit(ev);
+  assert.deepEqual(savedEvents(queueFile), pressed);
+
+  const { taken, upload } = server();
+  const { diag } = testDiag({ queueFile, upload, sharesUsage: () => false });
+  for (const ev of [...pressed, ...works]) diag.emit(ev);
+  await diag.flush();
+  assert.deepEqual(taken, [works]);
+});
+
 test("product analytics wait until their account is known, and never change hands", async (t) => {
   const queueFile = join(tempFolder(t), "queue.json");
   const { taken, upload } = server();

@@ -2,7 +2,7 @@ import { readFileSync, rmSync, statSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import type { LogFields, LogLevel } from "../base/log.ts";
-import { type DiagUploadRecord, isAnalytics, uploadable } from "./allowed-events.ts";
+import { type DiagUploadRecord, isAnalytics, needsYes, uploadable } from "./allowed-events.ts";
 
 const UPLOAD_MAX = 200;
 /** Product analytics never push out what tells that something is broken. */
@@ -31,6 +31,8 @@ type UploadQueueDeps = {
   /** The account that the queued product analytics belong to. */
   ownerOf: () => string | null;
   productAnalytics: boolean;
+  /** Whether the person shares how they use the application. */
+  sharesUsage: () => boolean;
   holdAnalyticsAtStart: boolean;
   onSaveFailed: () => void;
 };
@@ -49,7 +51,8 @@ export function createUploadQueue(deps: UploadQueueDeps) {
   let saveFailed = false;
   let timer: Timer | undefined;
 
-  const isRefused = (record: DiagUploadRecord) => !deps.productAnalytics && isAnalytics(record);
+  const isRefused = (record: DiagUploadRecord) =>
+    (!deps.productAnalytics && isAnalytics(record)) || (needsYes(record) && !deps.sharesUsage());
 
   function load(): void {
     if (loaded) return;

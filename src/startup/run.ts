@@ -161,6 +161,7 @@ export function openRun({
     queueFile: inDataDir("diagnostics-queue.json"),
     upload: (events) => run.account.sendDiagnostics(events),
     ownerOf: () => cfg.server.analytics?.acct ?? null,
+    sharesUsage: () => cfg.server.analytics?.off !== true,
     disk: () => band(freeBytes(meetingsRoot)),
     holdAnalyticsAtStart: true,
   });
