@@ -129,6 +129,10 @@ test("a verify answer counts only whole", () => {
     const quoted = read({ rec });
     assert.equal(quoted.ok && quoted.recorded, recorded);
   }
+  for (const owner of ["not specified", "لا أحد"]) {
+    const nobody = read({ owner });
+    assert.equal(nobody.ok && nobody.owner, null, owner);
+  }
   const broken = [
     { settled: undefined },
     { same: "true" },

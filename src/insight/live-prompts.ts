@@ -1,6 +1,7 @@
 import { cutText, oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
 import { objectIn } from "../base/json-answer.ts";
+import { fieldOf } from "../base/model-text.ts";
 import { oneOf } from "../base/one-of.ts";
 import { type CardCandidate, mmss } from "../record/index.ts";
 import { bare, secsOf } from "./followup-card.ts";
@@ -172,7 +173,6 @@ export function parseVerify(answer: string): VerifyFacts {
   if (!given || VERIFY_BOOL.some((flag) => typeof given[flag] !== "boolean")) return { ok: false };
   const { said, rec, owner } = given;
   if (typeof said !== "string" || (owner !== null && typeof owner !== "string")) return { ok: false };
-  const name = cutText(owner?.trim() ?? "", 60);
   return {
     ok: true,
     same: given.same === true,
@@ -181,7 +181,7 @@ export function parseVerify(answer: string): VerifyFacts {
     differs: given.differs === true,
     onPurpose: given.purpose === true,
     settled: given.settled === true,
-    owner: /^(?:null|none|nobody)?$/i.test(name) ? null : name,
+    owner: cutText(fieldOf(owner), 60) || null,
     consequential: given.conseq === true,
     decisionNear: given.near === true,
     worthNow: given.worth === true,
