@@ -124,6 +124,10 @@ test("what stands typed in a card as the meeting ends goes into the minutes, unl
       way === "ignored" || way === "emptied" ? [] : [["action", answer]],
       way,
     );
+    const next = { ...recording(1), live: { ...live!, meetingId: "the next one" } };
+    await page.push(next);
+    await page.push(ends);
+    assert.equal(page.sent().filter(([name]) => name === "action").length, way === "emptied" ? 0 : 1);
   }
 });
 

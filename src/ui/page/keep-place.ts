@@ -40,6 +40,8 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   let isGoingUp = false;
   /** Words that were typed into a card and never sent, by their field's key: they wait for the card. */
   const unsent = new Map<string, string>();
+  /** The last recording, whose cards they are. */
+  let recorded: string | undefined;
 
   function typedNow(): Map<string, string> {
     const fields = [...root.querySelectorAll<HTMLInputElement>("[data-f]")];
@@ -60,7 +62,14 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
 
   /** `isNew`: another screen is drawn, which starts afresh. `created`: the elements that the drawing has made. */
   function restore({ typed, focus, control, stood }: PageSnapshot, isNew: boolean, created: Element[]): void {
+    const meeting = state()?.live?.meetingId ?? recorded;
     for (const [key, words] of typed) if (CARD_FIELD.test(key)) unsent.set(key, words);
+    // Another meeting's cards may have the same ids.
+    if (meeting !== recorded) {
+      for (const key of unsent.keys()) typed.delete(key);
+      unsent.clear();
+    }
+    recorded = meeting;
     if (typed.size > 0 || unsent.size > 0 || focus?.key)
       for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]")) {
         const key = fieldKey(field);
