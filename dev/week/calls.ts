@@ -2,7 +2,7 @@ import type { Use } from "./computer.ts";
 import { HABITS, type Habit, MUTES_AND_TURNS_AWAY, type State, TURNS_AWAY, WAITS } from "./habits.ts";
 import type { Hands, World } from "./hands.ts";
 import type { Scene } from "./scenes.ts";
-import { BROWSERS, FREE_WHEN_MUTED, hasCode, SERVICES, type Service, TEAMS } from "./services.ts";
+import { BROWSERS, FREE_WHEN_MUTED, keepsTitle, SERVICES, type Service, TEAMS } from "./services.ts";
 import type { createWishes } from "./wishes.ts";
 
 type Live = { scene: Scene; use: Use; service: Service; isListener: boolean; is: State[] };
@@ -156,7 +156,7 @@ export function createCalls(
     show(next);
     // Until then they may only have looked at its page.
     next.scene.hiddenUntil = Math.max(next.scene.hiddenUntil, clock.now() + MINUTE);
-    if (nextService === service && !hasCode(service))
+    if (nextService === service && !keepsTitle(service))
       next.scene.excuse = "joined before the last one was left, whose page may have taken another name";
     void forSeconds(5, 50).then(() =>
       during(next, "turns to something else", often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY),

@@ -23,8 +23,8 @@ export const FREE_WHEN_MUTED = [TEAMS, SAFARI, FIREFOX];
 const meetCode = (n: number) =>
   `abc-defg-${[n / 676, n / 26, n].map((at) => String.fromCharCode(97 + (at % 26))).join("")}`;
 
-/** Its titles tell each call from every other; other pages may change theirs. */
-export const hasCode = ({ title }: Service) => /\w{3}-\w{4}-\w{3}/.test(title(0));
+/** Its pages keep their titles; those of others may change in the midst of a call. */
+export const keepsTitle = ({ title }: Service) => title(0).startsWith("Meet - ");
 
 export const SERVICES: Record<string, Service> = {
   zoom: { app: "us.zoom.xos", title: () => "Zoom Meeting", inCalendar: true },

@@ -6,6 +6,7 @@ import { tempFolder } from "../base/testing/temp-folder.ts";
 import { appFile } from "../platform/index.ts";
 import { type CallRules, readCallRules, recordingRules, T_DEFAULT } from "./call-rules.ts";
 import { compileRules, fitsAny } from "./compile-rules.ts";
+import { matchTitle } from "./windows.ts";
 
 const shipped = (file: string) => JSON.parse(readFileSync(file, "utf8")) as CallRules;
 const files = { macOS: shipped(appFile("callRules")), Windows: shipped(appFile("callRulesWindows")) };
@@ -118,5 +119,21 @@ test("the shipped rules tell a call's window from the program's other windows", 
     const app = apps.find((each) => fitsAny(bundle, each.match));
     assert.ok(app, bundle);
     assert.equal(app.titleRes.find(({ re }) => re.test(title))?.label, call, `${bundle}: ${title}`);
+  }
+});
+
+test("the shipped rules know a page by its code, else by its name, whatever the browser adds", () => {
+  const cases: [title: string, key: string | null, name: string | undefined][] = [
+    ["Meet - abc-defg-hij - Google Chrome", "abc-defg-hij", undefined],
+    ["(2) Meet – Weekly sync – Camera recording – Google Chrome", null, "Weekly sync"],
+    ["Meet - Weekly sync", null, "Weekly sync"],
+    ["Weekly sync | Microsoft Teams", null, undefined],
+  ];
+  for (const rules of Object.values(files)) {
+    const { titleRes } = compileRules(rules).apps.find(({ surface }) => surface === "browser")!;
+    for (const [title, key, name] of cases) {
+      const page = matchTitle([title], titleRes);
+      assert.deepEqual([page?.key, page?.name], [key, name], title);
+    }
   }
 });

@@ -23,7 +23,7 @@ const RULES: CallRules = {
     { id: "private", name: "Private", policy: "never", titles: [{ re: "." }] },
   ],
   browserTitles: [
-    { re: "^Meet", label: "Google Meet", keyRe: "Meet - (\\w)" },
+    { re: "^Meet", label: "Google Meet", keyRe: "Meet - (?:(\\w)$|(\\w+))" },
     { re: "^Zoom Meeting", label: "Zoom", nameless: true },
   ],
 };
@@ -585,6 +585,21 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(30);
       },
       [],
+    ],
+    [
+      "the next call, whose page was looked at in this one, after a No",
+      (c) => decline(c, "chrome", "Meet - Weekly"),
+      async (c) => {
+        for (const name of ["Meet - Budget", "Meet - Weekly"]) {
+          c.title("chrome", name);
+          await c.wait(20);
+        }
+        c.app("chrome", false);
+        c.title("chrome", "Home");
+        await c.wait(20);
+        await record(c, "chrome", "Meet - Budget");
+      },
+      ["countdown Google Meet", "records", "closed"],
     ],
     [
       "the next call's page in a window beside it",

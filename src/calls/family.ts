@@ -141,6 +141,7 @@ export function isSameCall(
 ): boolean | undefined {
   if (key && page.key) return key === page.key;
   if (known && known.label !== page.label) return false;
+  if (known?.name && page.name && known.name !== page.name) return false;
   // A window may change its name while it is there.
   if (names.length === 0 || leftAt === undefined) return true;
   if (!names.includes(nameIn(page))) return false;
