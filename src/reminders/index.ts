@@ -1,2 +1,3 @@
+export { isForgotten } from "./forgotten-pause.ts";
 export type { OpenReminder, ReminderNote } from "./notes.ts";
 export { createReminders, type Reminders } from "./scheduler.ts";

@@ -3,13 +3,15 @@ import { within } from "../base/within.ts";
 import type { Device } from "../client/index.ts";
 
 const PHONES = ["ios", "iphone", "ipad", "ipados", "android"];
+/** A phone that was sold, or has lost the application, stays in the account's list and rings no more. */
+const GONE_MS = 14 * 24 * 3_600_000;
 const KNOWN_FOR_MS = 6 * 3_600_000;
 /** A reminder doesn't wait longer than this for a line that has stalled. */
 const PATIENCE_MS = 3000;
 
 type PhonesDeps = {
   clock: Clock;
-  devices(): Promise<Pick<Device, "platform">[]>;
+  devices(): Promise<Pick<Device, "platform" | "lastSeenAt">[]>;
   /** What was last known; null: nothing. */
   last(): boolean | null;
   learned(hasPhone: boolean): void;
@@ -23,10 +25,15 @@ export function createPhones({ clock, devices, last, learned }: PhonesDeps) {
 
   async function read(): Promise<void> {
     const asked = account;
-    const platforms = (await devices()).map(({ platform }) => String(platform).toLowerCase());
+    const all = await devices();
     if (asked !== account) return;
     readAt = clock.now();
-    learned(platforms.some((platform) => PHONES.includes(platform)));
+    const isGone = (seenAt: string | null | undefined) => readAt - Date.parse(seenAt ?? "") > GONE_MS;
+    learned(
+      all.some(
+        ({ platform, lastSeenAt }) => PHONES.includes(String(platform).toLowerCase()) && !isGone(lastSeenAt),
+      ),
+    );
   }
 
   return {

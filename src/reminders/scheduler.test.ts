@@ -91,6 +91,20 @@ const DAYS: Day[] = [
     told: ["11:01 bank", "11:01 call"],
   },
   {
+    name: "what a whole day's recording held was not missed; what fell due while the computer slept in it was",
+    tasks: [task("bank", "08:00"), task("report", "08:00", { day: 4 })],
+    async goes({ record, until, sleepUntil }) {
+      await record(true);
+      await until("17:00");
+      await record(false);
+      await record(true);
+      await until("08:10", 4);
+      await sleepUntil("17:00", 4);
+      await record(false);
+    },
+    told: ["17:00 bank", `17:00 ${MISSED} 1`],
+  },
+  {
     name: "quiet hours put off all but exact times, and nothing of it is missed",
     tasks: [
       task("bank", "22:30", until("23:59")),
@@ -202,6 +216,46 @@ test("a new time reminds anew; a time that has been dealt with never does", asyn
   store.act("call", "unmute");
   await until("12:00");
   assert.deepEqual(told, ["10:00 bank", "10:30 bank"]);
+});
+
+test("a phone that hasn't been seen for weeks silences nothing", async (t) => {
+  for (const [lastSeenAt, told] of [
+    [at("08:00", 1).toISOString(), "10:00 bank (silent)"],
+    [undefined, "10:00 bank (silent)"],
+    ["2026-10-01", "10:00 bank"],
+  ] as const) {
+    const devices = ["macOS", { platform: "iOS", ...(lastSeenAt && { lastSeenAt }) }];
+    const computer = await aComputer(t, { tasks: [task("bank", "10:00")], devices });
+    await computer.until("10:00");
+    assert.deepEqual(computer.told, [told]);
+  }
+});
+
+test("the second person of a day at a computer has all of their reminders", async (t) => {
+  const { server, store, told, until } = await aComputer(t, {
+    tasks: [task("bank", "10:00"), task("call", "10:00")],
+    rules: { maxPerDay: 1, digest: true },
+  });
+  await until("10:00");
+  store.clear();
+  server.tasks = [task("offer", "11:00")];
+  await store.refresh();
+  await until("12:00");
+  assert.deepEqual(told, [
+    "08:00 Today's tasks: 2",
+    ...["10:00 bank", "10:00 More reminders today: 1"],
+    ...["10:00 Today's tasks: 1", "11:00 offer"],
+  ]);
+});
+
+test("a plan that stays as it was is reported once", async (t) => {
+  const { events, store, until } = await aComputer(t, { tasks: [task("bank", "10:00")] });
+  const reported = () => events.filter((event) => event === "reminder.planned").length;
+  await until("08:00");
+  await store.refresh();
+  assert.equal(reported(), 1);
+  store.act("bank", "reschedule", { remindAt: at("11:00").toISOString() });
+  assert.equal(reported(), 2);
 });
 
 test("switched off, nothing reminds; switched on again, only what is still ahead", async (t) => {

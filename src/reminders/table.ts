@@ -27,7 +27,7 @@ export type ReminderTable = {
   open: { id: string; due: number | null; status: Commitment["status"] }[];
   /** The reminder time that an item has been dealt with for: shown, or passed over. */
   fired: Map<string, number>;
-  /** Not before this moment; 0 for what a recording held up until it ended. */
+  /** Not before this moment. */
   deferred: Map<string, number>;
   /** Waiting for the end of a recording. */
   held: Set<string>;

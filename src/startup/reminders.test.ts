@@ -15,7 +15,9 @@ test("a Mac's reminder waits for the end of a recording, and its buttons and cli
   const clock = movedClock(new Date(2026, 10, 3, 9).getTime());
   const folder = tempFolder(t);
   const did: string[] = [];
-  const store = Object.assign(new EventEmitter(), { isOn: true, active: () => store.isOn });
+  const store = Object.assign(new EventEmitter(), {
+    ...{ isOn: true, cur: {}, active: (): boolean => store.isOn },
+  });
   const run = {
     ...{ clock, desktop, platform: { id: "darwin" }, lang: () => "en", cfg: { server: {} } },
     ...{ log: { log() {}, warn() {} }, diag: { emit() {} }, inDataDir: (name: string) => join(folder, name) },
@@ -68,6 +70,16 @@ test("a Mac's reminder waits for the end of a recording, and its buttons and cli
   tasks.act("offer", "reopen");
   await remindAgain();
   assert.ok(shown());
+
+  Object.assign(store, { isOn: true, cur: { paused: { since: clock.now() } } });
+  shown()!.press("Done");
+  tasks.act("offer", "reopen");
+  await remindAgain();
+  await clock.advance(28 * 60_000);
+  assert.equal(shown(), undefined, "somebody may go on with the meeting");
+  await clock.advance(8 * 60_000);
+  assert.ok(shown(), "nobody does");
+
   tasks.clear();
   await settle();
   assert.equal(shown(), undefined, "whoever signs in next neither sees it nor answers it");

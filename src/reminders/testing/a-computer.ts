@@ -11,7 +11,7 @@ type Given = {
   lang?: "en" | "ar";
   platformId?: string;
   /** Absent: the server can't be asked; null: it never answers. */
-  devices?: string[] | null;
+  devices?: (string | { platform: string; lastSeenAt?: string })[] | null;
   /** Where a run before this one left its files. */
   folder?: string;
   isAway?: boolean;
@@ -93,7 +93,7 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
     async devices() {
       if (devices === null) await new Promise(() => {});
       if (!devices) throw new ApiError("network");
-      return devices.map((platform) => ({ platform }));
+      return devices.map((device) => (typeof device === "string" ? { platform: device } : device));
     },
     deviceId: () => "this-computer",
     platformId,
