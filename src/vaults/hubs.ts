@@ -1,5 +1,5 @@
 import { readdirSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { type MadeFor, markOf, pageIn, renewed, signIn } from "./own-lines.ts";
 import { type NoteDigest, notesIn } from "./read-note.ts";
@@ -141,7 +141,7 @@ function leave(file: string, madeFor: MadeFor): void {
   const page = pageIn(text);
   let left = text;
   for (const name of REGIONS) if (findRegion(left, name)) left = withRegion(left, name, "", madeFor);
-  if (findRegion(text, "meetings") && isUntouched(left)) {
+  if (findRegion(text, "meetings") && isUntouched(left, [page, basename(file, ".md")])) {
     rmSync(file);
     return;
   }
@@ -152,12 +152,14 @@ function leave(file: string, madeFor: MadeFor): void {
   );
 }
 
-/** What stands in a region once our lines are gone is its owner's. */
-const isUntouched = (text: string): boolean =>
-  REGIONS.every((name) => !findRegion(text, name)?.body) &&
-  withoutRegions(text, REGIONS)
-    .replace(/^# .*\n\s*## My notes[^\S\n]*$/m, "")
-    .trim() === "";
+/** What stands in a region once our lines are gone is its owner's, and so is a heading that says more than the name. */
+function isUntouched(text: string, names: (string | undefined)[]): boolean {
+  const isEmpty = REGIONS.every((name) => !findRegion(text, name)?.body);
+  const left = withoutRegions(text, REGIONS).trim();
+  const heading = /^# (.*)\s+## My notes$/.exec(left)?.[1]?.trim();
+  const isName = names.some((name) => name !== undefined && fileKey(name) === fileKey(heading ?? ""));
+  return isEmpty && (left === "" || isName);
+}
 
 const meetingsBody = (notes: NoteDigest[]): string =>
   [`## Meetings (${notes.length})`, "", ...notes.map((note) => `- ${note.link}`)].join("\n");

@@ -73,9 +73,11 @@ test("a hub that its owner wrote in outlives its last meeting, whatever became o
   assert.match(kept, /<!-- meetings:end -->[\s\S]*\n## My notes\n\nAsk \$& about \$1\n$/);
   assert.equal(kept.match(/meetings:end/g)?.length, 1);
 
+  writeFileSync(at("Topics/hiring.md"), read("Topics/hiring.md").replace("# hiring", "# hiring, until June"));
   for (const meeting of [budget, hiring]) meeting.summary = minutes({ tags: ["plans"] });
   await sync(budget, hiring);
-  assert.deepEqual(readdirSync(at("Topics")), ["budget.md", "plans.md"]);
+  assert.deepEqual(readdirSync(at("Topics")), ["budget.md", "hiring.md", "plans.md"]);
+  assert.match(read("Topics/hiring.md"), /^# hiring, until June\n/);
   assert.deepEqual(readdirSync(at("People")), []);
   const left = read("Topics/budget.md");
   assert.match(left, /## Meetings \(0\)\n\nNo meeting is linked to this any more\./);
