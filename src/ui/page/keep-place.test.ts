@@ -196,6 +196,9 @@ test("a new writing style stays in its field while it is saved, and when that fa
   await page.click('[data-a="tone:reset"]');
   await push({ tone: "From another device.", saving: true });
   assert.equal(await value(), "");
+  await page.push({ ...home, ...settingsWith({ tone: "From another device." }) });
+  await push({ tone: "From another device." });
+  assert.equal(await value(), "From another device.", "an emptied field hides nothing later");
 });
 
 for (const place of ["list", "search"])

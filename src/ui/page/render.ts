@@ -134,7 +134,9 @@ export function createRender(needs: Needs) {
     if (now.view !== "settings") ui.prof = null;
     // While somebody types, a blank at the end is the beginning of the next word.
     const typed = now.view === "settings" ? ui.tone : ui.tone?.trim();
-    if (typed === now.settings?.writing?.tone) delete ui.tone;
+    // An emptied field holds nothing to be kept, and would hide what is saved.
+    const isGivenUp = now.view !== "settings" && typed === "";
+    if (typed === now.settings?.writing?.tone || isGivenUp) delete ui.tone;
   }
 
   /** A card enters once, however often its element is made. */
