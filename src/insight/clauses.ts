@@ -58,10 +58,7 @@ const joinedSubject = (word: string | undefined): boolean =>
 const joinedDenial = (word: string): boolean => /^[وف]/.test(word) && NEG_AR.has(word.slice(1));
 
 export const clausesOf: (text: string) => readonly Clause[] = remembered((text) => {
-  const plain = NOT_NEG.reduce(
-    (rest, phrase) => rest.replace(phrase, " "),
-    fold(text).replace(/[’‘`]/g, "'"),
-  );
+  const plain = NOT_NEG.reduce((rest, phrase) => rest.replace(phrase, " "), fold(text));
   // A point or a colon before a digit belongs to a number or a time.
   const sentences = plain.split(/[;!?؛؟\r\n]|[.:](?!\d)|\s[-–—]+\s/);
   return sentences.flatMap(clausesIn);

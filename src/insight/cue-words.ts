@@ -75,9 +75,11 @@ export const CONSEQ = [
   "امتثال|تدقيق|العميل|العملاء|اطلاق|الاطلاق|تسليم|موعد نهايي|استرداد|الميزانيه|ريال|مليون|الف|مجلس|الوزاره",
 ];
 
-/** Somebody takes the task. */
+/** Somebody takes the task; "I can't" and "let me share my screen" take none. */
 export const OWNER = [
-  "i'?ll|i will|i can|i'?m on it|leave it with me|on me|i take|i own|i'?ll handle|let me",
+  "(?:i'?ll|i will)(?! never| not| have to| be (?:late|away|off|back|gone|quick)| share (?:my|the) screen| show you)",
+  "i can(?!'?t| not| see(?! to)| hear| imagine| understand)|i'?m on it|leave it with me|on me|i take|i own",
+  "let me(?!(?: just)? (?:know|see(?! to)|show|share|think|finish|say|tell you|guess|open|check the (?:next|time)))",
   "انا اتكفل|اتكفل|ابشر|ابشري|انا ارسل|انا اجهز|انا اتابع|برسل|بجهز|بتابع|بخلص|بكلم|ان شاء الله اسويها",
 ];
 

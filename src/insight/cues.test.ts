@@ -41,6 +41,10 @@ test("a task is taken, or left to nobody", () => {
   const said: [string, string][] = [
     ["I'll send it", "taken"],
     ["we need to sign, I'll do it", "taken"],
+    ["Let me just call them", "taken"],
+    ["I can’t this week", ""],
+    ["I can see it now, I'll be late tomorrow", ""],
+    ["Let me just share my screen, and let me know if it works", ""],
     ["Someone has to call the bank", "left"],
     ["لازم نرسل العقد", "left"],
     ["خليها علي", "taken"],

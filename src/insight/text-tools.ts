@@ -5,7 +5,7 @@ import { remembered } from "./remembered.ts";
  * words with light stems, and likeness.
  */
 
-/** One form for all spellings of a text: no accents or short vowels, Western digits, bare alef, lower case. */
+/** One form for all spellings of a text: no accents or short vowels, Western digits, one apostrophe, bare alef, lower case. */
 export function fold(text: string | null | undefined): string {
   return (text ?? "")
     .normalize("NFKD")
@@ -14,6 +14,7 @@ export function fold(text: string | null | undefined): string {
     .replace(/[آأإٱ]/g, "ا")
     .replaceAll("ة", "ه")
     .replaceAll("ى", "ي")
+    .replace(/[’‘`]/g, "'")
     .toLowerCase();
 }
 
