@@ -62,7 +62,9 @@ export const CHANGE = [
   "instead of|rather than|we'?re changing|we changed|change of plan|new plan|i know we said|we said .{0,40} but",
   "we decided to move|switch(?:ing)? to|moving (?:it )?to|revis(?:e|ing|ed) (?:the|our)|update(?:d)? the decision",
   "no longer",
-  "بدل|بدال|غيرنا|بنغير|نغير|عدلنا|نعدل|صار الحين|قررنا ننقل|ادري قلنا|اعرف اننا قلنا|صحيح قلنا",
+  // «بدل السكن» is an allowance.
+  "بدل(?! (?:ال)?(?:سكن|نقل|مواصلات|ايجار|جوال|هاتف|اتصالات?|طعام|وجبات|انتداب|تذاكر|سفر|تعليم|خطر|فاقد|تالف))",
+  "بدال|غيرنا|بنغير|نغير|عدلنا|نعدل|صار الحين|قررنا ننقل|ادري قلنا|اعرف اننا قلنا|صحيح قلنا",
   "كنا قلنا .{0,30} بس|الحين صار|بعد التعديل|القرار الجديد|خطه جديده",
 ];
 

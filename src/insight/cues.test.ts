@@ -61,11 +61,10 @@ test("a task is taken, or left to nobody", () => {
 });
 
 test("changes, consequences, settled matters and names", () => {
-  assert.deepEqual(["We said May, but June is better", "بدل المكتب", "بدلة"].map(intentional), [
-    true,
-    true,
-    false,
-  ]);
+  assert.deepEqual(
+    ["We said May, but June is better", "بدل المكتب", "بدلة", "بدل السكن ثلاثة آلاف"].map(intentional),
+    [true, true, false, false],
+  );
   assert.deepEqual(["الهيئة تطلبه", "a fine idea", "finest"].map(consequential), [true, true, false]);
   assert.deepEqual(["It's already paid", "استلمنا الرد", "استلمناها"].map(resolvedCue), [true, true, false]);
   const names: [string, string, boolean][] = [
