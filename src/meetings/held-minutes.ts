@@ -31,9 +31,13 @@ export function setCloud(store: Meetings, value: string, allow: boolean): void {
   store.emit("cloud-answer", org, allow);
   // Its minutes may be on their way since an answer of a moment ago: then only the row still says that it is held.
   const isHeld = (row: MeetingListRow) => row.status === "done" && row.pending && orgKey(row.org) === org;
-  for (const meeting of meetingsWhere(store, isHeld).filter(({ pending }) => pending)) {
+  for (const meeting of meetingsWhere(store, isHeld)) {
+    // Only its owner can answer for it.
+    if (!meeting.pending || store.remote?.isForeign?.(meeting)) continue;
     if (allow) {
       delete meeting.ruled;
+      // The application may end before it comes to this meeting.
+      store.save(meeting, false);
       store.release(meeting);
     } else hold(store, meeting, store.gate(meeting) ?? "local");
   }
