@@ -1,7 +1,7 @@
 import { readdirSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { type MadeFor, markOf, pageIn, renewed, signIn } from "./own-lines.ts";
+import { type MadeFor, markOf, pageIn, renewed, signIn, withoutTopics } from "./own-lines.ts";
 import { type NoteDigest, notesIn } from "./read-note.ts";
 import { findRegion, region, setRegion, withoutRegions } from "./regions.ts";
 import { renamedPages } from "./renamed-pages.ts";
@@ -188,8 +188,6 @@ function topicRegions({ name, notes }: Hub, topics: Hubs): Record<RegionName, st
     decisions: listBody("Decisions", decisions),
   };
 }
-
-const withoutTopics = (text: string): string => text.replace(/ → (?:\[\[[^\]]*\]\] ?)+$/, "");
 
 function relatedTopics(name: string, notes: NoteDigest[], topics: Hubs): string[] {
   const own = fileKey(name);

@@ -69,6 +69,10 @@ function withTheirTick(ours: string, theirs: string, wasTicked: () => boolean): 
     : ours.replace(BOX, `$1${tickIn(theirs)}$3`);
 }
 
+/** A task or a decision without the topics behind it, which become known later, and on one computer before the other. */
+export const withoutTopics = (line: string): string => line.replace(/ → (?:\[\[[^\]]*\]\] ?)+$/, "");
+const taskIn = (line: string): string => wordsOf(withoutTopics(line), asNamed);
+
 export const unsigned = (text: string): string => text.replace(SIGNED, "");
 export const sign = (marks: readonly string[], page?: string): string =>
   `<!-- Kavo's lines${page ? ` for ${page}` : ""}: ${marks.join("")} -->`;
@@ -122,13 +126,22 @@ export function bringInto(theirs: Lines, next: Lines, before: string[]): string 
   const news = new Set(ours.added.flat().map((line) => wordsOf(line, asNamed)));
   news.delete("");
   const written = new Set(before);
+  const withTick = (line: string, place: number) =>
+    withTheirTick(line, own.kept[place]!, () => written.has(doneMark(before[place]!)));
+  /** The places of tasks that have only got other topics. */
+  const rewritten = new Map<string, number>();
+  for (const [place, line] of own.kept.entries())
+    if (line && ours.kept[place] === undefined && BOX.test(line)) rewritten.set(taskIn(line), place);
+  const ourLine = (line: string) => {
+    const place = rewritten.size > 0 ? rewritten.get(taskIn(line)) : undefined;
+    return place === undefined ? line : withTick(line, place);
+  };
   const lines: string[] = [];
   for (let place = 0; place <= before.length; place++) {
     const theirLines = own.added[place]!.filter((line) => !news.has(wordsOf(line, asNamed)));
-    lines.push(...ours.added[place]!, ...theirLines);
-    const [kept, theirLine] = [ours.kept[place], own.kept[place]];
-    if (kept !== undefined && theirLine !== undefined)
-      lines.push(withTheirTick(kept, theirLine, () => written.has(doneMark(before[place]!))));
+    lines.push(...ours.added[place]!.map(ourLine), ...theirLines);
+    const kept = ours.kept[place];
+    if (kept !== undefined && own.kept[place] !== undefined) lines.push(withTick(kept, place));
   }
   return lines.join("\n");
 }

@@ -94,9 +94,12 @@ test("a tick made in a note stays until the application has another", async (t) 
   writeFileSync(note, readFileSync(note, "utf8").replace("- [ ] Write", "- [x] Write"));
   await sync(other);
   assert.match(read("Actions.md"), /Nothing is open\.\n\nDone so far: 1\n/);
+  const graph = { topics: ["budget"], discussed: [], decisions: [], related: [] };
   // Each is a change, on either side, and what stands in the note then.
   const steps: [change: () => void, isTicked: boolean][] = [
     [() => Object.assign(plan, { title: "Costs" }), true],
+    // Its line gets links to the topics that it belongs to.
+    [() => Object.assign(plan.summary!, { graph: { ...graph, actions: [["budget"]] } }), true],
     [() => Object.assign(plan, { todo: { 0: true } }), true],
     [() => Object.assign(plan, { todo: { 0: false } }), false],
     [() => tick("[x]"), true],
