@@ -141,6 +141,7 @@ test("the room settles a candidate by correcting, answering or taking it", () =>
     ["the recorded number again", "numeric", ["No, 40 branches"], true],
     ["another number", "numeric", ["Yes, 50 branches"], false],
     ["changed knowingly", "numeric", ["The branches: the new plan is 50 branches in May"], true],
+    ["a contract that contradicts it", "numeric", ["The 50 branches are already signed"], false],
     ["about something else", "numeric", ["40 chairs"], false],
     ["somebody takes it", "commitment", ["I'll open the branches"], true],
     ["it is settled", "other", ["The branches open, that's sorted"], true],

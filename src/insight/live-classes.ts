@@ -167,9 +167,9 @@ export function selfRepair(
   const saysRecorded = (line: LiveLine) => strongTyped(line.text).some(({ v }) => recorded.has(v));
   const isAgainstRecord = g.status === "numeric" || g.status === "historical";
 
+  // What was signed or paid against the record makes it no truer.
   const settles = (line: LiveLine) =>
-    (isAgainstRecord && (intentional(line.text) || saysRecorded(line))) ||
-    resolvedCue(line.text) ||
+    (isAgainstRecord ? intentional(line.text) || saysRecorded(line) : resolvedCue(line.text)) ||
     (g.status === "commitment" && ownedHere(line.text));
   const isOnTopic = (line: LiveLine) =>
     sim(text, line.text) >= 0.34 || contentTokens(line.text).filter((word) => topic.has(word)).length >= 2;
