@@ -114,7 +114,7 @@ test("what stands typed in a card as the meeting ends goes into the minutes, unl
     await page.push({ ...recording(3), live: { ...live!, status: "transcribing" } });
     const inTime = page.sent().length;
     await page.push({ ...recording(3), live: { ...live!, status: "summarizing" } });
-    await page.push(ends);
+    if (way === "elsewhere") await page.push(ends);
     const actionId = needsAction.find(({ kind }) => kind === "task")!.id;
     const answer = { meetingId, actionId, decision: "confirm", edits: { owner: "Sara" } };
     const told = page.sent().slice(before);
@@ -124,8 +124,8 @@ test("what stands typed in a card as the meeting ends goes into the minutes, unl
       way === "ignored" || way === "emptied" ? [] : [["action", answer]],
       way,
     );
-    const next = { ...recording(1), live: { ...live!, meetingId: "the next one" } };
-    await page.push(next);
+    // It may begin while these minutes are being written, and its cards have the same ids.
+    await page.push({ ...recording(1), live: { ...live!, meetingId: "the next one" } });
     await page.push(ends);
     assert.equal(page.sent().filter(([name]) => name === "action").length, way === "emptied" ? 0 : 1);
   }

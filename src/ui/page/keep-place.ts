@@ -26,9 +26,12 @@ const CARD_FIELD = /^(?:card|task)-(.+)\|edits\.(\w+)$/;
 
 type LiveAnchor = live.Anchor & { ids: string[]; lens: string | null; heard: live.FirstHeard };
 
-/** Each screen, and each meeting's minutes, is a place of its own. */
-export const screenKey = (state: UiState | null): string =>
-  state ? `${state.view}|${state.view === "meeting" ? (state.meeting?.id ?? "") : ""}` : "";
+/** Each screen is a place of its own, and so is each meeting's, in progress or with its minutes. */
+export function screenKey(state: UiState | null): string {
+  if (!state) return "";
+  const id = state.view === "meeting" ? state.meeting?.id : state.view === "live" && state.live?.meetingId;
+  return `${state.view}|${id || ""}`;
+}
 
 export type Place = ReturnType<typeof createPlace>;
 
