@@ -9,6 +9,8 @@ import * as rules from "./card-rules.ts";
 
 const SAMPLES = 6;
 const SWALLOW_CLICKS_MS = 400;
+/** A card that was last moved so long ago isn't flung. */
+const STILL_MS = 200;
 /** A trackpad gesture is over after this long without an event. */
 const WHEEL_END_MS = 150;
 /** What still comes of a swipe's momentum moves nothing. */
@@ -159,12 +161,15 @@ export function createCardHand(needs: CardHandNeeds) {
     paint(drag);
   }
 
-  function up(event: { pointerId?: number }, cancelled = false): void {
+  function up(event: { pointerId?: number; timeStamp?: number }, cancelled = false): void {
     const one = drag;
     if (!one || (event.pointerId !== undefined && event.pointerId !== one.pointer)) return;
     drag = null;
     if (!one.started) return;
     noClicksUntil = clock.now() + SWALLOW_CLICKS_MS;
+    // Who holds the card still for a moment, and then lets go, has thought better of it.
+    const last = one.samples.at(-1)!;
+    if ((event.timeStamp ?? 0) - last.at > STILL_MS) one.samples = [last];
     letGo(one, null, cancelled);
   }
 

@@ -63,19 +63,19 @@ async function liveCards(t: { after(run: () => unknown): void }, lang: Language 
     }
     if (release) await page.mouse("mouseReleased", x + dx, y, { button: "left", clickCount: 1 });
   }
-  /** Two moves within so many milliseconds, which a busy computer hands over at once. */
-  const fling = (id: string, dx: number, ms = 10) =>
+  /** Two moves within so many milliseconds, which a busy computer hands over at once; then it may be held still. */
+  const fling = (id: string, dx: number, ms = 10, stillMs = 0) =>
     page.run(`{
       const card = document.querySelector('${cardOf(id)}');
-      const send = (type, share) => {
+      const send = (type, share, late = 0) => {
         const place = { pointerId: 7, pointerType: "touch", clientX: ${dx} * share, clientY: 9 };
         const event = new PointerEvent(type, { bubbles: true, ...place });
-        Object.defineProperty(event, "timeStamp", { value: 1000 + ${ms} * share });
+        Object.defineProperty(event, "timeStamp", { value: 1000 + ${ms} * share + late });
         card.dispatchEvent(event);
       };
       send("pointerdown", 0);
       for (const share of [0.5, 1]) send("pointermove", share);
-      send("pointerup", 1);
+      send("pointerup", 1, ${stillMs});
     }`);
   return { ...page, state, shown, cardOf, snack, answers, drag, fling };
 }
@@ -120,6 +120,8 @@ test("Undo brings a card back to its place, and so does a failure", async (t) =>
   const page = await liveCards(t);
   await page.push(page.state(["a", "b", "c"]));
   await page.fling("b", 60, 240);
+  await page.wait(500);
+  await page.fling("b", 60, 10, 600);
   assert.deepEqual(page.answers(), [], "not far enough: it springs back");
   await page.wait(500);
   await page.click(`${page.cardOf("b")} [data-leave="l"]`);
