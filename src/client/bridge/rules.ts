@@ -19,6 +19,8 @@ import { byServerId } from "./find-meeting.ts";
 type RulesDeps = {
   /** Null while nobody is signed in. */
   getMe(): Me | null;
+  /** Whose session this is, as long as the account's record could not be read. */
+  sessionOwner(): string | undefined;
   log: LogEvent;
   /** A guest needs an account; the reason is the server's word, where there is one. */
   onSigninRequired(reason?: string): void;
@@ -52,12 +54,15 @@ export const isLeftBy = (
 export type Rules = ReturnType<typeof createRules>;
 
 /** Whether a meeting's text may go to the server now: the owner's will, the organisation's, the account's. */
-export function createRules({ getMe, log, onSigninRequired }: RulesDeps) {
+export function createRules({ getMe, sessionOwner, log, onSigninRequired }: RulesDeps) {
   /** Meetings for which the server wants the guest to sign in. */
   const refused = new Set<string>();
 
   /** Such a meeting waits for its own: nobody's text goes out under another's name. */
-  const isForeign = (meeting: Owned): boolean => isOfAnother(meeting, getMe());
+  function isForeign({ server }: Owned): boolean {
+    const owner = getMe()?.user.id ?? sessionOwner();
+    return owner !== undefined && server?.user !== undefined && server.user !== owner;
+  }
 
   /**
    * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may
