@@ -131,6 +131,32 @@ test("what stands typed in a card as the meeting ends goes into the minutes, unl
   }
 });
 
+test("a task that is being written waits for its person while they look at another screen", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["home: upcoming, a task being added"]!("en");
+  const settings = { ...allSamples.settings!("en").state, me: state.me };
+  const field = '[data-scope="otadd-w"] [data-f="text"]';
+  const openList = async (next: UiState) => {
+    await page.push(next);
+    await page.run(
+      `document.querySelector('${field}') || document.querySelector('[data-f="query"]').focus()`,
+    );
+    await page.run(
+      `document.querySelector('${field}') || document.querySelector('[data-a="home:pick"][data-p*="tasks"]').click()`,
+    );
+    return page.run(`document.querySelector('${field}').value`);
+  };
+  await openList(state);
+  await page.click(field);
+  await page.type("Call Omar");
+  await page.push(settings);
+  assert.equal(await openList(state), "Call Omar");
+  await page.push(settings);
+  const other = { ...state.me!, user: { ...state.me!.user, id: "somebody else" } };
+  await page.push({ ...settings, me: other });
+  assert.equal(await openList({ ...state, me: other }), "");
+});
+
 test("an untouched field follows the state, and one in which somebody typed or deleted keeps that", async (t) => {
   const page = await windowPage(t);
   const value = () => page.run(`document.querySelector('[data-f="edits.owner"]').value`);

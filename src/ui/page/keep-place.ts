@@ -24,6 +24,9 @@ type FocusKey = { selector: string; place: number };
 /** A field in a card: the card's id, and what the field changes. */
 const CARD_FIELD = /^(?:card|task)-(.+)\|edits\.(\w+)$/;
 
+/** The form for a new task stays open while its person looks at another screen. */
+const NEW_TASK_FIELD = /^otadd-/;
+
 type LiveAnchor = live.Anchor & { ids: string[]; lens: string | null; heard: live.FirstHeard };
 
 /** Each screen is a place of its own, and so is each meeting's, in progress or with its minutes. */
@@ -41,7 +44,7 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   let ownAction = false;
   /** The column is on its way up to the newest card: no other one is kept in its place. */
   let isGoingUp = false;
-  /** Words that were typed into a card and never sent, by their field's key: they wait for the card. */
+  /** Words that were typed and never sent, by their field's key: they wait for the card or the form. */
   const unsent = new Map<string, string>();
   /** The last recording, whose cards they are. */
   let recorded: string | undefined;
@@ -66,12 +69,14 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   /** `isNew`: another screen is drawn, which starts afresh. `created`: the elements that the drawing has made. */
   function restore({ typed, focus, control, stood }: PageSnapshot, isNew: boolean, created: Element[]): void {
     const meeting = state()?.live?.meetingId ?? recorded;
-    for (const [key, words] of typed) if (CARD_FIELD.test(key)) unsent.set(key, words);
+    for (const [key, words] of typed)
+      if (CARD_FIELD.test(key) || (isNew && NEW_TASK_FIELD.test(key))) unsent.set(key, words);
     // Another meeting's cards may have the same ids.
-    if (meeting !== recorded) {
-      for (const key of unsent.keys()) typed.delete(key);
-      unsent.clear();
-    }
+    if (meeting !== recorded)
+      for (const key of [...unsent.keys()].filter((one) => CARD_FIELD.test(one))) {
+        typed.delete(key);
+        unsent.delete(key);
+      }
     recorded = meeting;
     if (typed.size > 0 || unsent.size > 0 || focus?.key)
       for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]")) {
@@ -148,6 +153,8 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   return {
     snapshot,
     restore,
+    /** Somebody else is here. */
+    forget: () => unsent.clear(),
     /** What was typed into cards and never sent, by their ids. Emptied fields change nothing. */
     unsentWords(): Map<string, Record<string, string>> {
       const cards = new Map<string, Record<string, string>>();

@@ -115,6 +115,7 @@ export function createRender(needs: Needs) {
     if (whose !== person) {
       ui.ob = null;
       delete ui.tone;
+      place.forget();
     }
     person = whose;
     const isWelcome = now.view === "onboarding";
