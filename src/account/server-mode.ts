@@ -205,7 +205,6 @@ export function createServerMode(deps: ServerModeDeps) {
     setServerHook(made.client.bridge.serverHook);
     for (const event of ["update", "tick", "done", "removed", "discarded"] as const) store.on(event, refresh);
     store.on("done", lookForRecordings.call);
-    store.on("tick", (meeting) => made.client.bridge.noteNo(store, meeting));
     // A backup may have brought back the tokens of somebody who has left.
     if (settings.get().signedOut) made.client.tokens.clear();
     watch = watchAccount({

@@ -76,9 +76,9 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
       continue;
     }
     if (tried.has(meeting.id)) continue;
-    const { pending, context } = meeting;
+    const { pending, ruled, context } = meeting;
     const isFiled = !isUnsorted(context);
-    if (pending === "context" ? isFiled : store.cloudAnswers[context?.org ?? ""]) {
+    if (pending === "context" ? isFiled : !ruled && store.cloudAnswers[context?.org ?? ""]) {
       tried.add(meeting.id);
       store.release(meeting);
       continue;
@@ -94,9 +94,7 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
 /** Writes the minutes past the gate, once. */
 export function generateAnyway(store: Meetings, id: string): void {
   const meeting = store.load(id);
-  if (isOpen(meeting)) return;
-  delete meeting.ruled;
-  queueMinutes(store, meeting, { override: true });
+  if (!isOpen(meeting)) queueMinutes(store, meeting, { override: true });
 }
 
 export async function regen(store: Meetings, id: string): Promise<void> {
@@ -117,9 +115,9 @@ export function heldBy(
   pending: GateVerdict,
 ): Pick<MeetingRecord, "ruled"> & { pending: GateVerdict } {
   const { context, ruled } = meeting;
-  if (pending === "context" || store.remote?.isForeign?.(meeting)) return { pending, ruled };
-  const org = context?.org ?? "";
-  return { pending, ruled: store.cloudAnswers[org] ? org : undefined };
+  if (store.remote?.isForeign?.(meeting)) return { pending, ruled };
+  const hasYes = store.cloudAnswers[context?.org ?? ""] === true;
+  return { pending, ruled: (pending === "local" && hasYes) || undefined };
 }
 
 function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): void {
@@ -129,6 +127,7 @@ function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): vo
 
 function queueMinutes(store: Meetings, meeting: MeetingRecord, options: { override: boolean }): void {
   delete meeting.pending;
+  delete meeting.ruled;
   const queued = store.queuedMinutes.get(meeting);
   store.queuedMinutes.set(meeting, { override: options.override || queued?.override === true });
   // Pressed again, it would only hold up the other meetings.

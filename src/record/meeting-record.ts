@@ -50,11 +50,8 @@ export type MeetingRecord = {
   owNoteId?: string;
   owNotePieces?: number;
   pending?: GateVerdict;
-  /**
-   * The organisation whose no held while this was said, or whose rule held it back whatever its owner had answered: only a
-   * new yes is one to it. `true`, in older records: the one that it has.
-   */
-  ruled?: string | true | undefined;
+  /** Its organisation's rule held it back, whatever its owner had answered before: only a new yes is one to it. */
+  ruled?: true | undefined;
   errorCode?: string;
   /** Which action items are done, by their position. */
   todo?: Record<string, boolean>;

@@ -139,9 +139,6 @@ export function createBridge(given: BridgeOptions) {
   });
   const left = createLeftRecordings({ ...options, rules, endTooShort });
 
-  /** Whether a no keeps these here is being read anew. */
-  const unsure = new WeakSet<MeetingRecord>();
-
   /** Also while it stays here: what one person keeps back must not go with the next one's yes. */
   function own(store: Meetings, record: MeetingRecord): void {
     const user = getMe() ? ownerOf(getMe()).user : options.sessionOwner();
@@ -150,19 +147,10 @@ export function createBridge(given: BridgeOptions) {
     store.save(record, false);
   }
 
-  /** Another device may have taken back, before this meeting began, what keeps it here. */
-  async function readAnew(record: MeetingRecord): Promise<void> {
-    if (!getMe()) return;
-    unsure.add(record);
-    await account.read().catch(() => undefined);
-    unsure.delete(record);
-  }
-
   async function start(store: Meetings, record: MeetingRecord): Promise<void> {
     own(store, record);
     void transcription?.refreshInfo();
     if (!record.server?.id && guestLeft(getMe()) === 0) return rules.signinNeeded(record, "freeMeetingUsed");
-    if (!rules.sendable(store, record)) await readAnew(record);
     if (!rules.sendable(store, record)) return;
     try {
       await changes.flush();
@@ -279,9 +267,6 @@ export function createBridge(given: BridgeOptions) {
     sendUntold: (store: Meetings) => track(sendUntold(store)),
 
     isForeign: rules.isForeign,
-    noteNo(store: Meetings, record: MeetingRecord): void {
-      if (!unsure.has(record)) rules.noteNo(store, record);
-    },
     /** May words or sound of one of the server's meetings go out now? */
     mayLeave: (store: Meetings, serverId: string): boolean | undefined =>
       !changes.rows().some(({ op, sid }) => op === "remove" && sid === serverId) &&

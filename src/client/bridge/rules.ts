@@ -67,8 +67,7 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
   /**
    * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may
    * have opened it for this one meeting, except where its company keeps it closed for everyone. While it records
-   * (`isLive`), its text also waits where it may still turn out to belong to an organisation that says no. What was said
-   * under a no asks, whoever has opened the gate since.
+   * (`isLive`), its text also waits where it may still turn out to belong to an organisation that says no.
    */
   function held(store: Meetings, record: MeetingRecord, { isLive = false } = {}): GateVerdict | undefined {
     const me = getMe();
@@ -77,9 +76,8 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
     const isSettled = !isByDefault(record) || me?.organisations.every((org) => orgGate(org).gate === "open");
     if (isLive && !(isSettled && store.localLiveAllowed(record))) return store.localGate(record) ?? "context";
     const server = recordGate(record, me);
-    if (record.server?.override && (server.gate === "open" || server.overridable)) return undefined;
-    const wasNo = record.ruled === true || (record.ruled && record.ruled === record.context?.org);
-    return combine(store.localGate(record), server) ?? (wasNo ? "cloud" : undefined);
+    const verdict = combine(store.localGate(record), server);
+    return record.server?.override && (server.gate === "open" || server.overridable) ? undefined : verdict;
   }
 
   /** A guest without a free meeting: this one stays here until somebody signs in. */
@@ -98,14 +96,6 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
   }
 
   return {
-    /** For each recorded second: what is said under a no waits for a new yes, also when the gate opens before the end. */
-    noteNo(store: Meetings, record: MeetingRecord): void {
-      const org = record.context?.org;
-      if (!org || record.ruled === org || isForeign(record)) return;
-      // As long as the account isn't read, only an answer given here is sure.
-      const isNo = getMe() ? held(store, record) === "local" : store.cloudAnswers[org] === false;
-      if (isNo) record.ruled = org;
-    },
     isForeign,
     held,
     blocked,

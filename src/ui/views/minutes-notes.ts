@@ -82,10 +82,7 @@ function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
   // Both say the same to a person: the meeting belongs nowhere yet.
   const pending = meeting.pending === "context" ? "unsorted" : meeting.pending;
 
-  const ai = obj(settings.ai);
-  // Turned on since, it still waits for an answer of its own.
-  const isOff = pending === "local" || ai.allowed !== true;
-  if (org?.kind === "personal" && pending !== "unsorted" && ai.locked !== true && isOff) {
+  if (org?.kind === "personal" && pending !== "unsorted" && obj(settings.ai).locked !== true) {
     const policy = pbtn(AI_T.policy[langOf(ui)], "link:open", { to: "privacy" }, { cls: "pbtn ghost" });
     const turnOn = { cls: "pbtn dark" };
     const on = pbtn(AI_T.turnOn[langOf(ui)], "ai:set", { allow: true, via: "minutes" }, turnOn);

@@ -157,15 +157,6 @@ test("held minutes say what they wait for, and take the answer", () => {
       asks({ ...own, pending }).map(({ action }) => action),
       ["link:open", "ai:set"],
     );
-  // Nobody is asked to turn on what is on.
-  const meeting = { ...minutes("en"), ...nothing, ...own, pending: "cloud" } as MeetingView;
-  const { settings } = base.state;
-  const ai = { allowed: true, ask: false, locked: false, org: "personal", orgId: "o3" };
-  const isOn = meetingHtml({ ...base.state, settings: { ...settings!, ai }, meeting }, base.ui);
-  assert.deepEqual(
-    presses(isOn).filter((action) => /^(ai|consent)/.test(action)),
-    ["consent", "consent"],
-  );
   assert.deepEqual(asks({ pending: "local", overridable: true })[0]?.action, "generate:anyway");
   assert.match(wordsOf(draw({ pending: "local" })), /Company policy does not allow it/);
 });
