@@ -10,7 +10,7 @@ import { thisSession } from "./api/this-session.ts";
 import { createBridge } from "./bridge/bridge.ts";
 import { createMinutesMapping } from "./mapping/minutes.ts";
 import { createOnTime } from "./ontime/ontime.ts";
-import { createTickedTasks } from "./ontime/ticked-tasks.ts";
+import { createTasksInMinutes } from "./ontime/tasks-in-minutes.ts";
 import { createSpeakersProgress } from "./speakers/speakers-progress.ts";
 import { createSpeakersUpload } from "./speakers/speakers-upload.ts";
 import { accountHash } from "./stores/account-hash.ts";
@@ -65,7 +65,7 @@ export function createClient(options: ClientOptions) {
     clock,
     log,
     diag: report,
-    isTicked: createTickedTasks(store),
+    inMinutes: createTasksInMinutes(store),
   });
   const account = createAccountRecord({
     api,

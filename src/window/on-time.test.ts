@@ -93,6 +93,9 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
   );
   note.buttons[0]!.press();
   assert.equal(first.client.ontime.get(report!.id)?.status, "done");
+  const { id, summary } = first.store.load(first.store.list()[0]!.id);
+  const place = summary!.actionItems!.findIndex(({ task }) => task === report!.text);
+  assert.deepEqual(first.store.load(id).todo, { [place]: true }, "also in the minutes");
   assert.equal(await first.client.ontime.flush(), false);
   assert.deepEqual(asked, []);
   backOnline();

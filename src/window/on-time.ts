@@ -143,18 +143,12 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
 
   const actions: Takes<keyof OnTimeActions> = {
     "commit:done"(payload) {
-      const task = taskOf(payload);
-      const { id } = task;
+      const { id } = taskOf(payload);
       ontime.act(id, "done");
-      slices.minutes.tickAsReminded(task, true);
       leave(id);
       acted(id, "done");
     },
-    "commit:reopen"(payload) {
-      const task = taskOf(payload);
-      ontime.act(task.id, "reopen");
-      slices.minutes.tickAsReminded(task, false);
-    },
+    "commit:reopen": (payload) => void ontime.act(taskOf(payload).id, "reopen"),
     "commit:snooze"(payload) {
       const { id } = taskOf(payload);
       ontime.act(id, "snooze", { remindAt: instantOf(payload.remindAt) });

@@ -27,6 +27,7 @@ import { createOwedWrites, type Write } from "./owed-writes.ts";
 import { createPersonSettings, type SetSettings } from "./person-settings.ts";
 import { configOf, DEFAULT_CFG, effectiveOf, type PersonSettings } from "./reminder-rules.ts";
 import { createSending, type SendingDeps } from "./send-write.ts";
+import type { TasksInMinutes } from "./tasks-in-minutes.ts";
 import { laterSnooze, snoozeDefault } from "./times.ts";
 
 type OnTimeDeps = {
@@ -39,8 +40,7 @@ type OnTimeDeps = {
   clock: Clock;
   log: LogEvent;
   diag: Diag;
-  /** The task is ticked off in its meeting's minutes. */
-  isTicked?(item: Commitment): boolean;
+  inMinutes?: TasksInMinutes;
 };
 
 export type OnTime = ReturnType<typeof createOnTime>;
@@ -50,7 +50,7 @@ export type Refreshed = { enabled: false } | { enabled: true; count: number };
  * This computer's copy of the account's tasks with a time, and the changes it still owes the server. A change shows
  * at once and goes out in order. The store is its account's alone: a sign-out, or somebody else, empties it.
  */
-export function createOnTime({ api, file, clock, log, diag: report, isTicked }: OnTimeDeps) {
+export function createOnTime({ api, file, clock, log, diag: report, inMinutes }: OnTimeDeps) {
   /** Nobody was signed in: what a run left that was stopped while signing out is nobody's, and not the next one's. */
   const isLeftOver = !api.signedIn;
   let isLoaded = false;
@@ -180,6 +180,7 @@ export function createOnTime({ api, file, clock, log, diag: report, isTicked }: 
     const time = remindAt ?? (op === "snooze" ? snoozedTo() : null);
     if (item) items.set(changedItem(item, op, time, now));
     owe({ kind: "patch", id, body, opId: body.opId });
+    if (item && (op === "done" || op === "reopen")) inMinutes?.tick(item, op === "done");
     return items.get(id);
   }
 
@@ -199,7 +200,7 @@ export function createOnTime({ api, file, clock, log, diag: report, isTicked }: 
     /** All but what was only suggested, and is done by now. */
     list(): Commitment[] {
       load();
-      return items.all().filter((item) => item.status !== "proposed" || !isTicked?.(item));
+      return items.all().filter((item) => item.status !== "proposed" || !inMinutes?.isTicked(item));
     },
     get(id: string): Commitment | undefined {
       load();
