@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import type { LogFields, LogLevel } from "../base/log.ts";
 import type { Desktop } from "../desktop/index.ts";
-import type { Meetings } from "../meetings/index.ts";
+import { askNextPerson, type Meetings } from "../meetings/index.ts";
 import { createAccountRecord } from "./account-record.ts";
 import type { Me } from "./api/account-shapes.ts";
 import { type ApiOptions, createApi } from "./api/create-api.ts";
@@ -92,12 +92,14 @@ export function createClient(options: ClientOptions) {
 
   function forgetAccount(): void {
     ontime.clear();
-    account.set(null);
+    setMe(null);
     decisionHistory.clear();
     minutesCards.clear();
   }
   function setMe(next: Me | null): void {
     if (next) ontime.belongTo(accountHash(next.user.id));
+    // While it is still known what whoever leaves has answered.
+    else attempt(() => askNextPerson(store));
     account.set(next);
   }
 

@@ -29,17 +29,20 @@ export function setCloud(store: Meetings, value: string, allow: boolean): void {
   store.cloudAnswers[org] = allow;
   tellConsent(store, org, allow);
   store.emit("cloud-answer", org, allow);
-  // Its minutes may be on their way since an answer of a moment ago: then only the row still says that it is held.
-  const isHeld = (row: MeetingListRow) => row.status === "done" && row.pending && orgKey(row.org) === org;
-  for (const meeting of meetingsWhere(store, isHeld)) {
+  const isAsked = ({ status, pending, org: own }: MeetingListRow) =>
+    (status !== "done" || pending) && orgKey(own) === org;
+  for (const meeting of meetingsWhere(store, isAsked)) {
     // Only its owner can answer for it.
-    if (!meeting.pending || store.remote?.isForeign?.(meeting)) continue;
-    if (allow) {
+    if (store.remote?.isForeign?.(meeting)) continue;
+    if (allow && meeting.ruled) {
       delete meeting.ruled;
       // The application may end before it comes to this meeting.
       store.save(meeting, false);
-      store.release(meeting);
-    } else hold(store, meeting, store.gate(meeting) ?? "local");
+    }
+    // Its minutes may be on their way since an answer of a moment ago: then only the row still says that it is held.
+    if (meeting.status !== "done" || !meeting.pending) continue;
+    if (allow) store.release(meeting);
+    else hold(store, meeting, store.gate(meeting) ?? "local");
   }
 }
 
@@ -50,8 +53,9 @@ async function tellConsent(store: Meetings, org: string, allow: boolean): Promis
   } catch {}
 }
 
-/** Decides again about a meeting whose minutes were held back. */
+/** Decides again about a meeting whose minutes were held back. Its owner has asked for them, or said yes. */
 export function release(store: Meetings, meeting: MeetingRecord): void {
+  if (!store.remote?.isForeign?.(meeting)) delete meeting.ruled;
   const verdict = store.gate(meeting);
   if (verdict) hold(store, meeting, verdict);
   else queueMinutes(store, meeting, { override: false });
@@ -76,9 +80,9 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
       continue;
     }
     if (tried.has(meeting.id)) continue;
-    const { pending, ruled, context } = meeting;
+    const { pending, context } = meeting;
     const isFiled = !isUnsorted(context);
-    if (pending === "context" ? isFiled : !ruled && store.cloudAnswers[context?.org ?? ""]) {
+    if (pending === "context" ? isFiled : store.cloudAnswers[context?.org ?? ""]) {
       tried.add(meeting.id);
       store.release(meeting);
       continue;
@@ -88,6 +92,20 @@ export function releaseAllowed(store: Meetings, tried: Set<string>): void {
     if (pending === question) continue;
     meeting.pending = question;
     store.save(meeting);
+  }
+}
+
+/**
+ * Whoever was here until now leaves, and somebody may sign in whose account has said yes long ago. What a no keeps here
+ * and nobody's account has, such as a guest's, goes to them with a question.
+ */
+export function askNextPerson(store: Meetings): void {
+  const isNobodys = ({ status, pending, server }: MeetingListRow) =>
+    (status !== "done" || pending) && (!server?.user || server.guest);
+  for (const meeting of meetingsWhere(store, isNobodys)) {
+    if ((meeting.pending ?? store.gate(meeting)) !== "local") continue;
+    meeting.ruled = true;
+    store.save(meeting, false);
   }
 }
 
@@ -116,8 +134,10 @@ export function heldBy(
 ): Pick<MeetingRecord, "ruled"> & { pending: GateVerdict } {
   const { context, ruled } = meeting;
   if (store.remote?.isForeign?.(meeting)) return { pending, ruled };
-  const hasYes = store.cloudAnswers[context?.org ?? ""] === true;
-  return { pending, ruled: (pending === "local" && hasYes) || undefined };
+  const answer = store.cloudAnswers[context?.org ?? ""];
+  // A yes that follows a no of their own is meant for this, too.
+  if (answer === false) return { pending, ruled: undefined };
+  return { pending, ruled: ruled || (pending === "local" && answer) || undefined };
 }
 
 function hold(store: Meetings, meeting: MeetingRecord, verdict: GateVerdict): void {

@@ -82,7 +82,11 @@ function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
   // Both say the same to a person: the meeting belongs nowhere yet.
   const pending = meeting.pending === "context" ? "unsorted" : meeting.pending;
 
-  if (org?.kind === "personal" && pending !== "unsorted" && obj(settings.ai).locked !== true) {
+  const ai = obj(settings.ai);
+  const anyway = pbtn(tx(MINUTES.generateAnyway, ui), "generate:anyway", ids);
+  if (org?.kind === "personal" && pending !== "unsorted" && ai.locked !== true) {
+    // On already, AI can only be asked about this meeting: an answer for all would switch it off, or let others go, too.
+    if (ai.allowed === true) return callout(said(tx(PENDING.cloud, ui), ui), [anyway], ui);
     const policy = pbtn(AI_T.policy[langOf(ui)], "link:open", { to: "privacy" }, { cls: "pbtn ghost" });
     const turnOn = { cls: "pbtn dark" };
     const on = pbtn(AI_T.turnOn[langOf(ui)], "ai:set", { allow: true, via: "minutes" }, turnOn);
@@ -105,12 +109,7 @@ function pendingHtml(state: State, meeting: Meeting, ui: Ui): string {
       : [];
     return callout(said(tx(PENDING.cloud, ui), ui), buttons, ui);
   }
-  if (meeting.overridable)
-    return callout(
-      said(tx(PENDING.local, ui), ui),
-      [pbtn(tx(MINUTES.generateAnyway, ui), "generate:anyway", ids)],
-      ui,
-    );
+  if (meeting.overridable) return callout(said(tx(PENDING.local, ui), ui), [anyway], ui);
   const policy = sayText(tx(MINUTES.notAllowed, ui), ui);
   return callout(`<div><p>${sayText(tx(PENDING.local, ui), ui)}</p><p>${policy}</p></div>`, [], ui);
 }

@@ -157,6 +157,14 @@ test("held minutes say what they wait for, and take the answer", () => {
       asks({ ...own, pending }).map(({ action }) => action),
       ["link:open", "ai:set"],
     );
+  // Nobody is asked to turn on what is on, nor to turn it off for all meetings over one.
+  const meeting = { ...minutes("en"), ...nothing, ...own, pending: "cloud" } as MeetingView;
+  const ai = { allowed: true, ask: false, locked: false, org: "personal", orgId: "o3" };
+  const isOn = meetingHtml({ ...base.state, settings: { ...base.state.settings!, ai }, meeting }, base.ui);
+  assert.deepEqual(
+    presses(isOn).filter((action) => /^(ai|consent|generate)/.test(action)),
+    ["generate:anyway"],
+  );
   assert.deepEqual(asks({ pending: "local", overridable: true })[0]?.action, "generate:anyway");
   assert.match(wordsOf(draw({ pending: "local" })), /Company policy does not allow it/);
 });
