@@ -225,7 +225,8 @@ export function createBridge(given: BridgeOptions) {
     summarize: (store, record, { override }) => track(summarize(store, record, { override })),
     gate(store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null {
       if (!getMe()) return local;
-      if (rules.isForeign(record) && record.pending) return record.pending;
+      // Nobody else's answers hold it, nor does it leave with them: its owner's do, once they are back.
+      if (rules.isForeign(record)) return record.pending ?? null;
       const verdict = rules.held(store, record) ?? null;
       if (!verdict) return null;
       forgetSent(record);
