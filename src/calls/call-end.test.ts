@@ -52,7 +52,6 @@ function observe(meeting: MeetingRecord, quickMs?: number) {
   const rules = compileRules(RULES);
   const evidence = createEvidence({ T: rules.T, rules, clock, log() {}, isNever: () => false });
   const { look, beforeStop } = createCallEnd({
-    rules: RULES,
     families: evidence.families,
     clock,
     ...(quickMs !== undefined && { quickMs }),

@@ -3,16 +3,12 @@ import type { Clock, Timer } from "../base/clock.ts";
 import { token } from "../base/token.ts";
 import { LONGEST_PIECE_S, type MeetingRecord } from "../record/index.ts";
 import { AFTER_MARGIN_S, markAfterCall } from "./after-call.ts";
-import { callOverAt, secondAt, secondOf, tenths } from "./call-over.ts";
-import type { CallRules } from "./call-rules.ts";
-import { compileRules } from "./compile-rules.ts";
+import { callOverAt } from "./call-over.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
-import { endSignalOf, lastSpeechEnd, reasonToken } from "./end-signal.ts";
-import { type CallFamily, endingsOf, QUICK_REASON } from "./family.ts";
+import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
+import { type CallFamily, wentTogether } from "./family.ts";
 
 export type CallEndOptions = {
-  /** As the file has them: the patience of a recording doesn't count here. */
-  rules: CallRules;
   /** What the call watch knows of each application. */
   families: ReadonlyMap<string, CallFamily>;
   clock: Clock;
@@ -30,8 +26,8 @@ const QUICK_MS_DEFAULT = 10_000;
 /** The applications whose calls end this way. */
 const QUICK_FAMILIES = ["com.microsoft.teams2"];
 const REVERT_WINDOW_MS = 120_000;
-/** Whoever leaves a call lets go of its microphone and its window this closely after each other. */
-const AT_ONCE_MS = 5_000;
+/** Titles are asked every three seconds: one that comes this little early has waited long enough. */
+const POLL_SLACK_MS = 500;
 /** People who read what is shared to them are quiet for a while. */
 const READING_S = 60;
 
@@ -56,7 +52,6 @@ export function quickMsFromEnv({ QUORVEL_CALL_FAST_END_MS: given }: NodeJS.Proce
  * it ended, and takes what was recorded after its call out of the minutes.
  */
 export function createCallEnd({
-  rules,
   families,
   clock,
   emit: report,
@@ -66,7 +61,6 @@ export function createCallEnd({
   quickMs = QUICK_MS_DEFAULT,
   maxEvents,
 }: CallEndOptions) {
-  const { T } = compileRules(rules);
   const emit: EmitEvent = (...event) => void attempt(() => report(...event));
   const tell = createEndEvents(emit, maxEvents);
   /** What was last seen of each application's devices and windows. */
@@ -122,14 +116,21 @@ export function createCallEnd({
     emit("meeting.end_reverted", facts, "warn");
   }
 
+  /** When microphone and window have both been gone for long enough; undefined while one of them may be there. */
+  function quickEndAt({ ep, input, procs, titlesAt }: CallFamily): number | undefined {
+    const goneAt = ep?.page?.goneAt;
+    if (quickMs === 0 || procs.size === 0 || input.held || goneAt === undefined) return undefined;
+    return titlesAt >= goneAt + quickMs - POLL_SLACK_MS ? Math.max(goneAt, input.until) + quickMs : undefined;
+  }
+
   /** Whoever mutes and shares isn't gone: in their call it may be quiet for longer. */
-  function isHeard(meeting: MeetingRecord, { input, ep }: CallFamily): boolean {
+  function isHeard(meeting: MeetingRecord, family: CallFamily): boolean {
     const second = secondOf(meeting);
     const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
     const pieceSince = (from: number) =>
       meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from);
-    const afterS = (clock.awake() - input.until) / 1000;
-    if (Math.abs((ep?.goneAt ?? 0) - input.until) > AT_ONCE_MS || afterS > READING_S)
+    const afterS = (clock.awake() - family.input.until) / 1000;
+    if (!wentTogether(family) || afterS > READING_S)
       return quietS < READING_S || pieceSince(second - READING_S);
     // The first piece since the release may still be growing.
     const isGrowing = afterS < LONGEST_PIECE_S * 1.1 && quietS < afterS - AFTER_MARGIN_S;
@@ -144,12 +145,10 @@ export function createCallEnd({
     const family = meeting && detectedFor(meeting);
     if (!family || meeting.paused || !QUICK_FAMILIES.includes(family.id)) return;
     const now = clock.awake();
-    const ending = endingsOf(family, { T, isRecorded: true, quickMs }).find(
-      ({ reason }) => reason === QUICK_REASON,
-    );
-    if (!ending) return;
-    if (ending.at > now) {
-      timer = clock.setTimeout(tryEnd, ending.at - now);
+    const endAt = quickEndAt(family);
+    if (endAt === undefined) return;
+    if (endAt > now) {
+      timer = clock.setTimeout(tryEnd, endAt - now);
       return;
     }
     const { input, output, ep } = family;
@@ -170,7 +169,7 @@ export function createCallEnd({
     tell("meeting.end_quick", meeting, {
       ...factsOf(family, meeting),
       afterS: seconds,
-      winS: tenths((now - (ep?.goneAt ?? now)) / 1000),
+      winS: tenths((now - (ep?.page?.goneAt ?? now)) / 1000),
       callSpk: use(output),
       titleCode: windowsOf(family).code,
     });
@@ -243,4 +242,20 @@ function windowsOf({ titles, titleState, rule }: CallFamily) {
   if (titleState !== "ok") return { code: titleState || "unreadable", wins: 0, calls: 0 };
   const calls = titles.filter((title) => rule.titleRes.some(({ re }) => title.search(re) >= 0)).length;
   return { code: calls > 0 ? "call" : "not", wins: titles.length, calls };
+}
+
+const tenths = (value: number): number => Math.round(value * 10) / 10;
+const secondOf = ({ elapsed }: MeetingRecord): number => tenths(Math.max(0, elapsed || 0));
+
+/** The recorded second of a moment on the awake clock; null when the meeting didn't record yet. */
+function secondAt(meeting: MeetingRecord, at: number, clock: Clock): number | null {
+  const now = clock.now();
+  const from = at + now - clock.awake();
+  const paused = meeting.segments.flatMap((piece) =>
+    piece?.pause ? [{ from: piece.at - piece.pause.seconds * 1000, to: piece.at }] : [],
+  );
+  if (meeting.paused) paused.push({ from: meeting.paused.since, to: now });
+  const pausedMs = paused.reduce((sum, gap) => sum + Math.max(0, gap.to - Math.max(gap.from, from)), 0);
+  const second = secondOf(meeting) - Math.max(0, now - from - pausedMs) / 1000;
+  return second >= 0 ? tenths(second) : null;
 }

@@ -55,19 +55,29 @@ export type TitleRule = {
 
 /** Milliseconds, but for `maxRestarts`. */
 export const T_DEFAULT = {
+  /** A call holds its microphone for so long before it is taken for one; less is a sound check. */
   holdMs: 8_000,
+  /** Who lets go of a device for less has only chosen another headset. */
   flapMs: 2_000,
   countdownMs: 10_000,
+  /** A call that is only listened to holds its speaker for so long before it is taken for one. */
   listenOnlyMs: 20_000,
+  /** A call that has let go of microphone and speaker for so long is over; `endQuietRecMs` counts for a recorded one. */
   endQuietMs: 45_000,
   endQuietRecMs: 2_000,
+  /** A call that has had no window for so long is over. */
   titleGoneMs: 2_000,
+  /** A call whose application quit so long ago is over: it may also have started anew. */
   quitGraceMs: 10_000,
+  /** No detected call is recorded for longer. */
   hardStopMs: 14_400_000,
   titlePollMs: 3_000,
+  /** How often the companion's silence is looked at, and how long it may last. */
   watchdogMs: 5_000,
   heartbeatTimeoutMs: 15_000,
+  /** A call whose recording failed to start is left alone for so long. */
   failedRetryMs: 120_000,
+  /** A companion that fails more than `maxRestarts` times within this time is given up. */
   restartWindowMs: 300_000,
   maxRestarts: 3,
 };

@@ -1,5 +1,7 @@
 import type { MeetingRecord } from "../record/index.ts";
-import { QUICK_REASON } from "./family.ts";
+
+/** The beginning of the reason with which the quick end stops a recording. */
+export const QUICK_REASON = "call-ended mic and window";
 
 /** A reason's first word, as a code. */
 export const reasonToken = (reason: string): string =>

@@ -7,6 +7,7 @@ export {
   type CallTimings,
   readCallRules,
   recordingRules,
+  T_DEFAULT,
 } from "./call-rules.ts";
 export { type CallNow, createCallWatch } from "./call-watch.ts";
 export { type CompiledApp, type CompiledRules, compileRules, fitsAny } from "./compile-rules.ts";

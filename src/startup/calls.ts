@@ -95,7 +95,6 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
   });
 
   const callEnd = createCallEnd({
-    rules,
     families: watch.families,
     clock,
     emit: diag.emit,
