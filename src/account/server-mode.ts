@@ -294,7 +294,7 @@ export function createServerMode(deps: ServerModeDeps) {
     shownMe,
     /** What a guest has left goes with whoever signs in next, so it is nobody's secret. */
     isOthers: (row: Pick<MeetingListRow, "server">) =>
-      !row.server?.guest && isOfAnother(row, shownMe()) && !isLeftBy(row, shownMe()),
+      !row.server?.guest && isOfAnother(row, shownMe()?.user.id) && !isLeftBy(row, shownMe()),
     /** Runs it as soon as the window knows what it shows; at once where there is no account. */
     onceDecided: (show: () => void): void => (isOn() ? firstView.after(show) : show()),
     /** Shows a meeting in the window; false where it has a page of its own. */

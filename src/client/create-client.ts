@@ -146,7 +146,7 @@ export function createClient(options: ClientOptions) {
     },
     /** A guest has signed in: the meetings, the tasks and the answers of before are the account's now. */
     adoptGuest(guestId: string, me: Me): void {
-      bridge.adoptGuest(store, guestId, me.user.id);
+      bridge.adoptGuest(store, guestId, me);
       ontime.belongTo(accountHash(me.user.id), accountHash(guestId));
       account.join(guestId, me);
     },

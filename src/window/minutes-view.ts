@@ -1,6 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
-import { isGuest, recordGate, type SharedInfo } from "../client/index.ts";
+import { isGuest, isOfAnother, recordGate, type SharedInfo } from "../client/index.ts";
 import { canFinish } from "../meetings/index.ts";
 import { KINDS, type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { ActionItemView, FeedItem, MeetingView, NeedsAction } from "../ui/index.ts";
@@ -151,7 +151,7 @@ function ownPart(context: WindowContext, meeting: MeetingRecord, remote: RemoteM
 function isSendable({ me }: WindowContext, meeting: MeetingRecord): boolean {
   const { server, status, summary, pending, error } = meeting;
   const here = me();
-  if (!here || isGuest(here) || !server?.id || (server.user ?? here.user.id) !== here.user.id) return false;
+  if (!here || isGuest(here) || !server?.id || isOfAnother(meeting, here.user.id)) return false;
   return status === "done" && server.status !== "deleted" && summary !== null && !pending && !error;
 }
 

@@ -27,7 +27,7 @@ import { createLeftRecordings } from "./left-recordings.ts";
 import { createPull } from "./pull.ts";
 import { createRecap, type RecapOptions } from "./recap.ts";
 import { createRecorders } from "./recorders.ts";
-import { createRules, leftBy, ownerOf } from "./rules.ts";
+import { createRules, leftBy, ownedBy, ownerOf } from "./rules.ts";
 import { createPieceRoad } from "./send-pieces.ts";
 import { forgetSent, markAcked } from "./sent-pieces.ts";
 import { type ActionEdits, type Changes, createSmallChanges } from "./small-changes.ts";
@@ -308,10 +308,9 @@ export function createBridge(given: BridgeOptions) {
      * A sign-in that carried a guest's token took the guest's meetings into the account, which may have the guest's
      * own id. Call it at once: until then nobody may end or finish them.
      */
-    adoptGuest(store: Meetings, guestId: string, userId: string): void {
+    adoptGuest(store: Meetings, guestId: string, me: Me): void {
       for (const record of meetingsWhere(store, ({ server }) => server?.user === guestId)) {
-        const { guest: _, ...link } = record.server ?? {};
-        record.server = { ...link, user: userId };
+        record.server = ownedBy(me, record.server);
         store.save(record, false);
       }
     },

@@ -7,9 +7,9 @@ import { ApiError, failure } from "../api/api-error.ts";
 import type { MeetingCreateBody } from "../api/meeting-shapes.ts";
 import { thisSession } from "../api/this-session.ts";
 import { atLeast0 } from "../mapping/field-rules.ts";
-import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
+import { guestLeft } from "../mapping/guest-quota.ts";
 import { toCreate } from "../mapping/to-server.ts";
-import { ownerOf, type Rules } from "./rules.ts";
+import { ownedBy, ownerOf, type Rules } from "./rules.ts";
 
 type CreationDeps = {
   api: Pick<Api, "generation" | "createMeeting">;
@@ -44,14 +44,12 @@ export function createCreation({ api, getMe, setMe, rules }: CreationDeps) {
     const me = getMe();
     const left = guestLeft(me);
     if (me && left !== null) setMe({ ...me, user: { ...me.user, guestMeetingsLeft: Math.max(0, left - 1) } });
-    const { pendingId: _, ...link } = record.server ?? {};
+    const { pendingId: _, ...link } = (me ? ownedBy(me, record.server) : record.server) ?? {};
     record.server = {
       ...link,
       id,
       status: meeting.status || status,
       rev: atLeast0(meeting.rev),
-      ...(me && { user: me.user.id }),
-      ...(isGuest(me) && { guest: true }),
       sent: sentOf(body),
     };
     store.save(record, false);

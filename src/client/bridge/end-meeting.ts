@@ -268,7 +268,7 @@ export function createEnd(deps: EndDeps) {
   async function endTooShort(store: Meetings, record: MeetingRecord): Promise<void> {
     await creation.settled(record);
     const isOver = whyNoMinutes(record) === "too little said";
-    if (!isOver || !getMe() || !rules.serverId(record) || !OPEN.includes(record.server?.status ?? "")) return;
+    if (!isOver || !rules.serverId(record) || !OPEN.includes(record.server?.status ?? "")) return;
     if (rules.staysHere(store, record)) return;
     const inSession = thisSession(api);
     try {

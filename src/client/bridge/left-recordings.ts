@@ -7,7 +7,7 @@ import { codeOf } from "../api/api-error.ts";
 import type { MeetingRow } from "../api/meeting-shapes.ts";
 import { type InSession, thisSession } from "../api/this-session.ts";
 import { byServerId } from "./find-meeting.ts";
-import type { Rules } from "./rules.ts";
+import { ownedBy, type Rules } from "./rules.ts";
 
 type LeftRecordingsDeps = {
   api: Pick<Api, "generation" | "updateMeeting" | "listMeetings">;
@@ -23,7 +23,7 @@ export function createLeftRecordings({ api, getMe, log, rules, endTooShort }: Le
   const isRunning = (store: Meetings, record: MeetingRecord | undefined) =>
     record !== undefined && (record.status === "recording" || record === store.cur);
 
-  async function endOrphan(store: Meetings, { id }: MeetingRow, { user }: Me, inSession: InSession) {
+  async function endOrphan(store: Meetings, { id }: MeetingRow, me: Me, inSession: InSession) {
     if (isRunning(store, byServerId(store, id))) return "skipped";
     try {
       await inSession(() => api.updateMeeting(id, { status: "interrupted" }));
@@ -35,8 +35,8 @@ export function createLeftRecordings({ api, getMe, log, rules, endTooShort }: Le
     }
     const record = byServerId(store, id);
     if (record) {
-      const { pendingId: _, ...link } = record.server ?? {};
-      record.server = { ...link, id, status: "interrupted", user: user.id };
+      const { pendingId: _, ...link } = ownedBy(me, record.server);
+      record.server = { ...link, id, status: "interrupted" };
       store.save(record, false);
     }
     log("orphan-ended", { id });

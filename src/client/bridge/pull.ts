@@ -23,6 +23,7 @@ import { byServerId, localIds } from "./find-meeting.ts";
 import { isPassing } from "./passing-failure.ts";
 import { persistQuietly } from "./quiet.ts";
 import type { Recorders } from "./recorders.ts";
+import { ownedBy } from "./rules.ts";
 import type { Replay, SmallChanges } from "./small-changes.ts";
 import type { Speakers } from "./speakers.ts";
 
@@ -168,10 +169,9 @@ export function createPull({
   }
 
   /** The account lists only its own: a guest's meeting may have come to it without anybody here hearing of it. */
-  function own(store: Meetings, record: MeetingRecord, { user }: Me): void {
-    if (record.server?.user === user.id) return;
-    const { guest: _, ...link } = record.server ?? {};
-    record.server = { ...link, user: user.id };
+  function own(store: Meetings, record: MeetingRecord, me: Me): void {
+    if (record.server?.user === me.user.id) return;
+    record.server = ownedBy(me, record.server);
     store.save(record, false);
   }
 

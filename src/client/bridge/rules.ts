@@ -31,11 +31,17 @@ export function ownerOf(me: Me | null): { user?: string } {
   return me && !isGuest(me) ? { user: me.user.id } : {};
 }
 
+/** The server's copy of a meeting is this account's from now on. A guest's is marked: whoever signs in next gets it. */
+export function ownedBy(me: Me, link: ServerLink | undefined): ServerLink {
+  const { guest: _, ...others } = link ?? {};
+  return { ...others, user: me.user.id, ...(isGuest(me) && { guest: true }) };
+}
+
 type Owned = { server?: { user?: string | undefined } | undefined };
 
-/** A meeting on this computer that belongs to somebody else than the person who is here. */
-export const isOfAnother = ({ server }: Owned, me: Me | null): boolean =>
-  me !== null && server?.user !== undefined && server.user !== me.user.id;
+/** A meeting on this computer that belongs to somebody else than this user, where both are known. */
+export const isOfAnother = ({ server }: Owned, user: string | undefined): boolean =>
+  user !== undefined && server?.user !== undefined && server.user !== user;
 
 const addressOf = ({ user }: Me): string => accountHash((user.email ?? user.id).toLowerCase());
 
@@ -49,7 +55,7 @@ export const leftBy = (me: Me, link: ServerLink | undefined): ServerLink => ({
 export const isLeftBy = (
   meeting: { server?: Pick<ServerLink, "left" | "user"> | undefined },
   me: Me | null,
-) => isOfAnother(meeting, me) && meeting.server?.left === addressOf(me!);
+) => isOfAnother(meeting, me?.user.id) && meeting.server?.left === addressOf(me!);
 
 export type Rules = ReturnType<typeof createRules>;
 
@@ -59,10 +65,7 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
   const refused = new Set<string>();
 
   /** Such a meeting waits for its own: nobody's text goes out under another's name. */
-  function isForeign({ server }: Owned): boolean {
-    const owner = getMe()?.user.id ?? sessionOwner();
-    return owner !== undefined && server?.user !== undefined && server.user !== owner;
-  }
+  const isForeign = (record: Owned): boolean => isOfAnother(record, getMe()?.user.id ?? sessionOwner());
 
   /**
    * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may
@@ -90,9 +93,10 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
   }
 
   /** The same for whoever is here: they must be known, it must be theirs to send, and it must wait for no answer of theirs. */
-  function staysHere(store: Meetings, record: MeetingRecord, when?: { isLive: boolean }) {
+  function staysHere(store: Meetings, record: MeetingRecord) {
     if (getMe() === null || isForeign(record) || blocked(record)) return "account";
-    return held(store, record, when) ?? (isOpen(record) ? undefined : record.pending);
+    const verdict = held(store, record, { isLive: record.status === "recording" });
+    return verdict ?? (isOpen(record) ? undefined : record.pending);
   }
 
   return {
@@ -116,7 +120,7 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
     /** The meeting's id on the server, where it is the signed-in account's. */
     serverId: (record: MeetingRecord) => (isForeign(record) ? undefined : record.server?.id),
     sendable: (store: Meetings, record: MeetingRecord): boolean =>
-      !store.isGone(record) && !staysHere(store, record, { isLive: record.status === "recording" }),
+      !store.isGone(record) && !staysHere(store, record),
     signinNeeded(record: MeetingRecord, reason?: string): void {
       refused.add(record.id);
       log("signin-required", { id: record.id });

@@ -155,7 +155,7 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
       const before = account.me;
       const { me } = await signIn(email);
       account.me = me ?? null;
-      if (before) bridge.adoptGuest(store, before.user.id, me!.user.id);
+      if (before) bridge.adoptGuest(store, before.user.id, me!);
     },
     /** Records so many pieces of three seconds; `last` ends the meeting. */
     async record(pieces: number, { last = false } = {}): Promise<void> {
