@@ -1,3 +1,2 @@
-export { isForgotten } from "./forgotten-pause.ts";
 export type { OpenReminder, ReminderNote } from "./notes.ts";
 export { createReminders, type Reminders } from "./scheduler.ts";

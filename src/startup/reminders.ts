@@ -2,7 +2,7 @@ import { cutText } from "../base/cut-text.ts";
 import { faultOf } from "../base/error-message.ts";
 import { ApiError } from "../client/index.ts";
 import type { Notification } from "../desktop/index.ts";
-import { createReminders, isForgotten, type OpenReminder, type ReminderNote } from "../reminders/index.ts";
+import { createReminders, type OpenReminder, type ReminderNote } from "../reminders/index.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
@@ -41,7 +41,7 @@ export function addReminders(run: Run, { store, notifications }: Pick<Parts, "st
       void lead(...where).catch((error: unknown) =>
         log.warn("reminders.open_failed", { message: faultOf(error, 120) }),
       ),
-    isRecording: () => store.active() && !isForgotten(store.cur?.paused, clock.now()),
+    recording: () => (store.active() ? store.cur : null),
     async devices() {
       const client = account.signedIn() ? account.client() : null;
       if (!client) throw new ApiError("network");
