@@ -1,9 +1,13 @@
 import { randomBytes } from "node:crypto";
+import type { AnalyticsSettings } from "../app/index.ts";
 import type { LogFields } from "../base/log.ts";
 import registry from "./analytics-registry.json" with { type: "json" };
 
 /** The build's own switch of all product analytics. */
 export const ENABLED: boolean = true;
+/** Whether the person lets the maker know which screens and buttons they use. */
+export const sharesUsage = (settings: AnalyticsSettings | undefined): boolean =>
+  ENABLED && settings?.off !== true;
 export const LIMITS = registry.limits;
 
 export type UsageEvent = keyof typeof registry.events;

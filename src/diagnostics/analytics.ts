@@ -8,7 +8,7 @@ import { oneOf } from "../base/one-of.ts";
 import type { UiState } from "../ui/index.ts";
 import type { Language } from "../words/language.ts";
 import { isAnalytics, needsYes } from "./allowed-events.ts";
-import { type ControlId, ENABLED, makeEid, shape, type UsageEvent } from "./analytics-events.ts";
+import { type ControlId, ENABLED, makeEid, shape, sharesUsage, type UsageEvent } from "./analytics-events.ts";
 import {
   controlFor,
   type FeatureId,
@@ -53,7 +53,7 @@ export function createAnalytics(deps: AnalyticsDeps) {
   const { clock, emit, store, enabled = ENABLED } = deps;
   const settings = (): AnalyticsSettings => attempt(store.get) ?? {};
   const save = (change: Partial<AnalyticsSettings>) => void attempt(() => store.set(change));
-  const isOn = () => enabled && settings().off !== true;
+  const isOn = () => enabled && sharesUsage(settings());
   const welcome = createWelcomeReport(emit);
   let state: UiState | null = null;
   let step: ObStep | undefined;

@@ -2,7 +2,6 @@ import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import type { AppLog, LogFields, LogLevel } from "../base/log.ts";
 import { token } from "../base/token.ts";
-import { ENABLED } from "./analytics-events.ts";
 import { createEnvironment, type EnvironmentDeps } from "./environment.ts";
 import { createDiagExporter } from "./export-file.ts";
 import { createMeetingEvents } from "./meeting-events.ts";
@@ -20,9 +19,7 @@ export type DiagOptions = EnvironmentDeps & {
   queueFile?: string;
   /** How much space is free, as one of a few bands. */
   disk?: () => string;
-  /** Off: no event about how the application is used is ever queued. */
-  productAnalytics?: boolean;
-  /** Whether the person shares how they use the application. */
+  /** While it says no, nothing about how the application is used is queued. */
   sharesUsage?: () => boolean;
   ownerOf?: () => string | null;
   holdAnalyticsAtStart?: boolean;
@@ -47,7 +44,6 @@ export function createDiag(options: DiagOptions) {
     upload: options.upload,
     queueFile: options.queueFile,
     ownerOf: options.ownerOf ?? (() => null),
-    productAnalytics: options.productAnalytics ?? ENABLED,
     sharesUsage: options.sharesUsage ?? (() => true),
     holdAnalyticsAtStart: options.holdAnalyticsAtStart ?? false,
     onSaveFailed: () => emit("diag.queue_save_failed", { code: "io" }, "warn"),

@@ -30,8 +30,6 @@ type UploadQueueDeps = {
   queueFile: string | undefined;
   /** The account that the queued product analytics belong to. */
   ownerOf: () => string | null;
-  productAnalytics: boolean;
-  /** Whether the person shares how they use the application. */
   sharesUsage: () => boolean;
   holdAnalyticsAtStart: boolean;
   onSaveFailed: () => void;
@@ -51,8 +49,7 @@ export function createUploadQueue(deps: UploadQueueDeps) {
   let saveFailed = false;
   let timer: Timer | undefined;
 
-  const isRefused = (record: DiagUploadRecord) =>
-    (!deps.productAnalytics && isAnalytics(record)) || (needsYes(record) && !deps.sharesUsage());
+  const isRefused = (record: DiagUploadRecord) => needsYes(record) && !deps.sharesUsage();
 
   function load(): void {
     if (loaded) return;

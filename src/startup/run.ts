@@ -27,7 +27,7 @@ import type { AppLog, LogEvent } from "../base/log.ts";
 import { createHostSwitch, type HostSwitch } from "../client/index.ts";
 import { chooseNotesStore, type NotesStore } from "../context/index.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
-import { createDiag, type Diag } from "../diagnostics/index.ts";
+import { createDiag, type Diag, sharesUsage } from "../diagnostics/index.ts";
 import { band } from "../meetings/index.ts";
 import { appFile, appFolder, type Platform, platform as thisPlatform } from "../platform/index.ts";
 import { createDockIcon, createPermissions, type Permissions } from "../shell/index.ts";
@@ -161,7 +161,7 @@ export function openRun({
     queueFile: inDataDir("diagnostics-queue.json"),
     upload: (events) => run.account.sendDiagnostics(events),
     ownerOf: () => cfg.server.analytics?.acct ?? null,
-    sharesUsage: () => cfg.server.analytics?.off !== true,
+    sharesUsage: () => sharesUsage(cfg.server.analytics),
     disk: () => band(freeBytes(meetingsRoot)),
     holdAnalyticsAtStart: true,
   });
