@@ -11,8 +11,6 @@ import type { LoadedSettings } from "./settings.ts";
 
 type ClipboardRewriteDeps = Required<Pick<ToneFixHooks, "show" | "fail">> & {
   server: ServerRewrite;
-  hasSession(): boolean;
-  isSignedOut(): boolean;
   syncWriting(): Promise<unknown>;
   settings(): LoadedSettings;
   clipboard: Desktop["clipboard"];
@@ -33,7 +31,8 @@ export function createClipboardRewrite(deps: ClipboardRewriteDeps): () => Promis
   return async () => {
     const words = deps.words();
     const fail = (reason: RewriteFailure) => deps.fail(reason, 3500);
-    if (!deps.hasSession()) return fail(deps.isSignedOut() ? "signIn" : "unreachable");
+    const whyAway = server.whyAway();
+    if (whyAway) return fail(whyAway);
     try {
       const text = await clipboard.readText();
       show("work", server.notice(deps.settings()) || words.rewriting, 0);

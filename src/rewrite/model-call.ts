@@ -14,10 +14,8 @@ export type ModelCallDeps = {
   files: WritingFiles;
   /** Read afresh at each call. */
   settings(): LoadedSettings;
-  server: Pick<ServerRewrite, "takes" | "notice" | "rewrite">;
+  server: Pick<ServerRewrite, "takes" | "whyAway" | "notice" | "rewrite">;
   syncWriting(): Promise<unknown>;
-  /** The person has signed out here: only a sign-in brings the server back. */
-  isSignedOut(): boolean;
   release: boolean;
   /** The person's own words for the tone, where the account has told them. */
   tone(): string;
@@ -45,7 +43,8 @@ export function createModelCall(deps: ModelCallDeps) {
       await deps.syncWriting();
       return server.rewrite(text, context);
     }
-    if (release && deps.isSignedOut()) throw Object.assign(new Error("signed out"), { why: "signed_out" });
+    if (release && server.whyAway() === "signIn")
+      throw Object.assign(new Error("signed out"), { why: "signed_out" });
     localRewriteAllowed(!release);
     return askEngine(text, settings, context.bundle);
   };

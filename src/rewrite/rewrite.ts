@@ -84,13 +84,11 @@ export function createRewrite(deps: RewriteDeps) {
   /** A draft waits no longer for a style that hangs on its way. */
   const syncBriefly = () =>
     within(clock, syncWriting(), 2000, "the upload of the style").catch(() => undefined);
-  const isSignedOut = () => record.get().signedOut === true;
   const { run, note } = createModelCall({
     files,
     settings,
     server,
     syncWriting: syncBriefly,
-    isSignedOut,
     release,
     tone: () => String(record.get().tone ?? "").slice(0, TONE_MAX),
     environment: model.environment,
@@ -173,8 +171,6 @@ export function createRewrite(deps: RewriteDeps) {
     /** For Windows without the companion: rewrites the text that was copied. */
     rewriteClipboard: createClipboardRewrite({
       ...{ server, syncWriting: syncBriefly, settings, words, show, fail, clock },
-      hasSession: () => api() !== null,
-      isSignedOut,
       clipboard: desktop.clipboard,
       log: logged,
     }),

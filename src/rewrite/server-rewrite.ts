@@ -28,6 +28,12 @@ export function createServerRewrite({ api, packaged, record, settingsFile, words
     takes: ({ engine }: Pick<LoadedSettings, "engine">): boolean =>
       api() !== null && (packaged || ENGINES[engine].cloud),
 
+    /** Why it can't be asked. To whoever has signed out here only a sign-in brings it back. */
+    whyAway(): "signIn" | "unreachable" | undefined {
+      if (api() !== null) return undefined;
+      return record.get().signedOut === true ? "signIn" : "unreachable";
+    },
+
     /**
      * Says once to each account where the draft goes; empty from then on. Either of two files may be lost, and the other
      * one counts.
