@@ -74,7 +74,7 @@ export function createNavigation(context: WindowContext): Navigation {
 
     const { selected } = screen;
     const found = screen.view === "meeting" && selected ? slices.minutes.meetingView(selected) : null;
-    const minutes = found && slices.onTime.withReminders(found);
+    const minutes = slices.onTime.withReminders(found);
     const view = shownView({
       stored: screen.view,
       hasSession: me !== null,

@@ -14,8 +14,8 @@ export type OnTimeSlice = {
   actions: Takes<keyof OnTimeActions>;
   state(shown: Shown): Pick<UiState, "otDraft">;
   forget(): void;
-  /** Minutes with the tasks that were found in them. */
-  withReminders(minutes: MeetingView): MeetingView;
+  /** The minutes on screen with the tasks that were found in them; null: the person looks at something else. */
+  withReminders(minutes: MeetingView | null): MeetingView | null;
   /** Home's list; undefined while there are no reminders for this account. */
   upcomingView(): UpcomingView | undefined;
   settingsView(): OnTimeSettings | undefined;
@@ -262,12 +262,15 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
 
   return {
     actions,
-    state({ me, view }) {
-      if (view !== "meeting") strip.left();
+    state({ me }) {
       const sheet = me && draft.view();
       return sheet ? { otDraft: sheet } : {};
     },
     withReminders(minutes) {
+      if (!minutes) {
+        strip.left();
+        return null;
+      }
       const reminders = isOn() ? strip.view(minutes) : undefined;
       return reminders ? { ...minutes, reminders } : minutes;
     },

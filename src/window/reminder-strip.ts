@@ -75,7 +75,6 @@ export function createReminderStrip({ client, clock, report }: WindowContext) {
       }
       return chosen.length;
     },
-    /** The person looks at something else. */
     left: () => standing.clear(),
     forget(): void {
       standing.clear();
