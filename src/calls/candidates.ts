@@ -54,7 +54,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   let events: (CalendarEvent & { start: number; end: number })[] = [];
   let askedAt = Number.NEGATIVE_INFINITY;
   let wake: Timer | undefined;
-  let isLooking = false;
+  let isUnderWay = false;
   let isOutdated = false;
 
   const lasts = (device: Hold, ms: number) => isHeldFor(device, ms, clock.awake());
@@ -213,8 +213,8 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   function look(): void {
     isOutdated = true;
     // The look that is going on begins anew: the end of one call may make room for another.
-    if (isLooking) return;
-    isLooking = true;
+    if (isUnderWay) return;
+    isUnderWay = true;
     try {
       while (isOutdated) {
         isOutdated = false;
@@ -227,7 +227,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
         offerOnDevice();
       }
     } finally {
-      isLooking = false;
+      isUnderWay = false;
     }
     deps.looked();
     clock.clearTimeout(wake);
