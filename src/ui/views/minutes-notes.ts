@@ -1,14 +1,11 @@
 import { contentOf, hasBody } from "../../minutes/minutes-content.ts";
-import { COMMON } from "../../words/common.ts";
 import type { Phrase } from "../../words/language.ts";
 import { text as rowText } from "../../words/live-rows.ts";
 import { MINUTES } from "../../words/minutes.ts";
 import { organisationName } from "../../words/organisations.ts";
-import { continueWith } from "../../words/sign-in.ts";
 import { PENDING } from "../../words/status.ts";
 import { AI_T, isNotEnough, TF } from "../../words/system.ts";
-import { I } from "../icons.ts";
-import { type MeetingView, PROVIDERS } from "../state/index.ts";
+import type { MeetingView } from "../state/index.ts";
 import { beam } from "./live-bars.ts";
 import { findOrg } from "./minutes-text.ts";
 import { stripHtml } from "./on-time.ts";
@@ -22,13 +19,13 @@ import {
   rows,
   rtlAttr,
   type State,
-  say,
   sayText,
   sc,
   str,
   tx,
   type Ui,
 } from "./toolkit.ts";
+import { offeredProviders, providerLabel, signingIn } from "./ways-in.ts";
 
 type Meeting = Partial<MeetingView>;
 
@@ -136,19 +133,20 @@ function guestCardHtml(state: State, meeting: Meeting, ui: Ui): string {
   const words = title ? `${heading(title)}<p>${sayText(tx(text, ui), ui)}</p>` : heading(text);
 
   const signin = obj(state.signin);
-  const isWaiting = PROVIDERS.some((provider) => provider === signin.pending);
-  const isBack = signin.isBack === true;
-  const providers = PROVIDERS.filter((provider) => obj(signin.providers)[provider] !== false);
-  const buttons = isWaiting
+  const waiting = signingIn(signin, "pbtn ghost", ui);
+  const buttons = waiting
     ? [
-        `<span class="lquiet" role="status" aria-live="polite">${orb()}${say(isBack ? COMMON.signingIn : COMMON.signInInBrowser, ui)}</span>`,
-        pbtn(tx(COMMON.cancel, ui), "signin:cancel", undefined, { cls: "pbtn ghost", disabled: isBack }),
+        `<span class="lquiet" role="status" aria-live="polite">${orb()}${waiting.words}</span>`,
+        waiting.cancel,
       ]
-    : providers.map((provider, i) => {
-        const name = provider === "apple" ? "Apple" : "Google";
-        const html = I[provider] + sayText(continueWith(name, langOf(ui)), ui);
-        return control(html, "signin", { provider }, { cls: `pbtn ${i === 0 ? "dark" : "out"}` });
-      });
+    : offeredProviders(signin).map((provider, i) =>
+        control(
+          providerLabel(provider, ui),
+          "signin",
+          { provider },
+          { cls: `pbtn ${i === 0 ? "dark" : "out"}` },
+        ),
+      );
   const effect = isMaking && !ui.reduce ? beam(`guest-card-${meeting.id}`) : "";
   const attributes = ` aria-labelledby="guesth" data-guest-card="${isMaking ? "making" : "ready"}"`;
   const cls = isMaking ? "bar callout making" : "bar callout";
