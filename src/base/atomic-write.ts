@@ -19,6 +19,7 @@ export function atomicWrite(
   // In a shared folder somebody may have put a link in its place, which "w" would follow.
   const write = () =>
     writeFileSync(temporary, data, {
+      // Named, though it is the usual one: without it Node.js takes a slower way.
       encoding: "utf8",
       flush,
       flag: "wx",
@@ -28,7 +29,7 @@ export function atomicWrite(
     try {
       write();
     } catch (error) {
-      // Mostly the folder is there and the name is free: to ask before each write would take as long as the write.
+      // Made only now: to look before each write whether the folder is there would take as long as the write.
       if (!["ENOENT", "EEXIST"].includes((error as NodeJS.ErrnoException).code!)) throw error;
       mkdirSync(dirname(file), { recursive: true });
       rmSync(temporary, { force: true });

@@ -36,18 +36,8 @@ export const lineOf = (value: unknown): string =>
 const NOTHING = new Set([
   ...["null", "none", "n/a", "-", "no decisions", "no decisions were made", "no risks", "no action items"],
   ...["unknown", "unassigned", "unspecified", "not specified", "not mentioned", "tbd", "yyyy-mm-dd"],
-  ...[
-    "nobody",
-    "no one",
-    "لا أحد",
-    "لا احد",
-    "غير محدد",
-    "غير مذكور",
-    "غير معروف",
-    "لم يحدد",
-    "لم يُحدد",
-    "لم يُحدَّد",
-  ],
+  ...["nobody", "no one", "لا أحد", "لا احد"],
+  ...["غير محدد", "غير مذكور", "غير معروف", "لم يحدد", "لم يُحدد", "لم يُحدَّد"],
   ...["لا يوجد", "لا شيء", "لا توجد قرارات", "لم تتخذ قرارات", "لا توجد مخاطر", "لا توجد مهام"],
 ]);
 

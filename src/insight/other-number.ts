@@ -1,5 +1,5 @@
 import { withoutWhoSaid } from "./cues.ts";
-import { tokensOf } from "./number-tokens.ts";
+import { type Token, tokensOf } from "./number-tokens.ts";
 import { sameNoun, sameThing } from "./number-uses.ts";
 import { MONEY, PERCENT, POINT } from "./number-words.ts";
 import { contradiction } from "./numbers.ts";
@@ -15,24 +15,28 @@ const ADDS_NOTHING = foldedSet(`
   a an the and so okay ok well yes yeah right then i we our us will ll re s is of in for to at on
   و ال في ل ب على أن احنا نحن لنا له لها لهم خلاص طيب يعني صح راح إيه`);
 
+const saysMore = ({ text }: Token): boolean =>
+  /\p{L}/u.test(text) && !ADDS_NOTHING.has(text) && !MONEY.has(text) && !PERCENT.has(text);
+
+/** Figures and number words, and what may stand among them: "two point five per cent". */
+const isOfNumber = (token: Token): boolean =>
+  token.value !== undefined ||
+  token.isArabic !== undefined ||
+  token.text === "per" ||
+  POINT.has(token.text) ||
+  !saysMore(token);
+
 /** What a sentence says besides its number and what that is paid or measured in. */
 const besides = remembered((text: string): readonly string[] => {
   const { text: folded, tokens } = tokensOf(text);
-  const isSaid = ({ text: word }: { text: string }) =>
-    /\p{L}/u.test(word) && !ADDS_NOTHING.has(word) && !MONEY.has(word) && !PERCENT.has(word);
   const end = folded.length - (typed(text)[0]?.rest.length ?? 0);
-  const after = tokens.filter((token) => token.start >= end && isSaid(token));
-  const before = tokens.filter((token) => token.end <= end);
-  const isNumber = (token: (typeof tokens)[number]) =>
-    token.value !== undefined ||
-    token.isArabic !== undefined ||
-    !isSaid(token) ||
-    token.text === "per" ||
-    POINT.has(token.text);
-  const last = before.findLastIndex((token) => !isNumber(token));
-  return [...before.slice(0, last + 1).filter(isSaid), ...after].map(({ text: word }) =>
-    word.replace(/(?<=[\u0600-\u06FF]{3})ا$/, ""),
-  );
+  const upToEnd = tokens.filter((token) => token.end <= end);
+  // Only the end of a number is known: it begins after the last word that can't be of one.
+  const before = upToEnd.slice(0, upToEnd.findLastIndex((token) => !isOfNumber(token)) + 1);
+  const after = tokens.filter((token) => token.start >= end);
+  const words = [...before, ...after].filter(saysMore).map((token) => token.text);
+  // «شهرًا» is «شهر».
+  return words.map((word) => word.replace(/(?<=[\u0600-\u06FF]{3})ا$/, ""));
 });
 
 /** "Opening" is "open", but "opened" tells of the past. */

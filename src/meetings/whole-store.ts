@@ -79,8 +79,8 @@ export async function ensureDocs(store: Meetings): Promise<void> {
     if (status !== "done" || !exportDir || !existsSync(exportDir) || documentsIn(exportDir).length > 0)
       return;
     const meeting = store.load(id);
-    // Whoever lists the files has written one with them: somebody has taken it away, perhaps on another computer that has
-    // deleted the meeting, or it is still on its way here.
+    // The list of its files was written with a document. That is gone because somebody has taken it away, as another computer
+    // does that deletes the meeting, or it is still on its way here.
     if (meeting.written || !isRecordedHere(store, id)) return;
     store.writeDoc(meeting);
     store.options.log({ ev: "meeting-doc-added", id });
@@ -97,8 +97,11 @@ export async function reexportAll(store: Meetings): Promise<void> {
 }
 
 /** Its owner has deleted it on another computer, and with it our files in the folder that both share. */
-const isTakenAway = (row: Row) =>
-  row.server?.status === "deleted" && documentsIn(ownFolder(row) ?? "").length === 0;
+function isTakenAway(row: Row): boolean {
+  if (row.server?.status !== "deleted") return false;
+  const folder = ownFolder(row);
+  return !folder || documentsIn(folder).length === 0;
+}
 
 async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<void> {
   const base = store.exportRoot();

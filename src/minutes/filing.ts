@@ -16,9 +16,9 @@ export function file(
   const isMoved = (meeting.context?.org ?? null) !== key;
   meeting.context = filedContext(meeting.context ?? unsortedContext(), key, orgName);
   store.saveWithFiles(meeting, { failed: "move" });
-  // Whatever held the minutes back may not hold where the meeting belongs now, and the other way round. Filed again where it
-  // was, it has no answer to the question of that organisation.
-  if (meeting.status === "done" && meeting.pending && (isMoved || meeting.pending === "context")) {
+  // Each organisation has its own answer to whether minutes may be written. To file a meeting where it is already gives none.
+  const isNews = isMoved || meeting.pending === "context";
+  if (meeting.status === "done" && meeting.pending && isNews) {
     store.release(meeting);
     store.emit("update", meeting);
   }

@@ -132,7 +132,7 @@ function takeConflicts(root: string): string[] {
 /** The line of a meeting, with when it began and where it leads. */
 type Entry = { at: string; link: string; line: string };
 
-/** Most file systems don't tell capitals from small letters: a meeting's name of before may still lead to it. */
+/** A meeting that was renamed only in its capitals is the same one: on most volumes its old link still leads there. */
 const placeOf = (link: string): string => decodeURIComponent(link).normalize().toLowerCase();
 
 /** Colleagues and other computers list their meetings here, too: those stay as long as they lie there. */
@@ -168,14 +168,14 @@ function orgIndex(folder: string, lines: string[]): string {
 
 const labelOf = (folder: string) => (folder === UNSORTED ? "Unsorted" : folder);
 
-/** How many meetings lie in each organisation's folder. Its own index knows those of others, too. */
+/** How many meetings lie in each organisation's folder. The index there lists those of other people and computers, too. */
 function countsIn(root: string, own: ExportedRow[]): Map<string, number> {
   const counts = new Map<string, number>();
   for (const folder of own.map(firstOf).filter(isOrgDirName))
     counts.set(folder, (counts.get(folder) ?? 0) + 1);
   for (const folder of readdirSync(root).filter(isOrgDirName)) {
     const index = attempt(() => readFileSync(join(root, folder, "Index.md"), "utf8")) ?? "";
-    const listed = index.match(/^- \*\*\d{4}-/gm)?.length ?? 0;
+    const listed = index.split(/\r?\n/).filter((line) => MEETING_LINE.test(line)).length;
     if (listed > (counts.get(folder) ?? 0)) counts.set(folder, listed);
   }
   return counts;

@@ -85,7 +85,7 @@ export function ourFiles(folder: string, meeting: Listed) {
     return only(ours!, theirs!) > only(theirs!, ours!);
   }
 
-  /** What reads as it should already, whoever wrote it. */
+  /** Texts that need no writing: a document that is written beside them lists them all the same. */
   const asWritten: NonNullable<MeetingRecord["written"]> = {};
 
   function changeOf(given: Text): Change | undefined {

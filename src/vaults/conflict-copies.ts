@@ -15,22 +15,28 @@ export function* joinConflictCopies(vault: string): Generator<void> {
     .map((name) => join(vault, name))
     .flatMap((folder) => (existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : []));
   const notes = noteFilesIn(vault);
-  const isCopy = (file: string) => COPY.test(basename(file));
-  let known: Map<string, string> | undefined;
+  const nameWithout = (copy: string) => COPY.exec(basename(copy))?.[1];
+  let byMeeting: Map<string, string> | undefined;
+
+  /** The note of a copy's meeting, which may have another title since. */
+  function renamedNote(text: string): string | undefined {
+    byMeeting ??= new Map(
+      notes.filter((note) => !nameWithout(note)).map((note) => [keyIn(textIn(note)), note]),
+    );
+    return byMeeting.get(keyIn(text));
+  }
+
   for (const copy of [...pages, ...notes]) {
-    const plain = COPY.exec(basename(copy))?.[1];
-    if (!plain) continue;
-    let file = join(dirname(copy), `${plain}.md`);
-    const other = textIn(copy);
-    if (other && !existsSync(file) && notes.includes(copy) && signsIn(other).length > 0) {
-      // The meeting has another title since, or its note is only left under this name.
-      known ??= new Map(notes.filter((note) => !isCopy(note)).map((note) => [keyIn(textIn(note)), note]));
-      const own = known.get(keyIn(other));
-      if (own) file = own;
-      else renameSync(copy, file);
-    }
-    const text = existsSync(copy) ? textIn(file) : undefined;
-    if (text && other && isOfOne(text, other)) {
+    const name = nameWithout(copy);
+    if (!name) continue;
+    const place = join(dirname(copy), `${name}.md`);
+    const other = textIn(copy) ?? "";
+    const isOurNote = notes.includes(copy) && signsIn(other).length > 0;
+    const file = isOurNote && !existsSync(place) ? renamedNote(other) : place;
+    const text = file && textIn(file);
+    // The service may have left nothing but the copy.
+    if (!file) renameSync(copy, place);
+    else if (text && other && isOfOne(text, other)) {
       writeText(file, joined(text, other), text);
       rmSync(copy);
     }
@@ -38,7 +44,7 @@ export function* joinConflictCopies(vault: string): Generator<void> {
   }
 }
 
-/** An id is only the minute of the start, in which somebody else may have begun a meeting, too. */
+/** What tells a note's meeting. Its id is only the minute of the start, in which somebody else may have begun one, too. */
 function keyIn(text = ""): string {
   const properties = propertiesIn(text);
   return ["id", "duration_min", "attendees", "topics"].map((name) => properties.get(name)).join("\n");

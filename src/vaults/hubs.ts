@@ -45,11 +45,13 @@ export function* rebuild(vault: string): Generator<void, string[]> {
     open += openActions(note);
     const related = relatedBody(place, notes, topics);
     const list = renewed(note.related ?? "", related, { madeFor });
-    // Meanwhile it may have been moved, or ticked by its owner.
+    // Its owner may have moved the note meanwhile, or written in it.
     const text = list === note.related ? undefined : textIn(note.file);
     if (text !== undefined) {
-      const isSame = findRegion(text, "related")?.body === note.related;
-      const next = isSame ? setRegion(text, "related", list) : withRegion(text, "related", related, madeFor);
+      const isAsRead = findRegion(text, "related")?.body === note.related;
+      const next = isAsRead
+        ? setRegion(text, "related", list)
+        : withRegion(text, "related", related, madeFor);
       writeText(note.file, next, text);
     }
     yield;

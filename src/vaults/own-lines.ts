@@ -126,14 +126,15 @@ export function bringInto(theirs: Lines, next: Lines, before: string[]): string 
   const news = new Set(ours.added.flat().map((line) => wordsOf(line, asNamed)));
   news.delete("");
   const written = new Set(before);
+  /** Our line, with the tick that stands at its earlier place. */
   const withTick = (line: string, place: number) =>
     withTheirTick(line, own.kept[place]!, () => written.has(doneMark(before[place]!)));
-  /** The places of tasks that have only got other topics. */
-  const rewritten = new Map<string, number>();
+  /** Where each task stood that may only have got other topics: its line is new to us, and yet the same task. */
+  const placeOfTask = new Map<string, number>();
   for (const [place, line] of own.kept.entries())
-    if (line && ours.kept[place] === undefined && BOX.test(line)) rewritten.set(taskIn(line), place);
+    if (line && ours.kept[place] === undefined && BOX.test(line)) placeOfTask.set(taskIn(line), place);
   const ourLine = (line: string) => {
-    const place = rewritten.size > 0 ? rewritten.get(taskIn(line)) : undefined;
+    const place = placeOfTask.size > 0 ? placeOfTask.get(taskIn(line)) : undefined;
     return place === undefined ? line : withTick(line, place);
   };
   const lines: string[] = [];

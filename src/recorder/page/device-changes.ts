@@ -11,10 +11,14 @@ export function createDeviceChanges() {
   return {
     count: () => count,
     isRecent: () => systemClock.awake() - at < 5000,
-    /** The answer tells whether there was a change since it was last called. */
+    /** Gives a function that tells whether there was a change since it was last asked. */
     follow() {
       let seen = count;
-      return () => seen !== (seen = count);
+      return () => {
+        const isNews = seen !== count;
+        seen = count;
+        return isNews;
+      };
     },
   };
 }

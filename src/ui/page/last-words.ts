@@ -17,9 +17,11 @@ export function createLastWords({ ui, send, place, filterState }: Needs) {
   /** The page still shows the state before. */
   return (before: UiState | null, { live: now }: UiState): void => {
     const live = before && filterState(before).live;
-    const isSame = now?.meetingId === live?.meetingId;
+    if (!live) return;
+    const isGone = now?.meetingId !== live.meetingId;
+    const isFurther = now?.status !== "recording" && now?.status !== live.status;
     // The minutes are begun once all is transcribed; until they are there, the cards can still be changed.
-    if (!live || (isSame && (now?.status === "recording" || now?.status === live.status))) return;
+    if (!isGone && !isFurther) return;
     const open = new Set((cardsOf(live) ?? openEntries(live.needsAction, ui)).map(({ id }) => id));
     for (const [actionId, edits] of place.unsentWords()) {
       const answer = { meetingId: live.meetingId, actionId, decision: "confirm", edits } as const;
