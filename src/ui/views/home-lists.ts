@@ -6,6 +6,7 @@ import { text as reminderText } from "../../words/on-time.ts";
 import { I, icon } from "../icons.ts";
 import type { HomeView, UpcomingView } from "../state/index.ts";
 import { scLabel } from "./home-match.ts";
+import { timeHtml } from "./home-results.ts";
 import { liveFollowPill, liveOf, liveRowAction } from "./live-badge.ts";
 import { twinsIn } from "./meetings-sections.ts";
 import { fmtN, lengthText } from "./numbers.ts";
@@ -120,7 +121,7 @@ function meetingLi(row: Meeting, isTwin: boolean, ui: Ui): string {
   const shared = isShared(row) ? `<span class="badge shbadge">${t(sc("sharedBadge", ui))}</span>` : "";
   const start = when(row.startedAt, lang);
   const day = badge || !start ? "" : esc(dayText(start.date, lang, nowOf(ui)));
-  const time = day && isTwin ? `<span class="at" dir="ltr">${start!.hm}</span>` : "";
+  const time = day && isTwin ? timeHtml(start!.hm) : "";
   const length = lengthText(row.elapsed, lang);
   const body = `<span class="hitbody"><span class="mtitle">${t(title, "cut")}${shared}</span>${liveChipHtml(badge, ui)}</span>`;
   const name = badge ? opts({ aria: aria(title, badge, lang) }) : "";

@@ -2,6 +2,7 @@ import { COMMON } from "../../words/common.ts";
 import { dayText } from "../../words/dates.ts";
 import { HOME } from "../../words/home.ts";
 import type { SearchView } from "../state/index.ts";
+import { twinsIn } from "./meetings-sections.ts";
 import { highlight } from "./search-words.ts";
 import { nowOf, when } from "./shared-pieces.ts";
 import { attrs, esc, langOf, orb, rows, say, str, t, tx, type Ui } from "./toolkit.ts";
@@ -23,11 +24,18 @@ function bodyHtml({ status, items, query }: Partial<SearchView>, quoted: string,
       ? `<p class="lquiet" role="status">${orb()}${say(HOME.searching, ui)}</p>`
       : `<p class="empty">${esc(tx(HOME.noneMention, ui))} ${quoted}</p>`;
   const words = tx(found.length === 1 ? HOME.oneFound : HOME.found, ui);
-  const lines = found.map((item) => resultLi(item, str(query), ui));
+  const twins = twinsIn(found);
+  const lines = found.map((item) => resultLi(item, twins.has(str(item.id)), str(query), ui));
   return `<p class="sr" role="status">${found.length} ${words}</p><ul${status === "loading" ? ' aria-busy="true"' : ""}>${lines.join("")}</ul>`;
 }
 
-function resultLi(item: Partial<SearchView["items"][number]>, query: string, ui: Ui): string {
+/** `isTwin`: another one of that day has the same name, so its start tells them apart. */
+function resultLi(
+  item: Partial<SearchView["items"][number]>,
+  isTwin: boolean,
+  query: string,
+  ui: Ui,
+): string {
   const marked = (text: string, cls = "t") =>
     `<span class="${cls}" dir="auto">${highlight(text, query)}</span>`;
   const snippet = str(item.snippet).slice(0, 240);
@@ -36,21 +44,23 @@ function resultLi(item: Partial<SearchView["items"][number]>, query: string, ui:
     str(item.orgName) && `<span class="hitmeta">${t(item.orgName)}</span>`,
     snippet ? `<span class="mline">${marked(snippet)}</span>` : "",
   ];
-  return `<li><button type="button" class="hit"${attrs("nav", { view: "meeting", id: item.id })}>${whenTile(item.startedAt, ui)}<span class="hitbody">${body.join("")}</span></button></li>`;
+  return `<li><button type="button" class="hit"${attrs("nav", { view: "meeting", id: item.id })}>${whenTile(item.startedAt, ui, isTwin)}<span class="hitbody">${body.join("")}</span></button></li>`;
 }
 
 /** No heading names the year here: in another one it takes the weekday's place. */
-function whenTile(startedAt: unknown, ui: Ui): string {
+function whenTile(startedAt: unknown, ui: Ui, withTime: boolean): string {
   const lang = langOf(ui);
   const start = when(startedAt, lang);
-  if (!start || start.year === new Date(nowOf(ui)).getFullYear()) return dayTile(startedAt, ui);
-  return `<span class="mtile">${esc(dayText(start.date, lang, nowOf(ui)))}</span>`;
+  if (!start || start.year === new Date(nowOf(ui)).getFullYear()) return dayTile(startedAt, ui, withTime);
+  return `<span class="mtile">${esc(dayText(start.date, lang, nowOf(ui)))}${withTime ? timeHtml(start.hm) : ""}</span>`;
 }
+
+export const timeHtml = (hm: string): string => `<span class="at" dir="ltr">${hm}</span>`;
 
 /** The weekday above, or before, the day: it stands in the margin of every list. */
 export function dayTile(startedAt: unknown, ui: Ui, withTime = false): string {
   const start = when(startedAt, langOf(ui));
   if (!start) return '<span class="mtile"></span>';
-  const time = withTime ? `<span class="at" dir="ltr">${start.hm}</span>` : "";
+  const time = withTime ? timeHtml(start.hm) : "";
   return `<span class="mtile"><b>${esc(start.weekday.toUpperCase())}</b> <span>${start.day} ${esc(start.month)}</span>${time}</span>`;
 }

@@ -4,6 +4,7 @@ import type { ListRow } from "../state/index.ts";
 import { allSamples } from "../testing/all-samples.ts";
 import { list } from "../testing/meetings-samples.ts";
 import { at, NOW, sample } from "../testing/sample.ts";
+import { searchHtml } from "./home-results.ts";
 import { delMeetingHtml } from "./meeting-menus.ts";
 import { meetingsHtml } from "./meetings.ts";
 import {
@@ -74,6 +75,12 @@ test("meetings of one name on one day are told apart by their time, also when on
   assert.match(question, /“Call with Najd” \(Wednesday 18 November 2026 · 16:30\)/);
   const { state: all, ui: plain } = allSamples["meetings: list"]!("en");
   assert.doesNotMatch(meetingsHtml(all, plain), /class="at"/);
+
+  const found = ["2025-11-18T09:15", "2025-11-18T16:30", "2025-11-19T10:00"].map((startedAt, id) => ({
+    ...{ id: String(id), title: "Call with Najd", startedAt, orgName: "", snippet: "" },
+  }));
+  const results = searchHtml({ query: "najd", status: "done", items: found }, ui);
+  assert.deepEqual(results.match(/(?<=class="at" dir="ltr">)[\d:]+/g), ["09:15", "16:30"]);
 });
 
 test("counts and months read as people say them", () => {
