@@ -4,9 +4,10 @@ import { isRecord } from "../base/is-record.ts";
 import type { DesktopWindow } from "../desktop/index.ts";
 import type { Analytics } from "../diagnostics/index.ts";
 import { isOnScreen } from "../shell/index.ts";
-import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL } from "../ui/index.ts";
+import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL, type Unsaved } from "../ui/index.ts";
 import { createController } from "./controller.ts";
 import type { WindowDeps } from "./deps.ts";
+import { createLastWords } from "./last-words.ts";
 
 type WindowLifeDeps = Omit<WindowDeps, "send" | "isShown" | "isTyping"> & {
   makeWindow(): DesktopWindow;
@@ -29,14 +30,18 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
   const { clock, log } = deps;
   let window: DesktopWindow | null = null;
   let isTyping = false;
+  /** What stands typed in the window: it outlives the page, and never reaches the disk. */
+  let unsaved: Unsaved = { words: {} };
+  const lastWords = createLastWords((answer) => void act("action", answer));
   const current = () => (window?.isDestroyed() ? null : window);
 
   const controller = createController({
     ...deps,
     send(state) {
       usage.state(state);
+      lastWords.heed(state, unsaved);
       const page = current()?.page;
-      if (!page?.isDestroyed()) page?.send(STATE_CHANNEL, state);
+      if (!page?.isDestroyed()) page?.send(STATE_CHANNEL, { ...state, unsaved });
     },
     isShown: () => isOnScreen(window),
     isTyping: () => isTyping,
@@ -78,6 +83,11 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
         isTyping = isRecord(payload) && payload.isTyping === true;
         return;
       }
+      if (name === "page:unsaved") {
+        if (isUnsaved(payload)) unsaved = payload;
+        return;
+      }
+      if (name === "action" && isRecord(payload)) lastWords.answered(payload);
       if (usage.fromWindow(name, payload)) return;
       usage.action(name, payload);
       void act(name, payload);
@@ -127,3 +137,8 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
     beforeQuit: controller.beforeQuit,
   };
 }
+
+const isUnsaved = (value: unknown): value is Unsaved =>
+  isRecord(value) &&
+  isRecord(value.words) &&
+  Object.values(value.words).every((words) => typeof words === "string");

@@ -1,9 +1,9 @@
 import { NAME_MAX } from "../../words/speakers.ts";
-import { TONE_MAX } from "../state/settings.ts";
 import type { UiState } from "../state/ui-state.ts";
-import { ORGNAME_MAX, OTHER_MAX, profInit } from "../views/onboarding-draft.ts";
+import { OTHER_MAX } from "../views/onboarding-draft.ts";
 import type { HomeSearch } from "./home-search.ts";
 import { fieldOf, type Page } from "./page.ts";
+import type { Unsaved } from "./unsaved.ts";
 
 const ADDRESS_MAX = 254;
 /** Suggestions are asked for once the typing rests. */
@@ -13,7 +13,7 @@ const CHANGE_MAX = 16;
 export type Fields = ReturnType<typeof createFields>;
 
 /** What typing does beside filling the field: each form keeps its words where a drawing finds them. */
-export function createFields(page: Page, search: HomeSearch) {
+export function createFields(page: Page, search: HomeSearch, unsaved: Unsaved) {
   const { root, ui, clock, timers, send, state } = page;
   /** A time field reports a change at each digit; the time counts once the person has left it. */
   let pending: HTMLInputElement | null = null;
@@ -43,20 +43,13 @@ export function createFields(page: Page, search: HomeSearch) {
     const field = `${scope}|${name}`;
     if (field === "search|query") search.typed(words);
     else if (field === "share|q") typeAddress(words);
-    else if (keep(field, scope, name, words)) page.render();
-  }
-
-  /** Where a drawing finds the words again; a counter or a chip may follow them. */
-  function keep(field: string, scope: string, name: string, words: string): boolean {
-    if (field === "speaker|name" && ui.spk) ui.spk.typed = words.slice(0, NAME_MAX);
-    else if (field === "tone|tone") ui.tone = words.slice(0, TONE_MAX);
-    else if (scope.startsWith("obq-") && name === "other" && ui.ob) ui.ob.other = words.slice(0, OTHER_MAX);
-    else if (field === "work|otherInterest" || field === "work|orgName") {
-      ui.prof ??= profInit(state());
-      if (name === "orgName") ui.prof.orgName = words.slice(0, ORGNAME_MAX);
-      else ui.prof.other = words.slice(0, OTHER_MAX);
-    } else return false;
-    return true;
+    else {
+      if (field === "speaker|name" && ui.spk) ui.spk.typed = words.slice(0, NAME_MAX);
+      else if (scope.startsWith("obq-") && name === "other" && ui.ob) ui.ob.other = words.slice(0, OTHER_MAX);
+      unsaved.read();
+      // A counter or a chip may follow the words.
+      page.render();
+    }
   }
 
   function report(field: HTMLInputElement): void {

@@ -21,7 +21,7 @@ export function firstUi(given: Language | undefined, memory: Memory): WindowUi {
     fold: {},
     reasonsFor: null,
     ob: null,
-    prof: null,
+    unsaved: { words: {} },
     sideMin: memory.read("sideMin") === "1",
     org: memory.read("org"),
     opt: create(),

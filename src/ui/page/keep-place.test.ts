@@ -92,69 +92,87 @@ test("what was typed into a card and never sent stands in it again where it is s
   assert.equal(await page.run(owner), "Sara true");
 });
 
-test("what stands typed in a card as the meeting ends goes into the minutes, unless the card was answered", async (t) => {
-  const ends = { ...allSamples["home: own tasks"]!("en").state, live: null };
-  const typeOwner = async (page: Awaited<ReturnType<typeof windowPage>>) => {
-    await page.push(recording(1));
-    await page.click(".editbox summary");
-    await page.click('[data-f="edits.owner"]', 3);
-    await page.type("Sara");
-  };
-  for (const way of ["on screen", "elsewhere", "ignored", "emptied"]) {
-    const page = await windowPage(t);
-    await typeOwner(page);
-    if (way === "elsewhere")
-      await page.push({ ...allSamples.settings!("en").state, live: recording(2).live });
-    if (way === "ignored") await page.click(".card.task .xc-acts .out");
-    if (way === "emptied") for (const _ of "Sara") await page.key("Backspace");
-    const before = page.sent().length;
-    const { live } = recording(3);
-    const { meetingId, needsAction } = live!;
-    // The minutes are begun long before the cards are gone.
-    await page.push({ ...recording(3), live: { ...live!, status: "transcribing" } });
-    const inTime = page.sent().length;
-    await page.push({ ...recording(3), live: { ...live!, status: "summarizing" } });
-    if (way === "elsewhere") await page.push(ends);
-    const actionId = needsAction.find(({ kind }) => kind === "task")!.id;
-    const answer = { meetingId, actionId, decision: "confirm", edits: { owner: "Sara" } };
-    const told = page.sent().slice(before);
-    assert.equal(page.sent().length, inTime);
-    assert.deepEqual(
-      told.filter(([name]) => name === "action"),
-      way === "ignored" || way === "emptied" ? [] : [["action", answer]],
-      way,
-    );
-    // It may begin while these minutes are being written, and its cards have the same ids.
-    await page.push({ ...recording(1), live: { ...live!, meetingId: "the next one" } });
-    await page.push(ends);
-    assert.equal(page.sent().filter(([name]) => name === "action").length, way === "emptied" ? 0 : 1);
-  }
-});
-
-test("a task that is being written waits for its person while they look at another screen", async (t) => {
-  const page = await windowPage(t);
+test("a task that is being written waits for its person until it is saved or thrown away", async (t) => {
   const { state } = allSamples["home: upcoming, a task being added"]!("en");
-  const settings = { ...allSamples.settings!("en").state, me: state.me };
+  const settings = { ...state, view: "settings" } as const;
   const field = '[data-scope="otadd-w"] [data-f="text"]';
+  let page = await windowPage(t);
   const openList = async (next: UiState) => {
     await page.push(next);
-    await page.run(
-      `document.querySelector('${field}') || document.querySelector('[data-f="query"]').focus()`,
-    );
-    await page.run(
-      `document.querySelector('${field}') || document.querySelector('[data-a="home:pick"][data-p*="tasks"]').click()`,
-    );
-    return page.run(`document.querySelector('${field}').value`);
+    await page.run(`{
+      const { selector, press } = { selector: '${field}', press: (one) => document.querySelector(one).click() };
+      if (!document.querySelector(selector)) {
+        document.querySelector('[data-f="query"]').focus();
+        press('[data-a="home:pick"][data-p*="tasks"]');
+      }
+    }`);
+    return page.run(`document.querySelector('${field}')?.value`);
   };
   await openList(state);
   await page.click(field);
-  await page.type("Call Omar");
+  await page.type("Call Omar و سارة");
+  const words = "Call Omar و سارة";
+
+  await page.click('[data-f="query"]', 3);
+  await page.type("launch");
+  assert.equal(await page.run(`document.querySelector('${field}')`), null);
+  assert.equal(await openList(state), words, "after a search");
+  await page.run(`document.querySelector('[data-a="home:pick:close"]').click()`);
+  assert.equal(await openList(state), words, "after the list was closed");
   await page.push(settings);
-  assert.equal(await openList(state), "Call Omar");
+  assert.equal(await openList(state), words, "after another screen");
+  const unsaved = page.unsaved()!;
+  page = await windowPage(t);
+  assert.equal(await openList({ ...state, unsaved }), words, "in the next window");
+
+  const { home } = state;
+  await page.push({ ...state, home: { ...home, upcoming: { ...home.upcoming!, adding: false } } });
+  assert.equal(await openList(state), "", "the next task begins anew");
+  await page.click(field);
+  await page.type("Mine");
   await page.push(settings);
   const other = { ...state.me!, user: { ...state.me!.user, id: "somebody else" } };
   await page.push({ ...settings, me: other });
-  assert.equal(await openList({ ...state, me: other }), "");
+  assert.equal(await openList({ ...state, me: other }), "", "nobody reads another's words");
+  assert.doesNotMatch(JSON.stringify(page.unsaved()), /Mine/);
+});
+
+test("what somebody works on stays chosen until it is saved, and follows other devices where it was left alone", async (t) => {
+  const page = await windowPage(t);
+  const { state } = allSamples["settings: all groups open"]!("en");
+  const { user } = state.me!;
+  const push = (more: object, view: UiState["view"] = "settings") =>
+    page.push({ ...state, view, me: { ...state.me!, user: { ...user, ...more } } });
+  const look = () =>
+    page.run(`(() => {
+      const form = document.querySelector('[data-scope="work"]');
+      const chips = [...form.querySelectorAll('[aria-pressed="true"]')].map((chip) => JSON.parse(chip.dataset.p).key);
+      return [...chips, form.querySelector('[data-f="orgName"]').value, form.querySelector('[role="status"]')?.textContent].join();
+    })()`);
+  const before = { interests: ["finance"], orgName: "Orrin" };
+  await push(before);
+  await page.run(
+    `document.querySelector('[data-scope="work"]').closest("[data-group]").querySelector(".shead").click()`,
+  );
+  await page.wait(350);
+  assert.equal(await look(), "finance,Orrin,");
+  await page.run(`{
+    document.querySelector('[data-a="prof:interest"][data-p*="product"]').click();
+    const field = document.querySelector('[data-f="orgName"]');
+    field.focus();
+    field.select();
+  }`);
+  await page.type("Halden");
+  await push(before, "home");
+  await push({ ...before, interests: ["finance", "development"] });
+  assert.equal(await look(), "product,finance,development,Halden,Not saved yet.");
+  await page.run(`document.querySelector('[data-a="profile:save"]').click()`);
+  const saved = { interests: ["product", "finance", "development"], orgName: "Halden" };
+  assert.deepEqual(page.sent().at(-1), ["profile:save", { ...saved, otherInterest: "" }]);
+  await push(saved);
+  assert.equal(await look(), "product,finance,development,Halden,");
+  await push({ interests: [], orgName: "Tamar" });
+  assert.equal(await look(), "Tamar,", "nothing of it comes back");
 });
 
 test("an untouched field follows the state, and one in which somebody typed or deleted keeps that", async (t) => {

@@ -12,20 +12,12 @@ import { type Stood, successorOf, whereStands } from "./successor.ts";
 type PlaceNeeds = Pick<Page, "root" | "ui" | "state"> & { drawAgain(): void };
 
 type PageSnapshot = {
-  /** Typed words by their field's key. */
-  typed: Map<string, string>;
   focus: { element: HTMLElement; key: string; selection: [number | null, number | null] | null } | null;
   control: FocusKey | null;
   stood: Stood | null;
 };
 /** Where to find a control again: candidates, and which of them it was. */
 type FocusKey = { selector: string; place: number };
-
-/** A field in a card: the card's id, and what the field changes. */
-const CARD_FIELD = /^(?:card|task)-(.+)\|edits\.(\w+)$/;
-
-/** The form for a new task stays open while its person looks at another screen. */
-const NEW_TASK_FIELD = /^otadd-/;
 
 type LiveAnchor = live.Anchor & { ids: string[]; lens: string | null; heard: live.FirstHeard };
 
@@ -44,52 +36,22 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   let ownAction = false;
   /** The column is on its way up to the newest card: no other one is kept in its place. */
   let isGoingUp = false;
-  /** Words that were typed and never sent, by their field's key: they wait for the card or the form. */
-  const unsent = new Map<string, string>();
-  /** The last recording, whose cards they are. */
-  let recorded: string | undefined;
-
-  function typedNow(): Map<string, string> {
-    const fields = [...root.querySelectorAll<HTMLInputElement>("[data-f]")];
-    const typed = fields.filter((field) => field.value !== field.defaultValue);
-    return new Map(typed.map((field) => [fieldKey(field), field.value]));
-  }
 
   function snapshot(): PageSnapshot {
-    const typed = typedNow();
     const active = document.activeElement;
     if (!(active instanceof HTMLElement) || !root.contains(active) || active === root)
-      return { typed, focus: null, control: null, stood: null };
+      return { focus: null, control: null, stood: null };
     const isField = active.dataset.f !== undefined;
     const focus = { element: active, key: isField ? fieldKey(active) : "", selection: selectionOf(active) };
     const control = isField ? null : focusKey(root, active);
-    return { typed, focus, control, stood: whereStands(root, active) };
+    return { focus, control, stood: whereStands(root, active) };
   }
 
   /** `isNew`: another screen is drawn, which starts afresh. `created`: the elements that the drawing has made. */
-  function restore({ typed, focus, control, stood }: PageSnapshot, isNew: boolean, created: Element[]): void {
-    const meeting = state()?.live?.meetingId ?? recorded;
-    for (const [key, words] of typed)
-      if (CARD_FIELD.test(key) || (isNew && NEW_TASK_FIELD.test(key))) unsent.set(key, words);
-    // Another meeting's cards may have the same ids.
-    if (meeting !== recorded)
-      for (const key of [...unsent.keys()].filter((one) => CARD_FIELD.test(one))) {
-        typed.delete(key);
-        unsent.delete(key);
-      }
-    recorded = meeting;
-    if (typed.size > 0 || unsent.size > 0 || focus?.key)
+  function restore({ focus, control, stood }: PageSnapshot, isNew: boolean, created: Element[]): void {
+    if (focus?.key)
       for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]")) {
-        const key = fieldKey(field);
-        const words = typed.get(key) ?? unsent.get(key);
-        unsent.delete(key);
-        const isReplaced = words !== undefined && field.value === field.defaultValue && !field.disabled;
-        if (isReplaced && field.value !== words) {
-          field.value = words;
-          const fold = field.closest("details");
-          if (fold) fold.open = true;
-        }
-        if (key !== focus?.key || document.activeElement === field) continue;
+        if (fieldKey(field) !== focus.key || document.activeElement === field) continue;
         focusOn(field);
         const [start, end] = focus.selection ?? [];
         if (start !== null && start !== undefined) field.setSelectionRange(start, end ?? start);
@@ -153,17 +115,6 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   return {
     snapshot,
     restore,
-    /** Somebody else is here. */
-    forget: () => unsent.clear(),
-    /** What was typed into cards and never sent, by their ids. Emptied fields change nothing. */
-    unsentWords(): Map<string, Record<string, string>> {
-      const cards = new Map<string, Record<string, string>>();
-      for (const [key, words] of [...unsent, ...typedNow()]) {
-        const [, id = "", name = ""] = CARD_FIELD.exec(key) ?? [];
-        if (id && words.trim()) cards.set(id, { ...cards.get(id), [name]: words.trim() });
-      }
-      return cards;
-    },
     liveAnchor,
     keepAnchor,
     /** What comes with the next drawing was the person's own doing and isn't news. */
@@ -214,7 +165,8 @@ function timesIn(state: UiState | null): Map<string, string> {
   return times;
 }
 
-const fieldKey = (field: HTMLElement): string =>
+/** A field by the form that it stands in. */
+export const fieldKey = (field: HTMLElement): string =>
   `${field.closest<HTMLElement>("[data-scope]")?.dataset.scope ?? ""}|${field.dataset.f}`;
 
 function selectionOf(element: HTMLElement): [number | null, number | null] | null {

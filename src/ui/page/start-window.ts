@@ -23,7 +23,6 @@ import { createFields } from "./fields.ts";
 import { firstUi, indexRowsIn } from "./first-ui.ts";
 import { createHomeSearch } from "./home-search.ts";
 import { createKeys } from "./keys.ts";
-import { createLastWords } from "./last-words.ts";
 import { createMeetingsList } from "./meetings-list.ts";
 import { createMemory } from "./memory.ts";
 import { createOnboardingCopy } from "./onboarding-copy.ts";
@@ -109,7 +108,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const organisation = createOrganisationChoice(page, local);
   const groups = createSettingsGroups(page, createMemory("session"));
   const search = createHomeSearch(page);
-  const fields = createFields(page, search);
+  const fields = createFields(page, search, renderer.unsaved);
   const dropDowns = createDropDowns(root);
   const menus = createSmallMenus(page);
   const meetings = createMeetingsList(page);
@@ -192,12 +191,11 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const wantsPermissions = () => Boolean(state && !document.hidden && permPollWanted(state, ui));
   const pollPermissions = () => permissions.update(wantsPermissions());
 
-  const lastWords = createLastWords({ ...page, place: renderer.place, filterState: cards.filterState });
   const receive = createReceive({
     page,
     replace(next) {
       const before = state;
-      lastWords(before, next);
+      if (!before && next.unsaved) ui.unsaved = next.unsaved;
       arrivals.note(before, next);
       state = next;
       stateAt = performance.now();

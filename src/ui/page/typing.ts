@@ -26,7 +26,9 @@ export function createTyping({
   const isAtHand = () => document.hasFocus() && clock.now() - touchedAt < HAND_MS;
 
   function look(): void {
-    const isWriting = state()?.view === "settings" && (ui.tone !== undefined || ui.prof !== null);
+    const isWriting =
+      state()?.view === "settings" &&
+      Object.keys(ui.unsaved.words).some((key) => key.startsWith("settings|"));
     const fields = [...root.querySelectorAll<HTMLInputElement>("[data-f]")];
     const isTyping = isWriting || isAtHand() || fields.some(isDraft);
     if (isTyping === wasTyping) return;

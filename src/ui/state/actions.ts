@@ -15,6 +15,7 @@ import type { SharingActions } from "./sharing.ts";
 import type { SpeakerActions } from "./speakers.ts";
 import type { NavigationActions } from "./ui-state.ts";
 import type { UpdateActions } from "./update.ts";
+import type { Unsaved } from "./window-ui.ts";
 
 /** What the window can ask of the application, each name with what it sends along. */
 export type Actions = NavigationActions &
@@ -70,9 +71,10 @@ export type PageActions = {
   "dm:menu": DecisionMenu;
 };
 
-/** What the page tells of itself: for the product analytics, and whether it holds words that were only begun. */
+/** What the page tells of itself: for the product analytics, whether somebody is at something, and their words. */
 export type PageReports = {
   "ana:tap": { a: string };
   "ana:ob": { step: string };
   "page:typing": { isTyping: boolean };
+  "page:unsaved": Unsaved;
 };

@@ -15,10 +15,11 @@ import type { RecordNotice } from "./recording.ts";
 import type { EngineView, LanguageView, SettingsView } from "./settings.ts";
 import type { ShareNote, ShareSheetView } from "./sharing.ts";
 import type { UpdateView } from "./update.ts";
+import type { Unsaved } from "./window-ui.ts";
 
 /**
  * All that the window shows, built anew and sent whole after every change: a page that has just loaded needs
- * nothing else. What only the page knows (open menus, half-typed words) is not in here.
+ * nothing else. What only the page knows, such as its open menus, is not in here.
  */
 export type UiState = {
   /** The version of this format. */
@@ -58,6 +59,8 @@ export type UiState = {
   meeting: MeetingView | null;
   onboarding: OnboardingView | null;
   settings: SettingsView;
+  /** What the page before this one held; from then on the page knows better. */
+  unsaved?: Unsaved;
 };
 
 /** The screens that the person can go to; the others stand over them while they are needed. */

@@ -32,7 +32,11 @@ export type OnboardingDraft = {
   t0?: Record<string, number>;
 };
 
-export type ProfileDraft = { interests: Record<string, boolean>; other: string; orgName: string };
+/**
+ * What stands typed and unsaved, and whose it is: each field's words by its screen, form and name, joined by bars. A
+ * chip that was pressed is "on" or "off".
+ */
+export type Unsaved = { whose?: string; words: Record<string, string> };
 
 /** A decision line's link to an earlier meeting, as its menu hands it on. */
 export type DecisionLink = { meetingId: string; priorMeetingId: string; priorKey: string; where: string };
@@ -48,8 +52,8 @@ export type SmallMenu = { x: number; y: number; above?: number } & (
 );
 
 /**
- * What the person is doing in this window. It is never sent anywhere: the page writes it, the views read it beside
- * the controller's state.
+ * What the person is doing in this window: the page writes it, the views read it beside the controller's state. But
+ * for what is unsaved, it is never sent anywhere.
  */
 export type WindowUi = {
   os: WindowOs;
@@ -64,7 +68,7 @@ export type WindowUi = {
   fold: Record<string, boolean>;
   reasonsFor: string | null;
   ob: OnboardingDraft | null;
-  prof: ProfileDraft | null;
+  unsaved: Unsaved;
   sideMin: boolean;
   /** The organisation whose meetings this window shows: an id, "shared", or null for all. */
   org: string | null;
@@ -95,8 +99,6 @@ export type WindowUi = {
   pickLabel?: string;
   /** Home's tasks by list, as somebody has found them who works down them. */
   places?: Record<string, string[]>;
-  /** The writing style while it is being typed. */
-  tone?: string;
   noticeOk?: boolean;
   limitAsked?: boolean;
   /** The Meetings row whose preview shows. */

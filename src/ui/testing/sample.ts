@@ -118,7 +118,7 @@ export const baseUi = (lang: Language, os: WindowOs = "mac"): Sample["ui"] => ({
   fold: {},
   reasonsFor: null,
   ob: null,
-  prof: null,
+  unsaved: { words: {} },
   sideMin: false,
   org: null,
   opt: { liked: {}, asked: {}, hold: {}, lastAsk: {} },

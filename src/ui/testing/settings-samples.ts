@@ -90,7 +90,15 @@ export const settingsSamples: Samples = {
         writing: { ...settings(lang).writing, saved: false, error: "Something went wrong." },
         ontime: { enabled: true, digest: true, quietStart: "22:00", quietEnd: "07:00", failed: "quiet" },
       },
-      { setOpen: everyGroup, tone: words(lang)("Warm.", "ودود.") },
+      {
+        setOpen: everyGroup,
+        unsaved: {
+          words: {
+            "settings||tone|tone": words(lang)("Warm.", "ودود."),
+            "settings||work|interests.design": "on",
+          },
+        },
+      },
     ),
   "delete account: why": (lang) => deleting(lang, { pick: "privacy" }),
   "delete account: confirm": (lang) => deleting(lang, { step: "confirm", error: "Type DELETE to confirm." }),

@@ -1,7 +1,7 @@
 import { oneLine } from "../../base/cut-text.ts";
 import { HOW_YOU_MEET, INTERESTS } from "../state/onboarding.ts";
-import type { OnboardingDraft, ProfileDraft } from "../state/window-ui.ts";
-import { arr, obj, type State, str } from "./toolkit.ts";
+import type { OnboardingDraft } from "../state/window-ui.ts";
+import { arr, obj, type State, str, type Ui, unsavedIn } from "./toolkit.ts";
 
 /** The steps in order: three that say what the application does, three that ask. */
 export const OB_ORDER = ["intro", "ask", "minutes", "interests", "meet", "listen"] as const;
@@ -25,13 +25,25 @@ export function obInit(state: State): OnboardingDraft {
 }
 
 /** The person's work as the account has it. */
-export function profInit(state: State | null): ProfileDraft {
+export function profInit(state: State | null) {
   const user = obj(obj(obj(state).me).user);
   return {
     interests: chosen(INTERESTS, user.interests),
     other: oneLine(user.otherInterest, OTHER_MAX),
     orgName: oneLine(user.orgName, ORGNAME_MAX),
   };
+}
+
+/** Where the page keeps a chip of the settings that was pressed and not saved. */
+export const interestKey = (key: string): string => `settings||work|interests.${key}`;
+
+/** What the person works on as the settings show it, saved or not. */
+export function interestsNow(state: State | null, ui: Ui): Record<string, boolean> {
+  const pressed = INTERESTS.flatMap((key) => {
+    const now = unsavedIn(ui, `work|interests.${key}`);
+    return now ? [[key, now === "on"]] : [];
+  });
+  return { ...profInit(state).interests, ...Object.fromEntries(pressed) };
 }
 
 /** Skipping one introduction skips them all. */

@@ -62,11 +62,12 @@ test("a writing style is shown no longer than the server takes it, and can be re
     assert.equal(disabled(unread)["tone:save"], true);
     assert.equal(/Try again/.test(wordsOf(unread)), error !== null);
   }
-  const long = draw({ writing }, {}, { tone: "س".repeat(1600) });
+  const typed = (words: string) => ({ unsaved: { words: { "settings||tone|tone": words } } });
+  const long = draw({ writing }, {}, typed("س".repeat(1600)));
   assert.match(wordsOf(long), /1,500 \/ 1,500/);
-  assert.equal(disabled(draw({ writing }, {}, { tone: undefined }))["tone:reset"], true);
+  assert.equal(disabled(draw({ writing }))["tone:reset"], true);
   assert.equal(
-    disabled(draw({ writing: { ...writing, tone: "Brief." } }, {}, { tone: "" }))["tone:reset"],
+    disabled(draw({ writing: { ...writing, tone: "Brief." } }, {}, typed("")))["tone:reset"],
     false,
   );
   const signedOut = draw({ writing: { ...writing, available: false } });
@@ -79,12 +80,17 @@ test("a writing style is shown no longer than the server takes it, and can be re
 });
 
 test("the other field stands there only while it is asked for, and its words wait", () => {
-  const work = (interests: Record<string, boolean>) =>
-    draw({}, {}, { prof: { interests, other: "Customs <b>", orgName: "Orrin" } });
-  const picked = work({ other: true, finance: true });
+  const user = { ...state.me!.user, interests: ["finance"], otherInterest: "Customs <b>" };
+  const work = (other: "on" | "off") =>
+    draw(
+      {},
+      { me: { ...state.me!, user } },
+      { unsaved: { words: { "settings||work|interests.other": other } } },
+    );
+  const picked = work("on");
   assert.match(picked, /data-f="otherInterest"[^>]*value="Customs &lt;b&gt;"/);
   assert.deepEqual(pressing(picked, "profile:save")[0]!.payload, { interests: ["finance", "other"] });
-  assert.doesNotMatch(work({ other: false }), /data-f="otherInterest"/);
+  assert.doesNotMatch(work("off"), /data-f="otherInterest"/);
 });
 
 test("no address leaves the window: links go by their name", () => {

@@ -40,6 +40,12 @@ export const str = (value: unknown): string => (typeof value === "string" ? valu
 export const num = (value: unknown): number =>
   typeof value === "number" && Number.isFinite(value) ? value : 0;
 
+/** What stands typed and unsaved in the settings, by form and field. */
+export function unsavedIn(ui: Ui, field: string): string | undefined {
+  const words: unknown = obj(obj(ui.unsaved).words)[`settings||${field}`];
+  return typeof words === "string" ? words : undefined;
+}
+
 /* Words */
 
 export const langOf = (ui?: Ui | null): Language => (ui?.lang === "ar" ? "ar" : "en");

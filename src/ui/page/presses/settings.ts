@@ -1,7 +1,14 @@
 import { INTERESTS, type Interest } from "../../state/onboarding.ts";
 import { TONE_MAX } from "../../state/settings.ts";
-import { OB_STEPS, ORGNAME_MAX, OTHER_MAX, obSkipTo, profInit } from "../../views/onboarding-draft.ts";
-import { focusOn, type Page } from "../page.ts";
+import {
+  interestKey,
+  interestsNow,
+  OB_STEPS,
+  ORGNAME_MAX,
+  OTHER_MAX,
+  obSkipTo,
+} from "../../views/onboarding-draft.ts";
+import { fieldOf, focusOn, type Page } from "../page.ts";
 import { DONE, type Presses } from "../press.ts";
 import type { SettingsGroups } from "../settings-groups.ts";
 
@@ -65,24 +72,21 @@ export function settingsPresses({ page, groups }: { page: Page; groups: Settings
     },
     "prof:interest": ({ key }) => {
       if (!isInterest(key)) return DONE;
-      ui.prof ??= profInit(state());
-      const isOn = flip(ui.prof.interests, key);
+      const isOn = flip(interestsNow(state(), ui), key);
+      ui.unsaved.words[interestKey(key)] = isOn ? "on" : "off";
       render();
       if (key === "other" && isOn) focusOther("otherInterest");
       return DONE;
     },
     "profile:save": ({ interests, otherInterest, orgName }) => ({
-      interests: ui.prof ? INTERESTS.filter((key) => ui.prof!.interests[key] === true) : (interests ?? []),
+      interests: interests ?? [],
       otherInterest: String(otherInterest ?? "").slice(0, OTHER_MAX),
       orgName: String(orgName ?? "").slice(0, ORGNAME_MAX),
     }),
-    // The words stay here until the application has them: saving may fail.
-    "tone:save": (payload) => {
-      ui.tone = (ui.tone ?? String(payload.tone ?? "")).slice(0, TONE_MAX);
-      return { tone: ui.tone };
-    },
+    "tone:save": ({ tone }) => ({ tone: String(tone ?? "").slice(0, TONE_MAX) }),
     "tone:reset": () => {
-      ui.tone = "";
+      const field = fieldOf(root, "tone", "tone");
+      if (field) field.value = "";
       render();
       return {};
     },

@@ -6,6 +6,7 @@ import { page as built, testDesktop } from "../../../desktop/testing/test-deskto
 import { createAppWindow } from "../../../window/make-window.ts";
 import type { Language } from "../../../words/language.ts";
 import type { UiState } from "../../state/ui-state.ts";
+import type { Unsaved } from "../../state/window-ui.ts";
 
 type Test = { after(run: () => unknown): void };
 export type Sent = [name: string, payload: unknown];
@@ -97,6 +98,8 @@ export async function windowPage(t: Test, { lang = "en", first = "" }: Options =
     /** The page has told that somebody is at something. */
     isTyping: () =>
       (sent.findLast(([name]) => name === "page:typing")?.[1] as { isTyping?: boolean })?.isTyping === true,
+    /** What the application keeps of this page for the next one. */
+    unsaved: () => sent.findLast(([name]) => name === "page:unsaved")?.[1] as Unsaved | undefined,
     forget: () => void sent.splice(0),
     async click(selector: string, clickCount = 1): Promise<void> {
       const { x, y } = await placeOf(selector);

@@ -1,0 +1,48 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Actions, LiveScreenView, UiState } from "../ui/index.ts";
+import { allSamples } from "../ui/testing/all-samples.ts";
+import { createLastWords } from "./last-words.ts";
+
+const { state } = allSamples["live: follow-ups and answers wanted"]!("en");
+const live = state.live as LiveScreenView;
+const { id } = live.needsAction.find(({ kind }) => kind === "task")!;
+const whose = state.me!.user.id;
+const field = `meeting|${live.meetingId}|task-${id}|edits.owner`;
+
+const cases = {
+  "typed and never sent": { words: { [field]: " Sara " }, goes: true },
+  emptied: { words: { [field]: "" } },
+  "typed in another meeting, whose cards have the same ids": {
+    words: { [`meeting|another|task-${id}|edits.owner`]: "Sara" },
+  },
+  "answered, which the server has yet to hear": { words: { [field]: "Sara" }, isAnswered: true },
+  "taken back by the server": { words: { [field]: "Sara" }, needsAction: [] },
+  "typed by somebody who has left": { words: { [field]: "Sara" }, whose: "somebody else" },
+};
+
+for (const [name, given] of Object.entries(cases))
+  test(`as the meeting ends, an owner goes into its minutes unless there was a reason: ${name}`, () => {
+    const { words, goes, isAnswered, needsAction, ...who } = { goes: false, isAnswered: false, ...given } as {
+      words: Record<string, string>;
+      goes: boolean;
+      isAnswered: boolean;
+      needsAction?: [];
+      whose?: string;
+    };
+    const told: Actions["action"][] = [];
+    const { heed, answered } = createLastWords((answer) => void told.push(answer));
+    const show = (status: LiveScreenView["status"], more: Partial<UiState> = {}) =>
+      heed(
+        { ...state, live: { ...live, status, ...(needsAction && { needsAction }) }, ...more },
+        { whose, words, ...who },
+      );
+    show("recording");
+    if (isAnswered) answered({ meetingId: live.meetingId, actionId: id! });
+    show("recording");
+    assert.deepEqual(told, []);
+    for (const status of ["transcribing", "summarizing"] as const) show(status);
+    show("recording", { live: null });
+    const answer = { meetingId: live.meetingId, actionId: id, decision: "confirm", edits: { owner: "Sara" } };
+    assert.deepEqual(told, goes ? [answer] : []);
+  });
