@@ -120,6 +120,26 @@ function propertiesAfter(theirs: NoteLines, next: NoteLines, written: string[]):
   return [...ours, 'digest: ""', ...added.map(([, { raw }]) => raw)];
 }
 
+/**
+ * What somebody has changed among the properties of a copy, brought into the note. Undefined where the note says something
+ * else there by now: only its owner knows which of the two holds.
+ */
+export function withPropertiesOf(copy: string, note: string, madeFor: MadeFor): string | undefined {
+  const written = signIn(withoutRelated(copy)) ?? [];
+  const there = linesIn(note, madeFor).properties;
+  const before = PROPERTY_BLOCK.exec(note)?.[1]?.replaceAll("\r\n", "\n") ?? "";
+  let block = before && `${before}\n`;
+  for (const [key, { raw, mark }] of linesIn(copy, madeFor).properties) {
+    const present = there.get(key);
+    if (written.includes(mark) || present?.mark === mark) continue;
+    if (present && !written.includes(present.mark)) return undefined;
+    block = present
+      ? `\n${block}`.replace(`\n${present.raw}\n`, () => `\n${raw}\n`).slice(1)
+      : `${block}${raw}\n`;
+  }
+  return block ? `---\n${block}---\n${note.replace(PROPERTY_BLOCK, "")}` : note;
+}
+
 /** A note with the marks of its own lines and of its name, by which the next run of any computer knows them. */
 export function signed(text: string, note: string, name: string, madeFor: MadeFor): string {
   const own = linesIn(note, madeFor);

@@ -1,7 +1,9 @@
 import { existsSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { bringInto, linesOf, markOf, signsIn } from "./own-lines.ts";
+import { withPropertiesOf } from "./as-written.ts";
+import { bringInto, linesOf, type MadeFor, markOf, signsIn } from "./own-lines.ts";
 import { noteFilesIn, PROPERTY_BLOCK, propertiesIn } from "./read-note.ts";
+import { renamedPages } from "./renamed-pages.ts";
 import { textIn, writeText } from "./vault-files.ts";
 
 const COPY = /^(.+?)(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)+\.md$/i;
@@ -17,6 +19,7 @@ export function* joinConflictCopies(vault: string): Generator<void> {
   const notes = noteFilesIn(vault);
   const nameWithout = (copy: string) => COPY.exec(basename(copy))?.[1];
   let byMeeting: Map<string, string> | undefined;
+  let madeFor: MadeFor | undefined;
 
   /** The note of a copy's meeting, which may have another title since. */
   function renamedNote(text: string): string | undefined {
@@ -29,6 +32,7 @@ export function* joinConflictCopies(vault: string): Generator<void> {
   for (const copy of [...pages, ...notes]) {
     const name = nameWithout(copy);
     if (!name) continue;
+    madeFor ??= (yield* renamedPages(vault)).madeFor;
     const place = join(dirname(copy), `${name}.md`);
     const other = textIn(copy) ?? "";
     const isOurNote = notes.includes(copy) && signsIn(other).length > 0;
@@ -37,8 +41,11 @@ export function* joinConflictCopies(vault: string): Generator<void> {
     // The service may have left nothing but the copy.
     if (!file) renameSync(copy, place);
     else if (text && other && isOfOne(text, other)) {
-      writeText(file, joined(text, other), text);
-      rmSync(copy);
+      const whole = joined(text, other, madeFor);
+      if (whole !== undefined) {
+        writeText(file, whole, text);
+        rmSync(copy);
+      }
     }
     yield;
   }
@@ -50,22 +57,18 @@ function keyIn(text = ""): string {
   return ["id", "duration_min", "attendees", "topics"].map((name) => properties.get(name)).join("\n");
 }
 
-/** A property that somebody has added to one of them has no place in the other. */
-function isOfOne(text: string, other: string): boolean {
-  const [properties, others] = [propertiesIn(text), propertiesIn(other)];
-  const isKnown = [...others.keys()].every((key) => properties.has(key));
-  return (
-    signsIn(text).length > 0 &&
-    signsIn(other).length > 0 &&
-    isKnown &&
-    properties.get("id") === others.get("id")
-  );
-}
+const isOfOne = (text: string, other: string): boolean =>
+  signsIn(text).length > 0 &&
+  signsIn(other).length > 0 &&
+  propertiesIn(text).get("id") === propertiesIn(other).get("id");
 
-function joined(text: string, other: string): string {
-  const texts = text.split(/\r?\n/);
-  const next = { texts, marks: texts.map((line) => markOf(line)) };
-  const theirs = linesOf(other.replace(PROPERTY_BLOCK, ""));
+/** Undefined where one of the two must stay beside the other. */
+function joined(text: string, other: string, madeFor: MadeFor): string | undefined {
+  const whole = withPropertiesOf(other, text, madeFor);
+  if (whole === undefined) return undefined;
+  const texts = whole.split(/\r?\n/);
+  const next = { texts, marks: texts.map((line) => markOf(line, madeFor)) };
+  const theirs = linesOf(other.replace(PROPERTY_BLOCK, ""), madeFor);
   const known = new Set([...next.marks, ...signsIn(other)]);
   return bringInto(
     theirs,

@@ -403,6 +403,47 @@ test("a note that a service has kept twice becomes one again, also once its meet
   assert.deepEqual(notes(), ["2026-11-03 0900 Other.md", "2026-11-03 0900 Plan.md"]);
 });
 
+test("what somebody fills in among a note's properties outlives a copy that a service has kept", async (t) => {
+  const cases: [string, typed: [string, string], there?: [string, string]][] = [
+    ["project", ['project: ""', "project: Harbour bridge"]],
+    ["attendees", ['["[[People/Sara]]"]', '\n  - "[[People/Sara]]"\n  - Harbour master']],
+    ["a property of their own", ["digest:", "client: Harbour\ndigest:"]],
+    ["one that is nothing but written otherwise", ['title: "Harbour"', "title: Harbour"]],
+    ["two answers", ['project: ""', "project: Harbour bridge"], ['project: ""', "project: Harbour master"]],
+  ];
+  for (const [name, typed, there] of cases) {
+    const { sync, at, notes, read } = vaults(t);
+    const meeting = meetingOn("budget", { title: "Harbour" });
+    await sync(meeting);
+    const file = meeting.vaultNote!.file;
+    const text = read("Meetings", file);
+    const copy = file.replace(".md", " (Sara's conflicted copy).md");
+    writeFileSync(at("Meetings", copy), text.replace(...typed));
+    if (there) writeFileSync(at("Meetings", file), text.replace(...there));
+    meeting.summary!.decisions = ["Save"];
+    await sync(meeting);
+    await sync(meeting);
+    const left = notes().map((note) => read("Meetings", note));
+    assert.equal(left.length, there ? 2 : 1, name);
+    for (const [, words] of [typed, there ?? typed])
+      for (const [word] of words.matchAll(/Harbour \w+|client: .*/g))
+        assert.ok(left.join("").includes(word), `${name}: ${word}`);
+  }
+});
+
+test("a copy doesn't bring a person's line back as it was before their page got another name", async (t) => {
+  const { sync, at, read } = vaults(t);
+  const meeting = meetingOn("budget");
+  await sync(meeting);
+  renameSync(at("People/Sara.md"), at("People/Sara Saleh.md"));
+  const file = meeting.vaultNote!.file;
+  const renamed = read("Meetings", file).replaceAll("People/Sara]]", "People/Sara Saleh]]");
+  writeFileSync(at("Meetings", file.replace(".md", " (Sara's conflicted copy).md")), renamed);
+  meeting.summary!.attendees = ["Sara", "Omar"];
+  await sync(meeting);
+  assert.equal(read("Meetings", file).match(/^\*\*Attendees:.*/gm)?.length, 1);
+});
+
 test("pages that the owner had before stay as they are", async (t) => {
   const { sync, at, read } = vaults(t);
   const pages = ["Home.md", "Actions.md", "People/Huda.md", "Topics/Cooking.md", "Meetings/Dentist.md"];
