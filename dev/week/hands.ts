@@ -22,7 +22,7 @@ export function createHands({ clock, chance, computer, application, say }: World
   const scenes: Scene[] = [];
   const unclear: Unclear[] = [];
   /** Until then detection sees no new call, as far as the person knows. */
-  const rest = { pausedUntil: 0, isOff: false };
+  const rest = { pausedUntil: 0, isOffFor: (_app: string) => false };
   let count = 0;
   /** Nobody begins anything else while they talk to the family. */
   let hungUp = Promise.resolve();
@@ -37,7 +37,7 @@ export function createHands({ clock, chance, computer, application, say }: World
       ...facts,
       from: clock.now(),
       to: 0,
-      hiddenUntil: rest.isOff ? Number.POSITIVE_INFINITY : rest.pausedUntil,
+      hiddenUntil: rest.isOffFor(facts.app) ? Number.POSITIVE_INFINITY : rest.pausedUntil,
     };
     scenes.push(scene);
     return scene;

@@ -36,6 +36,9 @@ export function createWishes(
         say("detection is paused for an hour");
         choose("Pause detection");
         rest.pausedUntil = clock.now() + HOUR;
+        // Another call may have been joined just now.
+        for (const other of scenes.filter(isOn))
+          if (!store.active()) other.hiddenUntil = Math.max(other.hiddenUntil, rest.pausedUntil);
       } else if (often(30)) {
         await wishes["switches detection off and on"]!(call);
       }
@@ -57,13 +60,13 @@ export function createWishes(
     },
     async "switches detection off"() {
       await forSeconds(30, 600);
-      restUntilRestored("detection off", () => choose("Auto-detect"), switchOn);
+      restUntilRestored("detection off", { press: () => choose("Auto-detect"), back: switchOn });
     },
     async "chooses Never for the application"({ service: { app } }) {
       await forSeconds(30, 600);
       const name = IN_TRAY[app];
       const press = () => choose(`Never record ${name}`);
-      if (name) restUntilRestored(`never ${name}`, press, press);
+      if (name) restUntilRestored(`never ${name}`, { app, press, back: press });
     },
     async "loses the companion for good"() {
       await forSeconds(30, 600);
@@ -78,10 +81,12 @@ export function createWishes(
         isBlind: true,
       };
       unclear.push(without);
-      restUntilRestored("the companion has given up", undefined, () => {
-        without.to = clock.now();
-        choose("Auto-detect");
-        switchOn();
+      restUntilRestored("the companion has given up", {
+        back() {
+          without.to = clock.now();
+          choose("Auto-detect");
+          switchOn();
+        },
       });
     },
   };
@@ -90,24 +95,27 @@ export function createWishes(
     choose("Auto-detect");
     rest.pausedUntil = 0;
   }
-  function restUntilRestored(why: string, press: (() => void) | undefined, back: () => void): void {
+  function restUntilRestored(
+    why: string,
+    { app, press, back }: { app?: string; press?(): void; back(): void },
+  ): void {
     if (restore) return;
     say(why);
-    for (const scene of scenes.filter(isOn)) {
-      // In a countdown this is a No.
-      if (keys.has(DECLINE)) refuse(scene);
+    rest.isOffFor = (each) => !app || each === app;
+    for (const scene of scenes.filter((one) => isOn(one) && rest.isOffFor(one.app))) {
+      // In its countdown, "Never" is a No.
+      if (app && keys.has(DECLINE)) refuse(scene);
       else if (!store.active()) scene.hiddenUntil = Number.POSITIVE_INFINITY;
     }
     press?.();
     restore = back;
-    rest.isOff = true;
   }
   function lookAgain(): void {
     if (!restore) return;
     say("detection looks again");
     restore();
     restore = undefined;
-    rest.isOff = false;
+    rest.isOffFor = () => false;
   }
 
   return { wishes, lookAgain };

@@ -6,7 +6,7 @@ import { AFTER_MARGIN_S, markAfterCall } from "./after-call.ts";
 import { callOverAt } from "./call-over.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
-import { type CallFamily, wentTogether } from "./family.ts";
+import { type CallFamily, pageOf, wentTogether } from "./family.ts";
 
 export type CallEndOptions = {
   /** What the call watch knows of each application. */
@@ -117,8 +117,10 @@ export function createCallEnd({
   }
 
   /** When microphone and window have both been gone for long enough; undefined while one of them may be there. */
-  function quickEndAt({ ep, input, procs, titlesAt }: CallFamily): number | undefined {
-    const goneAt = ep?.page?.goneAt;
+  function quickEndAt(family: CallFamily): number | undefined {
+    const { ep, input, procs, titlesAt } = family;
+    // Another call's window may be this one's by a new name.
+    const goneAt = pageOf(family) ? undefined : ep?.page?.goneAt;
     if (quickMs === 0 || procs.size === 0 || input.held || goneAt === undefined) return undefined;
     return titlesAt >= goneAt + quickMs - POLL_SLACK_MS ? Math.max(goneAt, input.until) + quickMs : undefined;
   }

@@ -18,7 +18,7 @@ const RULES: CallRules = {
       listenOnly: true,
     },
     { id: "zoom", name: "Zoom", titles: [{ re: "^Zoom Meeting" }], outputConfirms: true },
-    { id: "chrome", name: "Google Chrome", short: "Chrome", surface: "browser" },
+    { id: "chrome", name: "Google Chrome", short: "Chrome", surface: "browser", listenOnly: true },
     { id: "edge", name: "Microsoft Edge", surface: "browser", keepsMicrophone: true },
     { id: "private", name: "Private", policy: "never", titles: [{ re: "." }] },
   ],
@@ -35,11 +35,12 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
   const happened: string[] = [];
   const logged: Record<string, unknown>[] = [];
   const sent: CallHelperCommand[] = [];
+  const windows = new Map<string, string[]>();
   const settings: CallWatchConfig = { consentAck: { ts: 1 }, ...config };
   /** When the start of the recording meeting was asked for; 0 for one by hand. */
   let recording: number | undefined;
   let byHandSince = 0;
-  const shell: { pausedByCall: boolean; detect?: DetectRecord } = { pausedByCall: false };
+  const shell: { pausedByCall: boolean; isHung?: boolean; detect?: DetectRecord } = { pausedByCall: false };
   let companion: Parameters<NonNullable<CallWatchHooks["spawnHelper"]>>[0];
   let request: AutoStartOptions | undefined;
   const note = (what: string) => happened.push(`${(clock.now() - began) / 1000} ${what}`);
@@ -52,7 +53,7 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
       spawnHelper(hears) {
         companion = hears;
         note("companion");
-        return { send: (command) => sent.push(command), kill: () => note("killed") };
+        return { send: answer, kill: () => note("killed") };
       },
       meetingActive: (start) => (start ? start.startedAt === recording : recording !== undefined),
       pausedByCall: () => shell.pausedByCall,
@@ -79,8 +80,17 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
       },
     },
   });
-  watch.start();
   const say = (line: CallHelperLine) => companion.onLine(JSON.stringify(line));
+  /** It is asked for the titles every three seconds. */
+  function answer(command: CallHelperCommand): void {
+    sent.push(command);
+    if (command.cmd !== "titles" || shell.isHung) return;
+    for (const bundle of "bundles" in command ? command.bundles : [command.bundle]) {
+      const titles = windows.get(bundle);
+      if (titles) clock.setTimeout(() => say({ t: "win", bundle, titles }), 0);
+    }
+  }
+  watch.start();
   return {
     ...watch,
     clock,
@@ -89,6 +99,8 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
     say,
     config: settings,
     shell,
+    /** What the companion answers when it is asked. */
+    windows,
     request: () => request!,
     exit: () => companion.onExit(null),
     byHand(on: boolean, isGuess = false) {
@@ -98,7 +110,10 @@ function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Pro
     },
     app: (bundle: string, input: boolean, output = input) =>
       say({ t: "audio", bundle, pid: bundle.length, input, output }),
-    title: (bundle: string, ...titles: string[]) => say({ t: "win", bundle, titles }),
+    title(bundle: string, ...titles: string[]) {
+      windows.set(bundle, titles);
+      say({ t: "win", bundle, titles });
+    },
     /** The companion lives; nothing changes. */
     async wait(s: number) {
       for (let left = s; left > 0; left -= 5) {
@@ -293,6 +308,33 @@ test("a call that somebody recorded by hand isn't recorded again at Stop; one th
   assert.deepEqual(happened(), ["128 countdown Zoom", "128 records"]);
   byHand(false);
   assert.deepEqual(happened(), ["128 closed"], "a countdown speaks of no recording that there isn't");
+});
+
+test("the next call is another one although the last one's page stayed open", async () => {
+  const { app, wait, happened, windows, say, clock, cancelCountdown } = watchCalls();
+  const names = () => happened().map((event) => event.replace(/^\S+ /, ""));
+  say({ t: "cal", state: "ok", events: [{ start: 0, end: clock.now() + minutes(600), onlineUrl: "x" }] });
+  windows.set("chrome", ["Meet - Standup"]);
+  app("chrome", true);
+  await wait(60);
+  app("chrome", false);
+  await wait(600);
+  names();
+
+  windows.set("chrome", ["Meet - Review"]);
+  app("chrome", false, true);
+  await wait(25);
+  cancelCountdown();
+  await wait(300);
+  assert.deepEqual(names(), ["countdown Google Meet", "records", "closed", "discards"], "joined muted");
+
+  // A minute hasn't passed, and the name may be new for the same page.
+  app("chrome", false);
+  await wait(5);
+  windows.set("chrome", ["Meet - b"]);
+  app("chrome", true);
+  await wait(20);
+  assert.deepEqual(names(), ["countdown Google Meet", "records", "closed"], "opened in its place");
 });
 
 test("an application that quits twice in a row has quit, and its next call is offered", async () => {
@@ -938,7 +980,8 @@ test("a start that fails is tried once more, and one that is declined while it w
 });
 
 test("a companion that is gone or silent is replaced three times; the calls it no longer reports have ended", async () => {
-  const { app, title, wait, clock, happened, exit, say, status, detail, setEnabled, logged } = watchCalls();
+  const { app, title, wait, clock, happened, exit, say, status, detail, setEnabled, logged, shell } =
+    watchCalls();
   app("teams", true);
   title("teams", "Call");
   await wait(20);
@@ -949,6 +992,7 @@ test("a companion that is gone or silent is replaced three times; the calls it n
   app("teams", true);
   await wait(120);
   assert.deepEqual(happened(), ["21 companion"], "the call goes on");
+  shell.isHung = true;
   await clock.advance(seconds(15));
   await clock.advance(seconds(2));
   say({ t: "hello" });

@@ -80,7 +80,6 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     if (ending) {
       end(family, ending.reason, ending.isQuit ? "app quit" : "call ended");
       if (ending.isGuess) return;
-      if (ending.isQuit) evidence.forgetWindows(family);
       family.ep = family.use.held ? newEpisode() : null;
       family.refused = [];
     } else if (isOffered(family) && freeMs >= T.flapMs)
