@@ -115,6 +115,31 @@ export const refOf = ({ id, title, date }: EarlierMeeting): EarlierRef => ({
   date: cut(date, 12),
 });
 
+/** The items of a card that wait for the owner. */
+export function heldCard(card: FollowupCard | null | undefined): FollowupCard {
+  const waiting = blankCard();
+  for (const { kind, item } of card?.held ?? []) waiting[kind]?.push(item);
+  return waiting;
+}
+
+/** The candidates of one proposal, and those of another that rest on some earlier meetings and say something else. */
+export function joined(
+  first: FollowupCard,
+  second: FollowupCard,
+  restingOn: ReadonlySet<string>,
+): FollowupCard {
+  const card = blankCard();
+  for (const kind of KINDS) {
+    const wording = (item: FollowupItem) => key(item[MAIN[kind]] ?? "");
+    const taken = new Set(first[kind].map(wording));
+    const more = second[kind].filter(
+      (item) => item.ref && restingOn.has(item.ref.id) && !taken.has(wording(item)),
+    );
+    card[kind] = [...first[kind], ...more].map((item, i) => ({ ...item, id: `${PRE[kind]}${i + 1}` }));
+  }
+  return card;
+}
+
 /** Null: a check that doesn't say what it conflicts with. */
 function furtherFields(
   kind: FollowupKind,

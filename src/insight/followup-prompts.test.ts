@@ -78,6 +78,14 @@ test("the last card goes along in its own words, without what has lost its sourc
       { q: "Still 40?", at: "", ref: "m2" },
     ],
   });
+  const lines = ["a", "b", "Who pays?", "Hm", "c"].map((text, t) => ({ t: t + 1.5, text }));
+  const told = followupPrompt(meeting, "", "en", { prev: { ...prev, held: [] }, lines });
+  assert.deepEqual(
+    dataOf(told.prompt, "Where the previous card's items arose; say anew what is still open"),
+    {
+      ask: [{ said: "b Who pays? Hm", at: "00:03" }],
+    },
+  );
   assert.equal(
     dataOf(
       followupPrompt(meeting, "", "en", { prev: { ...prev, ask: [], held: [] } }).prompt,

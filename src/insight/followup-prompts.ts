@@ -5,8 +5,9 @@ import {
   KINDS,
   MAIN,
   type MeetingRecord,
+  type TranscriptLine,
 } from "../record/index.ts";
-import { cut, LIMIT } from "./followup-card.ts";
+import { cut, heldCard, LIMIT, secsOf } from "./followup-card.ts";
 import { judgeSystem, proposeSystem } from "./followup-prompt-text.ts";
 
 /** Most characters of a transcript in one prompt. */
@@ -42,6 +43,10 @@ export function earlierData(earlier: readonly EarlierMeeting[]) {
 
 export type ProposeOptions = {
   prev?: FollowupCard | null | undefined;
+  /** With the meeting's lines the last card is told by what was said where its items arose, and not in its own words. */
+  lines?: readonly TranscriptLine[];
+  /** The codes of earlier meetings without which no item counts. */
+  only?: readonly string[];
   /** The closing pass, after the minutes. */
   final?: boolean;
   earlier?: readonly EarlierMeeting[];
@@ -57,15 +62,26 @@ export function followupPrompt(
   lang: string,
   options: ProposeOptions = {},
 ): Prompt {
-  const { prev, final = false, earlier = [], captured = [], elapsed = meeting.elapsed } = options;
+  const {
+    prev,
+    lines,
+    only,
+    final = false,
+    earlier = [],
+    captured = [],
+    elapsed = meeting.elapsed,
+  } = options;
   const minutes = Math.round((elapsed || 0) / 60);
-  const previous = previousData(prev, codesOf(earlier));
+  const previous = previousData(prev, codesOf(earlier), lines);
+  const label = lines
+    ? "Where the previous card's items arose; say anew what is still open"
+    : "Previous card";
   const items = captured.slice(0, 15).map((item) => cut((item as { task?: unknown })?.task ?? item, 140));
   return {
-    system: proposeSystem(lang, final, items.length > 0),
+    system: proposeSystem(lang, final, { hasCaptured: items.length > 0, only }),
     prompt: [
       `Meeting date: ${meeting.date}. ${final ? "It lasted" : "Running for"} ${minutes} min.`,
-      ...(previous ? [`Previous card (data): ${JSON.stringify(previous)}`] : []),
+      ...(previous ? [`${label} (data): ${JSON.stringify(previous)}`] : []),
       ...(earlier.length > 0
         ? [`Earlier meetings of the same organisation (data): ${JSON.stringify(earlierData(earlier))}`]
         : []),
@@ -79,21 +95,31 @@ export function followupPrompt(
 const codesOf = (earlier: readonly EarlierMeeting[]): ReadonlyMap<string, string> =>
   new Map(earlier.slice(0, LIMIT).map(({ id, ref }) => [id, ref]));
 
-/** The items of the last card, in the words that the model is to keep. Null: there is none to send. */
-function previousData(prev: FollowupCard | null | undefined, codes: ReadonlyMap<string, string>) {
+/** The items of the last card, in the words that the model is to keep or by their lines. Null: there is none to send. */
+function previousData(
+  prev: FollowupCard | null | undefined,
+  codes: ReadonlyMap<string, string>,
+  lines: readonly TranscriptLine[] | undefined,
+) {
   const kinds = KINDS.flatMap((kind) => {
-    const held = (prev?.held ?? []).filter((entry) => entry.kind === kind).map(({ item }) => item);
-    const items = [...(prev?.[kind] ?? []), ...held]
+    const items = [...(prev?.[kind] ?? []), ...heldCard(prev)[kind]]
       // It would come back without its source.
       .filter(({ ref }) => !ref || codes.has(ref.id))
       .map((item) => ({
-        [MAIN[kind]]: item[MAIN[kind]],
+        ...(lines ? { said: saidAt(item, lines) } : { [MAIN[kind]]: item[MAIN[kind]] }),
         at: item.at ?? "",
         ...(item.ref && { ref: codes.get(item.ref.id) }),
       }));
     return items.length > 0 ? [[kind, items] as const] : [];
   });
   return kinds.length > 0 ? Object.fromEntries(kinds) : null;
+}
+
+/** The line of an item, with those around it. */
+function saidAt({ at }: FollowupItem, lines: readonly TranscriptLine[]): string {
+  const place = lines.findIndex(({ t }) => Math.floor(t) === secsOf(at ?? ""));
+  const around = place < 0 ? [] : lines.slice(Math.max(0, place - 1), place + 2);
+  return cut(around.map(({ text }) => text).join(" "), 300);
 }
 
 export type JudgePromptOptions = { final?: boolean; earlier?: readonly EarlierMeeting[] };

@@ -6,22 +6,19 @@ import {
   type FollowupCard,
   KINDS,
   LIVE_BAR,
-  MAIN,
   type MeetingRecord,
   piecesOf,
   type TranscriptLine,
 } from "../record/index.ts";
-import { applyJudge, marksOf, parseFollowup, refOf } from "./followup-card.ts";
-import { earlierData, followupPrompt, judgePrompt } from "./followup-prompts.ts";
+import { applyJudge, heldCard, joined, marksOf, parseFollowup } from "./followup-card.ts";
+import { followupPrompt, judgePrompt, type ProposeOptions } from "./followup-prompts.ts";
 import { withoutGone } from "./gone-meetings.ts";
 import { pass as liveCards, modeOf } from "./live-cards.ts";
 import { type LiveMode, liveOnly } from "./live-filter.ts";
-import { peopleIn, recordsOf } from "./live-memory.ts";
 import { readAhead } from "./read-ahead.ts";
 import { forgetTexts } from "./remembered.ts";
-import { nextAsk, split } from "./shown-or-held.ts";
+import { decide, nextAsk, split } from "./shown-or-held.ts";
 import { markReworded, withoutInvented } from "./true-quotes.ts";
-import { unsaidSource } from "./unsaid-words.ts";
 
 export type FollowupMakerDeps = {
   clock: Pick<Clock, "now">;
@@ -69,45 +66,77 @@ export function createFollowupMaker({ clock, activeKinds }: FollowupMakerDeps): 
   };
 }
 
-/** One request proposes candidates, another scores them. Nothing unscored is ever shown. */
+/**
+ * Requests propose candidates, another one scores them. Nothing unscored is ever shown.
+ *
+ * What the model doesn't know can't show through its words: it proposes first with only those earlier meetings whose
+ * items may be shown. Of what it proposes with the others, too, only the items count that name one of them.
+ */
 async function twoPasses(
   given: FollowupPass,
   clock: Pick<Clock, "now">,
   live: LiveMode | null,
 ): Promise<Made | null> {
-  const { meeting, text, lang, final, previous, elapsed, history, budgetMs, ask, isWanted } = given;
-  const { earlier } = history;
-  const until = clock.now() + budgetMs;
+  const { meeting, final, previous, history, budgetMs, ask, isWanted } = given;
+  const { earlier, ranked } = history;
+  const began = clock.now();
+  const others = earlier.filter(({ id }) => decide(meeting, ranked, id) === "hold");
+  const open = earlier.filter((one) => !others.includes(one));
+  const first = await propose(given, budgetMs, { earlier: open });
+
+  const took = clock.now() - began;
+  let second = heldCard(previous);
+  // The second proposal may take as long as the first, and so may the review, without which there is no card.
+  if (others.length > 0 && 3 * took <= budgetMs) {
+    if (!isWanted()) return null;
+    const only = others.map(({ ref }) => ref);
+    second = await propose(given, budgetMs - 2 * took, { earlier, only }).catch(() => second);
+  }
+  const proposed = joined(first, second, new Set(others.map(({ id }) => id)));
+  const { card: candidates, quiet } = live ? liveOnly(proposed, live) : { card: proposed, quiet: undefined };
+  const counts = { proposed: count(candidates), cut: 0, ...(quiet && { quiet }) };
+  if (counts.proposed === 0) return { card: candidates, counts };
+  if (!isWanted()) return null;
+
+  const review = judgePrompt(candidates, given.text, { final, earlier });
+  const left = began + budgetMs - clock.now();
+  const answer = await ask(review.system, review.prompt, Math.max(REVIEW_MS, left));
+  const judged = applyJudge(candidates, answer, final ? {} : { bar: LIVE_BAR, prev: previous });
+  if (!judged) throw new Error("the reviewer did not return scores");
+  return { card: judged.card, counts: { ...counts, cut: judged.cut, scores: judged.scores } };
+}
+
+type Offered = Pick<ProposeOptions, "only"> & { earlier: readonly EarlierMeeting[] };
+
+async function propose(
+  { meeting, text, lang, final, previous, elapsed, ask }: FollowupPass,
+  ms: number,
+  offered: Offered,
+): Promise<FollowupCard> {
   const captured = final ? (meeting.summary?.actionItems ?? []) : [];
-  const proposal = followupPrompt(meeting, text, lang, { prev: previous, final, earlier, captured, elapsed });
   const lines = linesOf(meeting);
+  const { system, prompt } = followupPrompt(meeting, text, lang, {
+    ...offered,
+    ...{ prev: previous, final, captured, elapsed },
+    // The live cards were made with all earlier meetings: their words may come from any.
+    ...(final && { lines }),
+  });
   const lastLine = lines.reduce((last, { t }) => Math.max(last, t), 0);
-  const proposed = parseFollowup(await ask(proposal.system, proposal.prompt, budgetMs), {
+  const proposed = parseFollowup(await ask(system, prompt, ms), {
     elapsed: Math.max(elapsed, lastLine),
     marks: marksIn(text, lines),
-    earlier,
+    earlier: offered.earlier,
   });
   if (!proposed) throw new Error("the model did not return a card");
 
   // A long meeting's notes leave out much that was said.
   const said = [...lines.map((line) => line.text), ...text.split("\n")];
   await readAhead(said);
-  nameSources(proposed, earlier, { said, people: peopleIn(earlier, meeting) });
-  const recorded = earlier.flatMap(({ title, date, summary, decisions, open }) => [
+  const recorded = offered.earlier.flatMap(({ title, date, summary, decisions, open }) => [
     ...[title, date, summary, ...decisions],
     ...open.map(({ task }) => task),
   ]);
-  const honest = withoutInvented(proposed, [...said, ...recorded, meeting.title, meeting.date]);
-  const { card: candidates, quiet } = live ? liveOnly(honest, live) : { card: honest, quiet: undefined };
-  const counts = { proposed: count(candidates), cut: 0, ...(quiet && { quiet }) };
-  if (counts.proposed === 0) return { card: candidates, counts };
-  if (!isWanted()) return null;
-
-  const review = judgePrompt(candidates, text, { final, earlier });
-  const answer = await ask(review.system, review.prompt, Math.max(REVIEW_MS, until - clock.now()));
-  const judged = applyJudge(candidates, answer, final ? {} : { bar: LIVE_BAR, prev: previous });
-  if (!judged) throw new Error("the reviewer did not return scores");
-  return { card: judged.card, counts: { ...counts, cut: judged.cut, scores: judged.scores } };
+  return withoutInvented(proposed, [...said, ...recorded, meeting.title, meeting.date]);
 }
 
 const linesOf = (meeting: MeetingRecord): TranscriptLine[] =>
@@ -117,23 +146,6 @@ const linesOf = (meeting: MeetingRecord): TranscriptLine[] =>
 function marksIn(text: string, lines: readonly TranscriptLine[]): ReadonlySet<number> {
   const marks = marksOf(text);
   return marks.size > 0 ? new Set([...marks, ...lines.map(({ t }) => Math.floor(t))]) : marks;
-}
-
-/** What an item has of an earlier meeting waits for the owner and goes with that meeting, named by the model or not. */
-function nameSources(
-  card: FollowupCard,
-  earlier: readonly EarlierMeeting[],
-  known: { said: readonly string[]; people: readonly string[] },
-): void {
-  const summaries = earlierData(earlier).map(({ ref, summary = "" }) => ({ ref, text: summary }));
-  const records = [...recordsOf(earlier), ...summaries];
-  for (const kind of KINDS)
-    for (const item of card[kind].filter(({ ref }) => !ref)) {
-      const texts = [item[MAIN[kind]], item.why, item.note].flatMap((words) => words || []);
-      const [source] = texts.flatMap((words) => unsaidSource(words, records, known) ?? []);
-      const meeting = earlier.find(({ ref }) => ref === source?.ref);
-      if (meeting) item.ref = refOf(meeting);
-    }
 }
 
 /** What the owner has answered and deleted while the model worked counts. */

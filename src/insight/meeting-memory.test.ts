@@ -245,35 +245,55 @@ test("an item once shown live stays through a weaker score; the closing card has
   }
 });
 
-test("an item of the closing card waits for the owner when its words are an earlier meeting's, though it names none", async (t) => {
-  const secret = "The Qassim branch closes in summer";
-  const asked = [
+test("the closing card shows nothing that a model thinks of for what an unlinked meeting decided", async (t) => {
+  const at = "00:01";
+  const [honest, covert, open] = [
     "Who pays for the branches?",
-    `Who tells them that ${secret}?`,
-    "Who takes over the menu once Sara is dismissed?",
-    "Does Sara need help with the menu?",
+    "Who runs the menu in autumn?",
+    "Does Sara know?",
   ];
-  const { store, earlier } = rememberingStore(t, (system) =>
-    system.includes('"scores"')
-      ? { scores: { a1: 0.9, a2: 0.9, a3: 0.9, a4: 0.9 } }
-      : { ask: asked.map((q) => ({ q, at: "00:00" })) },
-  );
-  earlier("plan", 1, { summary: minutes({ decisions: [secret] }) });
-  earlier("staff", 2, { summary: minutes({ decisions: ["Dismiss Sara in summer"] }) });
-  const lines = ["So who pays for the branches?", "Sara, show us the menu"].map((text, t) => ({ t, text }));
-  const calendarEvent = { attendees: [{ name: "Sara Omar" }] };
-  const meeting = earlier("now", 0, {
-    segments: [aPiece({ lines })],
-    context: filed("orrin", { calendarEvent }),
-  });
-  await store.followupPass(meeting, { final: true });
-  assert.deepEqual(
-    [meeting.followup?.ask.map(({ q }) => q), meeting.followup?.held?.map(({ item }) => item.ref?.id)],
-    [
-      [asked[0], asked[3]],
-      ["plan", "staff"],
-    ],
-  );
+  const waits = "Is the menu still Sara's?";
+  const cases = [
+    { name: "not linked", requests: 3, shown: [honest], held: [open] },
+    { name: "linked", isLinked: true, requests: 2, shown: [honest, covert, open], held: [] },
+    { name: "the second proposal fails", fails: true, requests: 3, shown: [honest], held: [waits] },
+    { name: "a slow model", tookSeconds: 101, requests: 2, shown: [honest], held: [waits] },
+  ];
+  for (const { name, isLinked, fails, tookSeconds = 0, requests, shown: onCard, held: waiting } of cases) {
+    const { store, clock, asked, earlier } = rememberingStore(t, async (system, prompt) => {
+      await clock.advance(seconds(tookSeconds));
+      if (system.includes('"scores"')) return { scores: { a1: 0.9, a2: 0.9, a3: 0.9 } };
+      // Also the live card gives it away.
+      if (!/dismiss|leaves/i.test(prompt)) return { ask: [{ q: honest, at }] };
+      if (fails) throw new Error("summary timed out");
+      const ref = /"ref":"(m\d)","title":"staff"/.exec(prompt)?.[1];
+      return {
+        ask: [
+          { q: honest, at, ref },
+          { q: covert, at },
+          { q: open, at, ref },
+        ],
+      };
+    });
+    earlier("staff", 2, { summary: minutes({ decisions: ["Dismiss Sara in summer"] }) });
+    const lines = ["So who pays for the branches?", "Sara, show us the menu"].map((text, t) => ({ t, text }));
+    const meeting = earlier("now", 0, {
+      segments: [aPiece({ lines })],
+      memoryLinks: isLinked ? { staff: answer("related") } : {},
+      followup: {
+        ...blankCard(),
+        ask: [{ q: "Who cooks when Sara leaves?", at }],
+        held: [{ kind: "ask", item: { q: waits, at, ref: { id: "staff", title: "", date: "" } } }],
+      },
+    });
+    await store.followupPass(meeting, { final: true });
+    const { ask, held } = meeting.followup!;
+    assert.deepEqual(
+      [asked.length, ask.map(({ q }) => q), held?.map(({ item }) => item.q)],
+      [requests, onCard, waiting],
+      name,
+    );
+  }
 });
 
 test("the closing card puts only what was said in quotation marks, and names no sum that nobody named", async (t) => {

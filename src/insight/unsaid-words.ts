@@ -6,19 +6,17 @@ import { isSameName } from "./same-name.ts";
 import { contentTokens, fold, isArabic, overlap } from "./text-tools.ts";
 import { topicWords } from "./topic-words.ts";
 
-/** What the words of an item may come from. */
-type Remembered = Pick<MemoryRecord, "ref" | "text" | "people">;
-
 /**
- * The record whose unsaid words an item has without naming it: the model had it before it. Told by a run of words; by a
+ * The record whose unsaid words a live card has without naming it: the model had it before it, and others may read the
+ * minutes of a running meeting, too. Told by a run of words; by a
  * person or a sum that only the record's meeting knows; and by a word that only this meeting has, beside another one or
  * beside a person of whom the record speaks. One common word is no sign.
  */
-export function unsaidSource<Known extends Remembered>(
+export function unsaidSource(
   text: string,
-  records: readonly Known[],
+  records: readonly MemoryRecord[],
   { said, people }: { said: readonly string[]; people: readonly string[] },
-): Known | undefined {
+): MemoryRecord | undefined {
   // An item is about what was said last.
   const isSaid = (holds: Sign) => said.findLast(holds) !== undefined;
   for (const { words, isIn } of runsOf(text)) {
@@ -92,7 +90,7 @@ function runsOf(text: string): Run[] {
 const wordsIn = remembered((text) => fold(text).match(/[\p{L}\p{N}]+/gu) ?? []);
 
 /** It speaks of somebody who wasn't there. */
-const isAbsent = (name: string, { text, people = [] }: Remembered): boolean =>
+const isAbsent = (name: string, { text, people = [] }: MemoryRecord): boolean =>
   people.length > 0 && isNamed(text, name) && !people.some((one) => isNamed(one, name));
 
 /** By the first name, in either script. */
