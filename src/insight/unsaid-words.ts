@@ -8,9 +8,9 @@ import { topicWords } from "./topic-words.ts";
 
 /**
  * The record whose unsaid words a live card has without naming it: the model had it before it, and others may read the
- * minutes of a running meeting, too. Told by a run of words; by a
- * person or a sum that only the record's meeting knows; and by a word that only this meeting has, beside another one or
- * beside a person of whom the record speaks. One common word is no sign.
+ * minutes of a running meeting, too. Told by a run of words; by a person or a sum that only the record's meeting knows;
+ * and by a word that only this meeting has, beside another one or beside a person of whom the record speaks. One common
+ * word is no sign.
  */
 export function unsaidSource(
   text: string,
