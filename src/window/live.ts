@@ -174,7 +174,11 @@ export function createLive(context: WindowContext): Live {
         return live ? { ...row, live } : row;
       }),
     platformOf: rows.platformOf,
-    silenceHintOf: (meeting) => hintFor(meeting, context.lang()) ?? null,
+    silenceHintOf(meeting) {
+      const hint = hintFor(meeting, context.lang()) ?? null;
+      // Then it says that the minutes are on the way.
+      return meeting.status === "done" ? (hint?.split(/(?<=\.)\s/)[0] ?? null) : hint;
+    },
     stoppedNoteOf: (meeting) => relaunchLine(meeting, context.lang()) ?? null,
   };
 }

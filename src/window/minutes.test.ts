@@ -145,6 +145,9 @@ test("the minutes say what became of a meeting, and what can be done", async (t)
     ["No model answered.", true, false],
   );
 
+  const quiet = await show({ silenceEnd: { auto: true } as MeetingRecord["silenceEnd"] });
+  assert.equal(quiet.silenceHint, "Ended after 5 quiet minutes.", "nothing is on the way any more");
+
   const held = await show({ pending: "cloud", summary: null });
   assert.deepEqual([held.pending, held.canRegenerate, held.guestCard], ["cloud", false, { limit: false }]);
   assert.deepEqual(await act("export:md", { meetingId: record.id }), { ok: false, error: "conflict" });
