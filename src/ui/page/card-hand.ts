@@ -143,6 +143,8 @@ export function createCardHand(needs: CardHandNeeds) {
     if (!card || drag || swipe || !cardOf(card)) return;
     const control = (event.target as Element).closest(CONTROLS);
     if (control && card.contains(control)) return;
+    // The browser would drag marked text instead.
+    getSelection()?.removeAllRanges();
     drag = take(card, event.timeStamp, event.clientX, event.clientY, event.pointerId);
   }
 

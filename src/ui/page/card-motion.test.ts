@@ -93,6 +93,7 @@ test("a card is answered by button, swipe, fling, trackpad and key, and is gone 
     await page.wait(600);
     assert.equal(await page.shown(), "swipe,fling,pad,key,next", "an older state doesn't bring it back");
 
+    await page.run(`getSelection().selectAllChildren(document.body)`);
     await page.drag("swipe", toTrailing * 170);
     await page.wait(700);
     await page.fling("fling", toTrailing * -105);
