@@ -17,9 +17,11 @@ export function createLastWords(answer: (answer: Answer) => void) {
     heed({ live: now, me }: UiState, { whose, words }: Unsaved): void {
       const before = live;
       live = now;
-      const isSame = now?.meetingId === before?.meetingId;
+      if (!before) return;
+      const isGone = now?.meetingId !== before.meetingId;
+      const isFurther = now?.status !== "recording" && now?.status !== before.status;
       // The minutes are begun once all is transcribed; until they are there, the cards can still be changed.
-      if (!before || (isSame && (now?.status === "recording" || now?.status === before.status))) return;
+      if (!isGone && !isFurther) return;
       if (me && whose && me.user.id !== whose) return;
       const { meetingId, cards, needsAction } = before;
       for (const { id } of cards ?? needsAction) {
