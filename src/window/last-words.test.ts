@@ -18,6 +18,7 @@ const cases = {
   },
   "answered, which the server has yet to hear": { words: { [field]: "Sara" }, isAnswered: true },
   "taken back by the server": { words: { [field]: "Sara" }, needsAction: [] },
+  "answered on another device": { words: { [field]: "Sara" }, needsAction: [{ id, state: "rejected" }] },
   "typed by somebody who has left": { words: { [field]: "Sara" }, whose: "somebody else" },
 };
 
@@ -27,7 +28,7 @@ for (const [name, given] of Object.entries(cases))
       words: Record<string, string>;
       goes: boolean;
       isAnswered: boolean;
-      needsAction?: [];
+      needsAction?: LiveScreenView["needsAction"];
       whose?: string;
     };
     const told: Actions["action"][] = [];

@@ -24,7 +24,8 @@ export function createLastWords(answer: (answer: Answer) => void) {
       if (!isGone && !isFurther) return;
       if (me && whose && me.user.id !== whose) return;
       const { meetingId, cards, needsAction } = before;
-      for (const { id } of cards ?? needsAction) {
+      const open = needsAction.filter(({ state }) => (state ?? "open") === "open");
+      for (const { id } of cards ?? open) {
         const fields = ["owner", "due"].flatMap((name) => {
           const keys = ["card", "task"].map((kind) => `meeting|${meetingId}|${kind}-${id}|edits.${name}`);
           const typed = keys.map((key) => words[key]?.trim()).find(Boolean);
