@@ -17,6 +17,11 @@ test("an answer's object is found among what careless models write around and in
         b: 1,
       },
     ],
+    [
+      "signs that need no mark",
+      String.raw`{"title": "It\'s 50\% \«لا\» \u00e9"}`,
+      { title: "It's 50% «لا» é" },
+    ],
     ["nothing noticed", "{ }", {}],
   ];
   for (const [name, given, expected = JSON.parse(answer)] of cases)
