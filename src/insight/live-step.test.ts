@@ -169,6 +169,31 @@ test("a card that rests on another's line repeats it; one that only has the same
   }
 });
 
+test("what contradicts the other half of a decision is no repetition", async () => {
+  const { say, pass } = meeting([anEarlierMeeting({ decisions: ["Open 40 branches with 12 nurses each"] })]);
+  const rec = "Open 40 branches with 12 nurses each";
+  const more = ["a", "b", "c", "d", "e", "f"];
+  say("So we open 50 branches", "Fine");
+  await pass({
+    detect: [{ ...fifty, at: "00:00" }],
+    verify: { p1: { ...differs, rec } },
+  });
+  say(...more, "We open 50 branches, as I said", "And every branch gets 15 nurses", "Fine");
+  const nurses = "15 nurses each, the record says 12";
+  const { texts } = await pass({
+    detect: [
+      { ...fifty, text: "They speak of 50 branches, not 40", at: "01:20" },
+      { ...fifty, text: nurses, at: "01:30" },
+    ],
+    verify: {
+      p2: { ...differs, rec },
+      p3: { ...differs, said: "every branch gets 15 nurses", rec },
+    },
+  });
+  say(...more);
+  assert.deepEqual([...new Set([...texts, ...(await pass()).texts])], [fifty.text, nurses]);
+});
+
 test("a repeated opportunity joins the one that is held, also when it comes as a change", async () => {
   const { say, pass, state } = meeting();
   say("So we open 50 branches");
