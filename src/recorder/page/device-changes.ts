@@ -1,4 +1,8 @@
 import { systemClock } from "../../base/clock.ts";
+import { askSystem } from "./ask-system.ts";
+
+/** The list of devices is there at once, or it may as well be asked for again. */
+export const LIST_MS = 2000;
 
 /** Hears that a microphone or a headset has come or gone. */
 export function createDeviceChanges() {
@@ -11,13 +15,19 @@ export function createDeviceChanges() {
   return {
     count: () => count,
     isRecent: () => systemClock.awake() - at < 5000,
-    /** Gives a function that tells whether there was a change since it was last asked. */
+    /** Gives a function that looks into each change once: again, until the system has answered. */
     follow() {
       let seen = count;
-      return () => {
-        const isNews = seen !== count;
-        seen = count;
-        return isNews;
+      let isLooking = false;
+      return async (look: () => Promise<void>): Promise<void> => {
+        if (seen === count || isLooking) return;
+        const upTo = count;
+        isLooking = true;
+        const looked = look().then(() => {
+          seen = Math.max(seen, upTo);
+        });
+        await askSystem(looked, LIST_MS).catch(() => {});
+        isLooking = false;
       };
     },
   };

@@ -1,38 +1,79 @@
+import { askSystem } from "./ask-system.ts";
 import type { Capture } from "./capture.ts";
 import type { DeviceChanges } from "./device-changes.ts";
 
-type Paced = AudioContext & { setSinkId(sink: string | { type: "none" }): Promise<void> };
+type Sink = string | { type: "none" };
+type Paced = AudioContext & { sinkId: Sink; setSinkId(sink: Sink): Promise<void> };
+
+const TIMER: Sink = { type: "none" };
+
+/** Begins to run by a timer: asking for a loudspeaker that hangs would halt the whole page for twenty seconds. */
+export const pacedByTimer = (sampleRate: number): AudioContext =>
+  new AudioContext({ sampleRate, sinkId: TIMER } as AudioContextOptions);
+
+/** A tenth of a second, at 8 bits and 8 kHz. */
+const SILENCE = `data:audio/wav;base64,${btoa(
+  `RIFF\x44\x03\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\x08\0data\x20\x03\0\0${"\x80".repeat(800)}`,
+)}`;
+
+/** Fails while the loudspeaker hangs. A media element is the one thing that waits for it without halting the page. */
+async function playSilence(): Promise<void> {
+  const audio = new Audio(SILENCE);
+  const played = new Promise((done) => {
+    audio.onended = done;
+    // A refusal is an answer, too.
+    audio.play().catch(done);
+  });
+  await askSystem(played).finally(() => {
+    // After ten seconds it would only pretend to play.
+    audio.removeAttribute("src");
+    audio.load();
+  });
+}
 
 /**
  * The graph runs at the pace of the loudspeaker, or whatever plays the computer's sound. Where that one goes, or hangs, its
- * clock stands still, and not even the microphone is heard. Then a timer paces it, which loses sound on a busy computer,
- * until a device has come or gone.
+ * clock stands still, and not even the microphone is heard. So a timer paces it, which loses sound on a busy computer: at
+ * first, until the loudspeaker has played something, and whenever it doesn't, until a device has come or gone.
  */
 export function createPace(capture: Capture, changes: DeviceChanges) {
   /** The context's clock, and how many looks in a row have found it so: a busy computer halts it for a moment. */
   let seen = { time: -1, looks: 0 };
-  let isByTimer = false;
-  let examined = 0;
+  /** The device changes after which the loudspeaker was tried, or did its work. */
+  let examined = -1;
+  let isTrying = false;
 
-  async function paceBy(ctx: Paced, sink: "" | { type: "none" }): Promise<void> {
-    isByTimer = sink !== "";
+  async function paceBy(ctx: Paced, sink: Sink): Promise<void> {
     seen.looks = 0;
-    await ctx.setSinkId(sink);
+    await askSystem(ctx.setSinkId(sink), 2000);
     if (!capture.paused) await ctx.resume();
   }
 
+  async function tryLoudspeaker(ctx: Paced): Promise<void> {
+    if (isTrying) return;
+    isTrying = true;
+    // Tried again and again, one that hangs would take the microphone along after half a minute.
+    examined = changes.count();
+    try {
+      await playSilence();
+      await paceBy(ctx, "");
+    } finally {
+      isTrying = false;
+    }
+  }
+
   return {
-    /** Called every second. */
+    /** Called as a recording begins, and every second. */
     async keepPace(): Promise<void> {
       const ctx = capture.ctx as Paced | undefined;
       if (!ctx || !capture.live) return;
       const stands = !capture.paused && ctx.currentTime === seen.time;
       seen = { time: ctx.currentTime, looks: stands ? seen.looks + 1 : 0 };
-      const isNews = changes.count() !== examined;
+      const isByTimer = ctx.sinkId !== "";
       // A device that goes is told before its sound ends.
-      if (isByTimer || !changes.isRecent()) examined = changes.count();
-      if (isByTimer && isNews) await paceBy(ctx, "");
-      else if (!isByTimer && seen.looks >= 2) await paceBy(ctx, { type: "none" });
+      if (!isByTimer && !changes.isRecent()) examined = changes.count();
+      if (seen.looks >= 2) await paceBy(ctx, TIMER);
+      else if (isByTimer && changes.count() !== examined) await tryLoudspeaker(ctx);
     },
   };
 }

@@ -21,6 +21,11 @@ async function openRecorder(t: TestContext) {
 }
 
 const forMs = (ms: number) => new Promise((done) => setTimeout(done, ms));
+/** As `until`, where the page has to be asked. */
+async function eventually(holds: () => Promise<unknown>, what: string): Promise<void> {
+  for (const end = Date.now() + 20_000; !(await holds()); await forMs(50))
+    assert.ok(Date.now() < end, `waited for ${what}`);
+}
 const MIC_ONLY = { sys: false, sysError: "" };
 
 /** Noise in syllables: a steady sound would be taken for the room's own and filtered out. */
@@ -183,7 +188,12 @@ test("what the system fails to give at first is asked for again, and again when 
   const look = async (times: number) => {
     for (let i = 0; i < times; i++) {
       // The page's clock goes on by twenty seconds, a few at a time: more at once would be a sleep.
-      await run("for (let i = 0; i < 4; i++) { skipped += 5000; recorder.checkMicrophone(); }");
+      await run(`(async () => {
+        for (let i = 0; i < 4; i++) {
+          skipped += 5000;
+          await recorder.checkMicrophone();
+        }
+      })()`);
       await run("recorder.keepSystemSound()");
     }
     return [await run("asked"), await text("tag")];
@@ -277,15 +287,70 @@ test("a headset that can't be opened at first is heard, and so is the room when 
     };
   }`);
   assert.equal(await run("recorder.begin()"), true);
+  await eventually(async () => (await run("recorder.capture.ctx.sinkId")) === "", "the loudspeaker's pace");
   await run("recorder.capture.ctx.suspend()");
   const stood = Number(await run("recorder.elapsedSeconds()"));
-  for (let tries = 0; Number(await run("recorder.elapsedSeconds()")) < stood + 0.5; tries++) {
-    assert.ok(tries < 100, "the sound never goes on");
-    await forMs(100);
-  }
+  await eventually(
+    async () => Number(await run("recorder.elapsedSeconds()")) >= stood + 0.5,
+    "the sound to go on",
+  );
   assert.equal(await run("recorder.capture.ctx.sinkId.type"), "none");
   // Another loudspeaker has come.
   await run(`navigator.mediaDevices.dispatchEvent(new Event("devicechange"))`);
   await forMs(2500);
   assert.equal(await run("recorder.capture.ctx.sinkId"), "");
+});
+
+test("a recording begins while the loudspeaker hangs, and runs at its pace once it plays", async (t) => {
+  const { run } = await openRecorder(t);
+  await run(`{
+    const never = new Promise(() => {});
+    const { play } = HTMLMediaElement.prototype;
+    const { resume } = AudioContext.prototype;
+    globalThis.isHanging = true;
+    HTMLMediaElement.prototype.play = function () { return isHanging ? never : play.call(this); };
+    AudioContext.prototype.resume = function () {
+      return isHanging && this.sinkId === "" ? never : resume.call(this);
+    };
+  }`);
+  const begun = run("Promise.race([recorder.begin(), new Promise((done) => setTimeout(done, 5000))])");
+  assert.equal(await begun, true);
+  await forMs(2500);
+  assert.ok(Number(await run("recorder.elapsedSeconds()")) > 2);
+  assert.equal(await run("recorder.capture.ctx.sinkId.type"), "none");
+  await run(`isHanging = false; navigator.mediaDevices.dispatchEvent(new Event("devicechange"))`);
+  await eventually(async () => (await run("recorder.capture.ctx.sinkId")) === "", "the loudspeaker's pace");
+});
+
+test("a change of devices is looked into until the system has listed them", async (t) => {
+  const { run } = await openRecorder(t);
+  await run(`{
+    const devices = navigator.mediaDevices;
+    const capture = devices.getDisplayMedia.bind(devices);
+    globalThis.asked = 0;
+    devices.getDisplayMedia = (what) => {
+      asked++;
+      return capture(what);
+    };
+    globalThis.change = (groupId, faults) => {
+      const list = ["audioinput", "audiooutput"].map((kind) => ({ kind, deviceId: "default", groupId }));
+      devices.enumerateDevices = () => faults.shift()?.() ?? Promise.resolve(list);
+      devices.dispatchEvent(new Event("devicechange"));
+    };
+    globalThis.fails = () => Promise.reject(new DOMException("Could not list", "AbortError"));
+    globalThis.isSilent = () => new Promise(() => {});
+  }`);
+  assert.equal(await run("recorder.begin()"), true);
+  await eventually(async () => run("recorder.capture.sys !== undefined"), "the computer's sound");
+  // Each side asks once in vain.
+  for (const fault of ["fails", "isSilent"]) {
+    const before = Number(await run("asked"));
+    await run(`change("${fault}", [${fault}, ${fault}])`);
+    await eventually(async () => {
+      await run("void recorder.keepSystemSound()");
+      const isLost = await run("recorder.checkMicrophone().then(({ reason }) => reason)");
+      return isLost === "route_change" && Number(await run("asked")) > before;
+    }, `a new headset, though the list ${fault}`);
+    assert.deepEqual(await run("recorder.reopenMicrophone()"), { ok: true });
+  }
 });

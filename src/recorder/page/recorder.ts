@@ -9,7 +9,7 @@ import { createEndWindow } from "./end-window.ts";
 import { createMicActivity } from "./mic-activity.ts";
 import { createMicrophoneWatch, openMicrophone } from "./microphone-watch.ts";
 import { mixerModule } from "./mixer.ts";
-import { createPace } from "./pace.ts";
+import { createPace, pacedByTimer } from "./pace.ts";
 import { createPausing } from "./pausing.ts";
 import { createSystemSound } from "./system-sound.ts";
 import { drawBars, NO_BARS } from "./wave.ts";
@@ -74,7 +74,7 @@ async function begin(): Promise<boolean> {
     return false;
   }
 
-  const ctx = new AudioContext({ sampleRate: 16000 });
+  const ctx = pacedByTimer(16000);
   capture.ctx = ctx;
   await ctx.resume();
   await ctx.audioWorklet.addModule(mixerModule());
@@ -115,6 +115,7 @@ async function begin(): Promise<boolean> {
   $("pill").classList.remove("quiet");
   tellCapture("");
   timer = window.setInterval(tick, 1000);
+  void keepPace().catch(() => {});
   wave();
   // Some systems take long to answer for their own sound, or never do.
   void openSystemSound();

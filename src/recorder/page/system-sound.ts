@@ -1,6 +1,7 @@
 import { systemClock } from "../../base/clock.ts";
 import { messageOf } from "../../base/error-message.ts";
-import { isPassing, PATIENCE_MS, pauseBeforeTry } from "../retry-pauses.ts";
+import { isPassing, pauseBeforeTry } from "../retry-pauses.ts";
+import { askSystem } from "./ask-system.ts";
 import { type Capture, drop, hear, isLive, release } from "./capture.ts";
 import type { DeviceChanges } from "./device-changes.ts";
 
@@ -21,11 +22,11 @@ export function createSystemSound(
   /** The latest question, and the one whose answer was heard last: 0 before any was. */
   let asked = 0;
   let heard = 0;
-  const haveDevicesChanged = devices.follow();
+  const lookIntoChanges = devices.follow();
   /** The loudspeakers and headsets since the stream was opened. */
   let known = "";
-  /** What plays the sound now isn't in the stream. */
-  let hasMoved = false;
+  /** A stream without what plays the sound now. */
+  let left: MediaStream | undefined;
   let tries = 0;
   let nextTryAt = 0;
 
@@ -40,6 +41,7 @@ export function createSystemSound(
   async function ask(): Promise<void> {
     isAsking = true;
     const question = ++asked;
+    // Somebody may have to read the system's own question first: a late answer is heard all the same.
     const answered = navigator.mediaDevices
       .getDisplayMedia({ video: true, audio: true })
       .then((stream) => connect(stream, question))
@@ -50,7 +52,7 @@ export function createSystemSound(
       .then((whyMissing) => {
         if (whyMissing && !capture.sys && capture.live) tell(whyMissing);
       });
-    await Promise.race([answered, new Promise((done) => setTimeout(done, PATIENCE_MS))]);
+    await askSystem(answered).catch(() => {});
     isAsking = false;
     nextTryAt = systemClock.awake() + pauseBeforeTry(tries++);
   }
@@ -66,7 +68,6 @@ export function createSystemSound(
     hear(capture, "sys", stream);
     heard = question;
     tries = 0;
-    hasMoved = false;
     tell("");
     // Not earlier: some systems make a device of their own for such a stream.
     known = await outputs();
@@ -83,9 +84,13 @@ export function createSystemSound(
         tell("the system's sound has ended");
       }
       if (isAsking || systemClock.awake() < nextTryAt) return;
-      const isNews = haveDevicesChanged();
-      if (capture.sys && isNews) hasMoved = (await outputs()) !== known;
-      if (capture.sys ? hasMoved : heard || isPassing(tries) || isNews) await ask();
+      await lookIntoChanges(async () => {
+        const { sys } = capture;
+        if (sys) left = (await outputs()) === known ? undefined : sys;
+        // What has come may give the sound, and fail once, too.
+        else tries = 0;
+      });
+      if (capture.sys ? capture.sys === left : heard || isPassing(tries)) await ask();
     },
   };
 }
