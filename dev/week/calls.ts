@@ -9,6 +9,8 @@ type Live = { scene: Scene; use: Use; service: Service; isListener: boolean; is:
 
 const SECOND = 1000;
 const MINUTE = 60_000;
+/** No title tells of the call meanwhile. */
+const HIDING: State[] = ["elsewhere", "renamed"];
 
 /** Calls from the first moment to the last, with all that happens to people in them. */
 export function createCalls(
@@ -35,6 +37,8 @@ export function createCalls(
     // Teams' last screen looks the same.
     if (app === TEAMS && has("muted") && has("renamed") && has("silent") && !scene.refusedAt)
       scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
+    if (has("offline") && has("at the next call's page"))
+      scene.excuse ??= "the connection was lost while somebody looked at the next call's page";
     if (has("elsewhere") && has("away from the desk"))
       scene.excuse ??= "nobody at the desk, and the call's page out of sight";
     const isOffline = has("offline");
@@ -52,6 +56,12 @@ export function createCalls(
     isAway = has("away from the desk");
   }
 
+  /** A pause of detection may have ended while nothing showed the call. */
+  function stayHidden(scene: Scene): void {
+    if (scene.hiddenUntil > scene.from && !application.store.active())
+      scene.hiddenUntil = Math.max(scene.hiddenUntil, clock.now());
+  }
+
   async function during(call: Live, name: string, habit: Habit): Promise<void> {
     const { is, lasts, beside } = habit;
     if (habit.isRare && often(80)) return;
@@ -67,9 +77,7 @@ export function createCalls(
     for (const state of is.toReversed()) {
       if (state !== is.at(-1)) await forSeconds(1, 4);
       call.is.splice(call.is.indexOf(state), 1);
-      // A pause of detection may have ended while the page was out of sight.
-      if (state === "elsewhere" && call.scene.hiddenUntil > call.scene.from && !application.store.active())
-        call.scene.hiddenUntil = Math.max(call.scene.hiddenUntil, clock.now());
+      if (HIDING.includes(state)) stayHidden(call.scene);
       show(call);
     }
     say(`  no longer ${name}`);
@@ -129,6 +137,7 @@ export function createCalls(
       });
     const how = `${isListener ? ", to listen" : ""}${inCalendar ? "" : ", in no calendar"}`;
     say(`${scene.name} begins${how}, for ${length / MINUTE} min`);
+    if (BROWSERS.includes(app)) computer.look(app, title);
     const devices = { microphone: !isListener, speaker: true, isHeard: true };
     const use = computer.begin({ name: scene.name, app, title: "", ...devices });
     const call: Live = { scene, use, service, isListener, is: [] };
@@ -164,8 +173,29 @@ export function createCalls(
     await attend(next, length);
   }
 
+  /** The window of the next call is open before this one is left. */
+  async function openNext(last: Live): Promise<void> {
+    await hungUp();
+    const { scene, use, service } = last;
+    last.is.length = 0;
+    show(last);
+    const window = { name: "", app: service.app, title: titleOfNext(service) };
+    const preview = computer.begin({ ...window, microphone: true, speaker: false, isHeard: false });
+    say(`  the next call's window is open`);
+    await forSeconds(4, 20);
+    say(`${scene.name} is over`);
+    leave(scene, use);
+    await forSeconds(1, 4);
+    const length = between(3, 45) * MINUTE;
+    const next = await join("next-window", service, { length });
+    computer.end(preview);
+    await attend(next, length);
+  }
+
   async function hangUp(call: Live): Promise<void> {
     const { scene, use, service, is } = call;
+    if (is.some((state) => HIDING.includes(state))) stayHidden(scene);
+    if (service.app === TEAMS && often(15)) return openNext(call);
     if (BROWSERS.includes(service.app) && !is.includes("elsewhere") && often(15)) return joinBeside(call);
     const endsByHand = often(40);
     if (endsByHand && often(30)) {
@@ -195,7 +225,8 @@ export function createCalls(
       });
     } else {
       leave(scene, use);
-      if (service.left) computer.look(service.app, often(50) ? service.left : "New Tab");
+      // The page may stay open, until another one is opened in its place.
+      if (service.left) computer.look(service.app, oneOf([service.left, "New Tab", scene.title]));
     }
     if (often(25)) void forSeconds(1, 8).then(() => doBeside("room-talk"));
     if (endsByHand) {

@@ -92,6 +92,7 @@ export function playComputer(clock: Clock) {
     /** What is said in this second. */
     heard: () => (clock.now() - saidAt < SECOND ? words : []),
     isInUse: (app: string) => [...uses].some((use) => use.app === app),
+    holdsMicrophone: (by: unknown) => [...uses].some(({ app, microphone }) => app === by && microphone),
     look: (app: string, title: string) => void lookedAt.set(app, title),
     begin(use: Use): Use {
       uses.add(use);

@@ -48,7 +48,9 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
       current = id;
       if (!id) return;
       const isAsking = recording.silence.view()?.phase === "asking";
-      if (isNew || store.cur?.paused || isAsking || person.isWorking()) callAt = now;
+      // Another page of the call's browser may speak to somebody, too.
+      const isTalking = person.isWorking() || computer.holdsMicrophone(store.cur?.detect.bundle);
+      if (isNew || store.cur?.paused || isAsking || isTalking) callAt = now;
       else if (now - callAt === RUN_ON_MS)
         faults.push({ at: callAt, what: "ran on", why: `${id}, without a call or a question` });
       recordedSeconds++;

@@ -40,7 +40,7 @@ export const SERVICES: Record<string, Service> = {
   },
   "named-meet": {
     app: FIREFOX,
-    title: (n) => `Meet - ${["Weekly - Search", "Hiring | Notion", "Budget - Excel"][n % 3]}`,
+    title: (n) => `Meet - ${n}. ${["Weekly - Search", "Hiring | Notion", "Budget - Excel"][n % 3]}`,
     left: "Google Meet",
     inCalendar: true,
   },

@@ -26,7 +26,7 @@ const SECOND = 1000;
 const MINUTE = 60_000;
 /** A call is offered after eight seconds, one that is only heard after twenty, and a title may come later still. */
 const LATE_MS = 40 * SECOND;
-/** Songs may pass for the last call of the browser: then the page of the next one is perhaps only looked at. */
+/** What holds the speaker may pass for the last call: then the page of the next one is perhaps only looked at. */
 const LATE_BESIDE_SONGS_MS = 60 * SECOND;
 /** So long does the recording of a call wait for the end of a private one. */
 const LONGEST_WAIT_MS = 5 * MINUTE;
@@ -116,6 +116,8 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     const wanted = all.filter(
       ({ at }) => at >= Math.max(from, hiddenUntil) && at < refusedAt && !isPrivateAt(at),
     );
+    const isBesideSound =
+      isPlayingIn(scene.app, from) || unclear.some((one) => one.from <= from && from <= one.to);
     const lost = wanted.filter((word) => word.in.length === 0);
     // A No takes away what came before it.
     const isDeclined = refusedAt < Number.POSITIVE_INFINITY && kept.length === 0;
@@ -126,10 +128,7 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
         why: length,
         excuse: "nothing told of it, or detection rested",
       });
-    else if (
-      lost.length * WORD_MS > (isPlayingIn(scene.app, from) ? LATE_BESIDE_SONGS_MS : LATE_MS) &&
-      !isDeclined
-    )
+    else if (lost.length * WORD_MS > (isBesideSound ? LATE_BESIDE_SONGS_MS : LATE_MS) && !isDeclined)
       tell(lost.length === wanted.length ? "missed" : "cut short", lost, "are missing");
 
     for (const meeting of meetings.filter(({ detect }) => detect.auto)) {

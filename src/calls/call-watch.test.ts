@@ -559,6 +559,19 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "a lost connection while a muted listener shares the screen, after a No",
+      (c) => decline(c, "teams", "Call"),
+      async (c) => {
+        c.app("teams", false, true);
+        c.title("teams", "Report");
+        await c.wait(60);
+        c.app("teams", false);
+        await c.wait(15);
+        await lookAway(c, "teams", "Call", 60);
+      },
+      [],
+    ],
+    [
       "a last screen after a No",
       (c) => decline(c, "teams", "Call"),
       (c) => lookAway(c, "teams", "Call", 2400),
@@ -644,6 +657,20 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Google Meet", "records", "closed"],
     ],
     [
+      "the next call, whose page passed for a new name of this one's",
+      (c) => record(c, "chrome", "Meet - Weekly"),
+      async (c) => {
+        for (const name of ["Meet - b", "Meet - Weekly"]) {
+          c.title("chrome", name);
+          await c.wait(20);
+        }
+        c.app("chrome", false);
+        await c.wait(10);
+        await record(c, "chrome", "Meet - b");
+      },
+      ["ends: new-call", "countdown Google Meet", "records", "closed"],
+    ],
+    [
       "the next call's page in a window beside it",
       (c) => record(c, "chrome", "Meet - a"),
       async (c) => {
@@ -677,6 +704,17 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(25);
         c.app("teams", false);
         await c.wait(60);
+      },
+      [],
+    ],
+    [
+      "the same beside a declined call",
+      (c) => decline(c, "chrome", "Meet - a"),
+      async (c) => {
+        event(c);
+        c.app("teams", false, true);
+        c.title("teams", "Call");
+        await c.wait(25);
       },
       [],
     ],

@@ -124,7 +124,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     family.refused = family.refused.filter((one) => one !== next);
     if (!isOver && isRefused(family)) family.refused.push({ ...old, leftAt: old.leftAt ?? clock.awake() });
     // Only the new call tells since when the old one is over.
-    old.hungUpAt ??= call.page?.seenAt;
+    old.hungUpAt ??= call.page?.shownAt;
     end(family, "new-call", "new call");
     family.ep = next;
   }

@@ -225,7 +225,9 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
     forget(family: CallFamily): void {
       const { ep, input, output } = family;
       forgetWindows(family);
-      if (ep) for (const fact of ["page", "leftAt", "next", "joined"] as const) delete ep[fact];
+      // Without its page, one that is over would pass for the next.
+      if (ep?.hungUpAt !== undefined) family.ep = family.use.held ? newEpisode() : null;
+      else if (ep) for (const fact of ["page", "leftAt", "next", "joined"] as const) delete ep[fact];
       for (const device of [input, output]) Object.assign(device, { since: clock.awake(), gaps: [] });
       family.refused = [];
     },
