@@ -7,6 +7,8 @@ test("an answer's object is found among what careless models write around and in
   const cases: [string, string, object?][] = [
     ["a fence and a greeting", `Sure!\n\`\`\`json\n${answer}\n\`\`\`\nAnything else {or not}?`],
     ["thoughts in braces", `{They said "rent", 5" or so} {"title": "R"} Better: ${answer}`],
+    ["a sketch in its thoughts", `<think>So {"title": "...", ...}.</think>\n${answer}`],
+    ["an answer among its thoughts", `<think>So: ${answer}</think>`],
     ["a comma after the last entry", '{"title": "Rent", "risks": ["none, ]",\n],\n}'],
     ["line breaks and tabs in a text", '{"title": "a\n\tb \\" c"}', { title: 'a\n\tb " c' }],
     [

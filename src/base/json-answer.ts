@@ -5,7 +5,9 @@ import { attempt } from "./attempt.ts";
  * show a draft first. Throws when there is none.
  */
 export function parseJson(answer: string): Record<string, unknown> {
-  const [first, ...others] = objectsIn(answer);
+  // A sketch among the thoughts, such as {"title": "…", …}, has no end of its own.
+  const afterThoughts = objectsIn(answer.slice(answer.lastIndexOf("</think>") + 1));
+  const [first, ...others] = afterThoughts.length > 0 ? afterThoughts : objectsIn(answer);
   if (!first) throw new Error("model did not return JSON");
   return JSON.parse(others.reduce((longest, text) => (text.length < longest.length ? longest : text), first));
 }
