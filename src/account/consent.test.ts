@@ -233,6 +233,31 @@ test("a no in the middle of an end holds the meeting, unless its owner wants thi
   assert.deepEqual([other.pending, other.summary], ["local", null], "it was a yes for one meeting");
 });
 
+test("a yes to one meeting ends with the next no for it, and its minutes stay here", async (t) => {
+  const laterNos: Record<string, (store: Run["store"], id: string) => void> = {
+    "for the same organisation": (store) => store.setCloud("personal", false),
+    "by its new place": (store, id) => store.file(id, "acme"),
+  };
+  for (const [name, sayNo] of Object.entries(laterNos)) {
+    const server = await setUp(t, [{ slug: "acme", name: "Acme" }]);
+    const run = await server.run(SARAH);
+    for (const org of ["personal", "acme"]) run.store.setCloud(org, false);
+    const meeting = record(run, 3);
+    await until(() => isOver(meeting), "the end");
+    run.store.generateAnyway(meeting.id);
+    await until(() => meeting.summary !== null && isOver(meeting), "the minutes");
+    sayNo(run.store, meeting.id);
+    const from = server.requests.length;
+    run.store.rename(meeting.id, "Merger");
+    await run.store.regen(meeting.id);
+    await until(() => meeting.pending === "local", "the no");
+    await run.end();
+    const told = server.requests.slice(from).filter(({ body }) => body.includes("Merger"));
+    assert.deepEqual([told, server.wordsSince(from)], [[], []], name);
+    assert.notEqual(meeting.summary, null, name);
+  }
+});
+
 test("a no that is taken back while the server refuses the meeting for it costs no minutes", async (t) => {
   const server = await setUp(t);
   const run = await server.run(SARAH);

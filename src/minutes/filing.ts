@@ -14,6 +14,8 @@ export function file(
   const key = org ? orgKey(org) : null;
   if (org && !key) throw new Error("unknown organisation");
   const isMoved = (meeting.context?.org ?? null) !== key;
+  // That was said of the place where it lay.
+  if (isMoved) delete meeting.server?.override;
   meeting.context = filedContext(meeting.context ?? unsortedContext(), key, orgName);
   store.saveWithFiles(meeting, { failed: "move" });
   // Each organisation has its own answer to whether minutes may be written. To file a meeting where it is already gives none.

@@ -234,7 +234,10 @@ export function createBridge(given: BridgeOptions) {
       return verdict;
     },
     liveAllowed: (store, record) => getMe() !== null && !rules.held(store, record, { isLive: true }),
-    onConsent: (_store, slug, allow) => track(consent.onConsent(slug, allow)),
+    onConsent(store, slug, allow) {
+      if (!allow) rules.takeBack(store, slug);
+      return track(consent.onConsent(slug, allow));
+    },
     onTodo: (store, { id }, index, done) => change(store, id, "todo", { index, done }),
     onMeta: (store, record) => track(onMeta(store, record)),
     onRemove: (_store, record) => track(remove(record)),

@@ -24,6 +24,8 @@ export function followChanges(record: MeetingRecord, meeting: Meeting, me: Me | 
   if (isUntouched && isElsewhere) {
     const { orgName: _, ...context } = record.context ?? unsortedContext();
     record.context = { ...context, ...placeOf(meeting, me) };
+    // The yes to this one meeting was given where it lay.
+    if (record.context.resolvedBy === "user") delete record.server?.override;
   }
   const now = sentOf(toCreate(record, me));
   record.server = {

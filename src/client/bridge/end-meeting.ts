@@ -106,9 +106,13 @@ export function createEnd(deps: EndDeps) {
       rest(error);
     };
 
+    /** A no that came meanwhile has taken the yes for this meeting back. */
+    const startAgain = (more: { isAsked?: boolean; refusals?: number } = {}) =>
+      summarize(store, record, { override: override && record.server?.override === true, isAsked, ...more });
+
     const judgeAgain = () => {
       forgetSent(record);
-      return summarize(store, record, { override, isAsked, refusals: refusals + 1 });
+      return startAgain({ refusals: refusals + 1 });
     };
 
     // It stays a yes for this meeting, also when a lost connection puts its minutes off.
@@ -118,9 +122,7 @@ export function createEnd(deps: EndDeps) {
       try {
         await deps.readMe();
       } catch (error) {
-        return codeOf(error) === "session_changed"
-          ? summarize(store, record, { override, isAsked })
-          : fail(error);
+        return codeOf(error) === "session_changed" ? startAgain() : fail(error);
       }
     // A yes may have released the meeting a moment ago: overtaken, the server would refuse it. What follows must not
     // wait any more, since somebody else may sign in.
@@ -159,12 +161,11 @@ export function createEnd(deps: EndDeps) {
       store.persist(record);
     } catch (error) {
       // Somebody signed in or out meanwhile. Whose the meeting is now decides how it goes on.
-      if (codeOf(error) === "session_changed" || !getMe())
-        return summarize(store, record, { override, isAsked });
+      if (codeOf(error) === "session_changed" || !getMe()) return startAgain();
       // Deleted on another device, or cleared out by the server: who asks for its minutes wants it there again.
       if (codeOf(error) === "not_found" && isAsked) {
         record.server = { ...overrideOf(record), ...ownerOf(getMe()) };
-        return summarize(store, record, { override, isAsked: false });
+        return startAgain({ isAsked: false });
       }
       const isRefused = ["consent_required", "policy_closed"].includes(codeOf(error));
       // The owner's answer, or the meeting's place, has changed since it was judged, here or on another device.

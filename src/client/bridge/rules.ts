@@ -1,6 +1,6 @@
 import { attempt } from "../../base/attempt.ts";
 import type { LogEvent } from "../../base/log.ts";
-import type { Meetings } from "../../meetings/index.ts";
+import { type Meetings, meetingsWhere } from "../../meetings/index.ts";
 import {
   type GateVerdict,
   isByDefault,
@@ -113,6 +113,14 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
       // What another device recorded has no words from here.
       if (!record) return true;
       return getMe() ? !staysHere(store, record) : undefined;
+    },
+    /** A new no counts for every meeting of the organisation, also for one that the person had let go all the same. */
+    takeBack(store: Meetings, slug: string): void {
+      for (const record of meetingsWhere(store, ({ org, server }) => server?.override && org === slug)) {
+        if (isForeign(record)) continue;
+        delete record.server?.override;
+        store.save(record, false);
+      }
     },
     /** Whose a change of the meeting is. */
     accountOf: (record: MeetingRecord): { user?: string | undefined } =>
