@@ -8,7 +8,15 @@ import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import { inSteps } from "../base/steps.ts";
-import { type Held, moveBeside, ourFiles, ownFolder, removeHeld, rootOf } from "../minutes/index.ts";
+import {
+  belongsTo,
+  type Held,
+  moveBeside,
+  ourFiles,
+  ownFolder,
+  removeHeld,
+  rootOf,
+} from "../minutes/index.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { saveSound } from "./piece-intake.ts";
@@ -162,6 +170,8 @@ export function createDue(store: Meetings) {
     // A meeting that got its old title back lies there again. Most file systems don't tell capitals from small letters.
     const name = (folder = "") => folder.normalize().toLowerCase();
     if (store.list().some(({ exportDir }) => name(exportDir) === name(held.folder))) return undefined;
+    // The computer that writes them is about to bring them there: what is missing here would soon be missing on both.
+    if (!store.isDeleted(one.id) && belongsTo(store, store.load(one.id), held.folder)) return one;
     const left = await removeHeld(held, (file) => follow(one, file));
     if (!left) tidyExport(store, held.folder);
     return left && { id: one.id, held: left };
@@ -213,7 +223,7 @@ export function createDue(store: Meetings) {
     },
     movesTo: (base: string): boolean => moveTo === resolve(base),
 
-    /** The meeting's folder lies elsewhere now, and what a program holds open follows once it can. */
+    /** The meeting's folder lies elsewhere now, and what is left of it in the one before follows once it can. */
     removeHeld: ({ id }: MeetingRecord, held: Held | undefined): void => addRemoval(held && { id, held }),
     /** What a vault derives from its notes would bring a deleted meeting back. */
     async removeNote(meeting: MeetingRecord): Promise<void> {

@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
-import { isOpened, ourFiles, ownFolder, writes } from "../minutes/index.ts";
+import { isOpened, leaveFor, ourFiles, ownFolder, writes } from "../minutes/index.ts";
 import { foldersOf, forget } from "./discarded.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
@@ -21,6 +21,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   // The folder of an opened document belongs to whoever put it there.
   const isTheirs = isOpened(store, meeting) && !writes(store, meeting);
   const exportDir = isTheirs ? undefined : ownFolder(meeting);
+  if (exportDir) leaveFor(store, meeting, exportDir);
   // From here on: its minutes may be finished while its folders move.
   store.removed.add(meeting);
   try {

@@ -1,5 +1,5 @@
 export { createExportBases, type ExportBases } from "./export-bases.ts";
-export { exportMeeting, newFolderFor } from "./export-folder.ts";
+export { belongsTo, exportMeeting, newFolderFor } from "./export-folder.ts";
 export { forgetFailedExport, sayFailedExport } from "./failed-export.ts";
 export { file } from "./filing.ts";
 export { followupMd } from "./followup-markdown.ts";
@@ -37,5 +37,6 @@ export {
   isOpened,
   isRecordedHere,
   joinFolder,
+  leaveFor,
   writes,
 } from "./writer.ts";

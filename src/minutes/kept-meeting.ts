@@ -1,10 +1,8 @@
-import { closeSync, openSync, readdirSync, readSync } from "node:fs";
-import { dirname, join } from "node:path";
-import { attempt } from "../base/attempt.ts";
+import { dirname } from "node:path";
 import type { MeetingRecord } from "../record/index.ts";
 import { importable } from "./import-guard.ts";
 import { folderFor } from "./layout.ts";
-import { documentsIn, type OwnDocument, ownDocument } from "./own-folder.ts";
+import { documentBelow, type OwnDocument, ownDocument } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 import { soundIn } from "./take-words.ts";
 
@@ -37,29 +35,4 @@ export function keptDocument(store: Store, meeting: MeetingRecord): OwnDocument 
   // Somebody may have renamed the folder, and where the meeting was recorded it may have been another day.
   const days = new Set([startedAt, startedAt - DAY_MS, startedAt + DAY_MS].map((ms) => dirname(at(ms))));
   return ownDocument(expected, meeting) ?? [...days].map((day) => documentBelow(day, meeting)).find(Boolean);
-}
-
-function documentBelow(day: string, meeting: MeetingRecord): OwnDocument | undefined {
-  for (const name of attempt(() => readdirSync(day)) ?? []) {
-    const folder = join(day, name);
-    const mayHold = documentsIn(folder).some((file) => mayBeOf(join(folder, file), meeting));
-    const document = mayHold && ownDocument(folder, meeting);
-    if (document) return document;
-  }
-  return undefined;
-}
-
-/** A document begins with its meeting's id: to read each one whole would take too long. */
-function mayBeOf(file: string, { id }: MeetingRecord): boolean {
-  const head = attempt(() => {
-    const bytes = Buffer.alloc(1024);
-    const handle = openSync(file, "r");
-    try {
-      return bytes.toString("utf8", 0, readSync(handle, bytes, 0, bytes.length, 0));
-    } finally {
-      closeSync(handle);
-    }
-  });
-  const first = head?.match(/"meeting":\{"id":"([^"\\]*)"/)?.[1];
-  return first === undefined || first === id;
 }

@@ -20,7 +20,7 @@ import { isSamePlace } from "../base/is-same-place.ts";
 import { digestOf, isAsWritten, placeBeside, withTheirs } from "../base/keep-theirs.ts";
 import { wordsIn } from "../base/merge-lines.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { documentsBeside, type Named } from "./own-folder.ts";
+import { documentsBeside, type Named, type OwnDocument } from "./own-folder.ts";
 
 /**
  * A meeting's folder lies where people correct a name and add a note, where colleagues keep theirs, and where a second
@@ -46,9 +46,10 @@ const SOUND = "Audio.m4a";
 const LITTER = /^(?:\.DS_Store|desktop\.ini|Thumbs\.db|.+\.\d+\.tmp)$/i;
 const WHILE_WRITING_MS = 60_000;
 
-export function ourFiles(folder: string, meeting: Listed) {
+export function ourFiles(folder: string, meeting: Listed, elsewhere: OwnDocument[] = []) {
   const { own, others } = documentsBeside(folder, meeting);
-  const listOf = (name: string) => [...own, meeting].flatMap((one) => writtenOf(one)[name] ?? []);
+  const lists = [...own, ...elsewhere, meeting];
+  const listOf = (name: string) => lists.flatMap((one) => writtenOf(one)[name] ?? []);
 
   /** An older version wrote no digests: its files are as old as its document. */
   const isFromBefore = (file: string): boolean =>
@@ -65,10 +66,7 @@ export function ourFiles(folder: string, meeting: Listed) {
     if (name === SOUND) return others.length === 0 || listOf(SOUND).includes(markOfSound(file));
     if (!name.endsWith(".md")) return false;
     const text = readFileSync(file, "utf8");
-    return (
-      (isAsWritten(text, listed([...own, meeting])) && !isAsWritten(text, listed(others))) ||
-      isFromBefore(file)
-    );
+    return (isAsWritten(text, listed(lists)) && !isAsWritten(text, listed(others))) || isFromBefore(file);
   }
 
   /** A text of ours that somebody has changed, or a copy of one. Beside another meeting's its words tell whose it was. */
@@ -165,6 +163,17 @@ export function ourFiles(folder: string, meeting: Listed) {
           );
     },
 
+    /** What is left here of a meeting whose folder is another one. Somebody's words go there, whatever else there is. */
+    left(present: string): Held {
+      const names = readdirSync(folder).filter((name) => isOurs(name) || isMadeOfOurs(name));
+      const isSpare = (name: string) => isOurs(name) && existsSync(join(present, name));
+      const files = names.map((name) => {
+        const file = join(folder, name);
+        return [file, isSpare(name) ? digestOfFile(file) : ""];
+      });
+      return { folder, files: Object.fromEntries(files) };
+    },
+
     /**
      * Moves the meeting's files to the Trash, which gives them back, also with what somebody has written in them: the folder
      * itself, where that is all. What somebody else has laid there stays.
@@ -217,9 +226,9 @@ export async function removeHeld(
   return Object.keys(left).length > 0 ? { folder, files: left } : undefined;
 }
 
-/** Moves a file that somebody has changed beside the one that has taken its place. */
+/** Moves a file that somebody has changed beside the one that has taken its place, where there is one. */
 export function moveBeside(file: string, present: string): void {
-  const place = freePlace(present);
+  const place = existsSync(present) ? freePlace(present) : present;
   try {
     renameSync(file, place);
   } catch (error) {

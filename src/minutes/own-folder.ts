@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, statSync } from "node:fs";
+import { closeSync, existsSync, openSync, readdirSync, readSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -10,7 +10,8 @@ import type { MeetingRecord } from "../record/index.ts";
  * holds is told by the document in it, never by its name. An id is only the minute in which a meeting began: together
  * with the exact start it names one meeting.
  */
-export type Named = Pick<MeetingRecord, "id"> & Partial<Pick<MeetingRecord, "startedAt" | "exportDir">>;
+export type Named = Pick<MeetingRecord, "id"> &
+  Partial<Pick<MeetingRecord, "startedAt" | "exportDir">> & { server?: object | undefined };
 
 export function documentsIn(folder: string): string[] {
   const names = attempt(() => readdirSync(folder)) ?? [];
@@ -64,17 +65,45 @@ export function holderOf(folder: string, meeting: Named): "own" | "other" | "fre
   return answers.includes(true) ? "own" : answers.includes(false) ? "other" : "free";
 }
 
-/** Where the meeting's files lie, also after somebody has renamed their folder. */
+/** The meeting's document in one of the folders of a day. */
+export function documentBelow(day: string, meeting: Named): OwnDocument | undefined {
+  for (const name of attempt(() => readdirSync(day)) ?? []) {
+    const folder = join(day, name);
+    const mayHold = documentsIn(folder).some((file) => mayBeOf(join(folder, file), meeting));
+    const document = mayHold && ownDocument(folder, meeting);
+    if (document) return document;
+  }
+  return undefined;
+}
+
+/** A document begins with its meeting's id: to read each one whole would take too long. */
+function mayBeOf(file: string, { id }: Named): boolean {
+  const head = attempt(() => {
+    const bytes = Buffer.alloc(1024);
+    const handle = openSync(file, "r");
+    try {
+      return bytes.toString("utf8", 0, readSync(handle, bytes, 0, bytes.length, 0));
+    } finally {
+      closeSync(handle);
+    }
+  });
+  const first = head?.match(/"meeting":\{"id":"([^"\\]*)"/)?.[1];
+  return first === undefined || first === id;
+}
+
+/**
+ * Where the meeting's files lie: in the folder with its document, also after somebody has renamed that, or another computer of
+ * the account has moved it and something is left behind. One without a document is the meeting's as long as there is no other.
+ */
 export function ownFolder(meeting: Named): string | undefined {
-  const { exportDir } = meeting;
+  const { exportDir, server } = meeting;
   if (!exportDir) return undefined;
-  if (existsSync(exportDir)) return holderOf(exportDir, meeting) === "other" ? undefined : exportDir;
-  const beside = dirname(exportDir);
-  const folders = attempt(() => readdirSync(beside, { withFileTypes: true })) ?? [];
-  return folders
-    .filter((entry) => entry.isDirectory())
-    .map(({ name }) => join(beside, name))
-    .find((folder) => holderOf(folder, meeting) === "own");
+  if (ownDocument(exportDir, meeting)) return exportDir;
+  const isThere = existsSync(exportDir);
+  // Of one that no account has, a document beside it is that of the colleague from whom it was opened.
+  const moved = isThere && !server ? undefined : documentBelow(dirname(exportDir), meeting);
+  if (moved) return dirname(moved.file);
+  return isThere && holderOf(exportDir, meeting) === "free" ? exportDir : undefined;
 }
 
 const UNFINISHED = /^(?:Index\.md|Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting)\.\d+\.tmp$/;

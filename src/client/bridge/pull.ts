@@ -7,7 +7,14 @@ import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { readJson } from "../../base/read-json.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import { awaitsFolder, deferRebuilds, isRecordedHere, joinFolder, keptMeeting } from "../../minutes/index.ts";
+import {
+  awaitsFolder,
+  deferRebuilds,
+  documentsIn,
+  isRecordedHere,
+  joinFolder,
+  keptMeeting,
+} from "../../minutes/index.ts";
 import { isOpen, type MeetingListRow, type MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
@@ -129,7 +136,10 @@ export function createPull({
     if (isWhole) followedAt = now;
     const since = isWhole ? 0 : now - 7 * DAY_MS;
     const isLate = ({ exportDir, awaitsWords, startedAt = 0 }: MeetingListRow) =>
-      (awaitsWords && startedAt > since) || !exportDir || !existsSync(exportDir);
+      !exportDir ||
+      !existsSync(exportDir) ||
+      // Its document may lie in another folder by now.
+      (startedAt > since && (awaitsWords || documentsIn(exportDir).length === 0));
     for (const row of store.list()) {
       if (row.status !== "done" || !row.server || !isLate(row)) continue;
       await breathe();

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import {
+  appendFileSync,
   cpSync,
   existsSync,
   mkdirSync,
@@ -12,6 +13,7 @@ import {
 } from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { test } from "node:test";
+import { playSyncedFolder } from "../../../dev/months/synced-folder.ts";
 import { settle } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { pipeline } from "../../meetings/testing/test-store.ts";
@@ -236,6 +238,104 @@ test("what another device renames and files elsewhere follows here, unless it wa
   await mac.bridge.sendUntold(mac.store);
   await other.bridge.pull(other.store);
   assert.deepEqual([own.title, copy.title], ["Renamed here", "Renamed here"]);
+});
+
+test("a meeting renamed while its folder was on its way, or typed in, ends with one whole folder, or none", async (t) => {
+  type Pair = { mac: Computer; laptop: Computer; id: string; sync(...order: Computer[]): void };
+  const rename = async ({ mac, id }: Pair) => {
+    mac.store.rename(id, "Launch");
+    await settle();
+    await mac.bridge.idle();
+  };
+  const look = ({ bridge, store }: Computer) => bridge.pull(store);
+  const textsOf = ({ store }: Computer) => {
+    const base = store.exportRoot();
+    const paths = existsSync(base) ? Object.keys(filesIn(base)) : [];
+    return paths.filter((path) => !path.includes("Index")).map((path) => join(base, path));
+  };
+  /** The laptop's lid was closed over the weekend, before its folder had come. */
+  async function afterWeekend(pair: Pair): Promise<void> {
+    const { mac, laptop, sync } = pair;
+    await look(mac);
+    for (const { clock } of [mac, laptop]) await clock.advance(62 * 60 * 60_000);
+    await look(mac);
+    await rename(pair);
+    sync(laptop, mac);
+  }
+  const cases: [name: string, live: (pair: Pair) => Promise<void>, files?: string[]][] = [
+    [
+      "the laptop moves its folder before the Mac has seen it",
+      async (pair) => {
+        await afterWeekend(pair);
+        await look(pair.laptop);
+        pair.sync(pair.laptop);
+        await look(pair.mac);
+      },
+      ["Launch.meeting", "Minutes.md", "Transcript.md"],
+    ],
+    [
+      "it is deleted before the laptop has moved its folder",
+      async (pair) => {
+        await afterWeekend(pair);
+        await look(pair.mac);
+      },
+    ],
+    [
+      "somebody types where the meeting was",
+      async (pair) => {
+        const { mac, laptop, sync } = pair;
+        await look(mac);
+        await rename(pair);
+        sync(laptop, mac);
+        const [minutes] = textsOf(mac);
+        appendFileSync(minutes!, "\nTyped\n");
+        await look(laptop);
+        sync(laptop);
+        await look(mac);
+      },
+      ["Launch.meeting", "Minutes (edited).md", "Minutes.md", "Transcript.md"],
+    ],
+  ];
+  for (const [name, live, files] of cases) {
+    const server = await aServer(t);
+    const home = tempFolder(t);
+    const service = playSyncedFolder("keeps both");
+    const places = new Map<Computer, ReturnType<typeof service.place>>();
+    const make = async (owner: string) => {
+      const place = service.place(join(home, owner), owner);
+      const computer = await signedIn(t, server, join(place.root, "Meetings"));
+      places.set(computer, place);
+      return computer;
+    };
+    const [laptop, mac] = [await make("Laptop"), await make("Mac")];
+    const { id } = await recordOne(laptop);
+    const sync = (...order: Computer[]) => {
+      for (const one of order) places.get(one)!.sync();
+    };
+    const quietDays = async () => {
+      for (let round = 0; round < 4; round++)
+        for (const one of [laptop, mac]) {
+          sync(one);
+          await look(one);
+          await one.clock.advance(120_000);
+        }
+    };
+    await live({ mac, laptop, id, sync });
+    if (files) {
+      await quietDays();
+      for (const one of [laptop, mac]) {
+        const folder = one.store.folderToShow(id)!;
+        assert.deepEqual(
+          textsOf(one),
+          files.map((file) => join(folder, file)),
+          name,
+        );
+      }
+    }
+    await mac.store.remove(id, async (path) => rmSync(path, { recursive: true }));
+    await quietDays();
+    assert.deepEqual([laptop, mac].flatMap(textsOf), [], `${name}, and deleted`);
+  }
 });
 
 test("two computers share the Documents folder for a month, somebody writes in it, and no word is lost", async (t) => {
