@@ -134,12 +134,8 @@ export async function liveDays(
   }
 
   async function remove(by: Person, id: string): Promise<void> {
-    const { startedAt, server: link, exportDir = "" } = by.store.load(id);
-    const isShared = textsBelow(exportDir, /\.meeting$/).length > 1;
-    const isOpened = !link && by !== omar;
+    const { startedAt, server: link } = by.store.load(id);
     await by.store.remove(id, toTrash);
-    if (!isOpened && !isShared && existsSync(exportDir))
-      ledger.faults.push(`day ${ledger.day}: ${by.name} has deleted ${id}, and ${exportDir} is still there`);
     // An opened document is only a copy.
     for (const one of ledger.said)
       if (one.startedAt === startedAt && (one.by === omar.name) === (by === omar) && link)
@@ -178,7 +174,9 @@ export async function liveDays(
     // A sentence among a note's properties would be none.
     const at = chance.between(lines[0] === "---" ? lines.indexOf("---", 1) + 2 : 0, lines.length - 1);
     const way = chance.between(0, 2);
-    if (way === 0) lines.splice(-1, 0, "", sentence);
+    const property = lines.indexOf('project: ""');
+    if (isNote && property > 0 && chance.often(30)) lines[property] = `project: ${sentence}`;
+    else if (way === 0) lines.splice(-1, 0, "", sentence);
     else if (way === 1) lines.splice(at, 0, sentence);
     else lines[at] += ` ${sentence}`;
     writeFileSync(join(root, path), lines.join("\n"));
@@ -223,21 +221,31 @@ export async function liveDays(
     const begun = phone.clock.now() - ledger.day * DAY_MS;
     const readers = () => [...sarah, omar];
     let restsUntil = 0;
+    /** Whose lid is closed, over a weekend or for a journey, and until which day. */
+    const closed = new Map<Person, number>();
+    const isOpen = (one: Person) => (closed.get(one) ?? 0) <= ledger.day;
     for (ledger.day = first; ledger.day <= last; ledger.day++) {
       for (const { clock } of [...readers(), phone])
         await clock.advance(begun + ledger.day * DAY_MS - clock.now());
       if (ledger.day === first + Math.floor(days / 2) && sarah.length === 2) sarah.push(await person("New"));
-      await record(chance.oneOf([...sarah, ...sarah, phone, omar, omar]));
-      for (let n = chance.between(1, 4); n > 0; n--) await change(chance.oneOf([...sarah, ...sarah, omar]));
-      for (let n = chance.between(0, 3); n > 0; n--) type(chance.oneOf(readers()));
-      if (chance.often(12)) await openOmars(chance.oneOf(sarah));
-      if (chance.often(3)) await chooseFolder(chance.oneOf(sarah));
+      const hers = sarah.filter(isOpen);
+      const recorder = chance.oneOf([...hers, ...hers, phone, omar, omar]);
+      await record(recorder);
+      for (let n = chance.between(1, 4); n > 0; n--) await change(chance.oneOf([...hers, ...hers, omar]));
+      for (let n = chance.between(0, 3); n > 0; n--) type(chance.oneOf([...hers, omar]));
+      if (chance.often(12)) await openOmars(chance.oneOf(hers));
+      if (chance.often(3)) await chooseFolder(chance.oneOf(hers));
+      // Right after a meeting, before its files have gone anywhere.
+      if (hers.length > 1 && hers.includes(recorder) && chance.often(15)) {
+        closed.set(recorder, ledger.day + chance.between(2, 5));
+        say(`${recorder.name} is closed until day ${closed.get(recorder)}`);
+      }
       if (chance.often(5)) restsUntil = ledger.day + chance.between(2, 6);
-      for (const { place } of readers()) {
+      for (const { place } of readers().filter(isOpen)) {
         const part = chance.oneOf([100, 100, 60, 20]);
         if (ledger.day >= restsUntil && chance.often(70)) place!.sync(() => chance.often(part));
       }
-      for (const one of readers()) if (chance.often(70)) await one.bridge.pull(one.store);
+      for (const one of readers().filter(isOpen)) if (chance.often(70)) await one.bridge.pull(one.store);
     }
     // Some quiet days, in which everything arrives.
     for (let round = 0; round < 4; round++, ledger.day++) {

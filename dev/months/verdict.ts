@@ -62,7 +62,22 @@ export function verdictOf({ ledger, sarah, omar, trash, dropped }: Given): Verdi
   const isWhole = (path: string) =>
     readdirSync(join(root, dirname(path))).some((name) => name.endsWith(".meeting"));
   const transcripts = texts.filter(({ path }) => basename(path) === "Transcript.md" && isWhole(path));
+  // A file in which somebody writes after its meeting was deleted elsewhere comes back with the service.
+  const untouched = texts.filter(
+    ({ path, text }) =>
+      /^(?:Minutes|Transcript)\b/.test(basename(path)) &&
+      !ledger.typed.some((note) => text.includes(note.sentence)),
+  );
   for (const { sentence, id, by, isDeleted } of ledger.said) {
+    // What was on its way when it was deleted is left to the computer that recorded it, which still shows it.
+    if (
+      isDeleted &&
+      by !== omar.name &&
+      !sarah.some(({ store }) => store.list().some((row) => row.id === id))
+    )
+      for (const { path, text } of untouched)
+        if (text.includes(sentence))
+          faults.push(`${by}'s ${id} is deleted, and "${sentence}" stands in ${path}`);
     if (isDeleted || by === "Phone") continue;
     const found = transcripts.filter(({ text }) => text.includes(sentence)).map(({ path }) => path);
     // Whoever chooses another folder takes a copy along; and of Omar's meetings Sarah has copies of her own.
