@@ -32,8 +32,8 @@ type RecorderWindowDeps = {
 
 const SIZE = { width: 340, height: 58 };
 const INVISIBLE = "html,body{visibility:hidden!important;background:transparent!important}";
-/** Brings up the browser's sound, and opens no device. */
-const WAKE_SOUND = "void new AudioContext().close()";
+/** Brings up the browser's sound. With a loudspeaker, one that hangs would halt the page for twenty seconds. */
+const WAKE_SOUND = 'void new AudioContext({ sinkId: { type: "none" } }).close()';
 
 type Made = { window: DesktopWindow; loaded: Promise<void> };
 
