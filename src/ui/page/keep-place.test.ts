@@ -175,6 +175,24 @@ test("what somebody works on stays chosen until it is saved, and follows other d
   assert.equal(await look(), "Tamar,", "nothing of it comes back");
 });
 
+test("whoever closes the window while they are welcomed goes on where they were", async (t) => {
+  const { state } = allSamples["onboarding 1: intro"]!("en");
+  let page = await windowPage(t);
+  const chosen = () =>
+    page.run(`[...document.querySelectorAll('[data-a="ob:interest"]')]
+      .flatMap((chip) => (chip.ariaPressed === "true" ? JSON.parse(chip.dataset.p).key : [])).join()`);
+  await page.push(state);
+  await page.run(`document.querySelector('[data-a="ob:skip"]').click()`);
+  const before = await chosen();
+  await page.run(`document.querySelector('[data-a="ob:interest"][aria-pressed="false"]').click()`);
+  const now = await chosen();
+  assert.notEqual(now, before);
+  const unsaved = page.unsaved()!;
+  page = await windowPage(t);
+  await page.push({ ...state, unsaved });
+  assert.equal(await chosen(), now);
+});
+
 test("an untouched field follows the state, and one in which somebody typed or deleted keeps that", async (t) => {
   const page = await windowPage(t);
   const value = () => page.run(`document.querySelector('[data-f="edits.owner"]').value`);

@@ -119,7 +119,11 @@ export function createRender(needs: Needs) {
     if (whose && person !== whose) Object.assign(ui, { ob: null, unsaved: { words: {} } });
     ui.unsaved.whose = person;
     const isWelcome = now.view === "onboarding";
-    if (isWelcome) ui.ob ??= obInit(now);
+    if (isWelcome) {
+      ui.ob ??= { ...obInit(now), ...ui.unsaved.ob };
+      const { step, org, meet, interests, other } = ui.ob;
+      ui.unsaved.ob = { step, org, meet, interests, other };
+    } else delete ui.unsaved.ob;
     const step = (isWelcome && OB_ORDER[ui.ob!.step]) || null;
     if (step !== reportedStep) {
       reportedStep = step;

@@ -34,9 +34,13 @@ export type OnboardingDraft = {
 
 /**
  * What stands typed and unsaved, and whose it is: each field's words by its screen, form and name, joined by bars. A
- * chip that was pressed is "on" or "off".
+ * chip that was pressed is "on" or "off". Beside them, how far the onboarding has come.
  */
-export type Unsaved = { whose?: string; words: Record<string, string> };
+export type Unsaved = {
+  whose?: string;
+  words: Record<string, string>;
+  ob?: Pick<OnboardingDraft, "step" | "org" | "meet" | "interests" | "other">;
+};
 
 /** A decision line's link to an earlier meeting, as its menu hands it on. */
 export type DecisionLink = { meetingId: string; priorMeetingId: string; priorKey: string; where: string };
