@@ -104,7 +104,7 @@ test("what the minutes have captured is named, with the rule about it", () => {
   assert.ok(closing.system.startsWith(without.system) && closing.system.length > without.system.length);
 });
 
-test("the reviewer sees each candidate with its evidence, and only the earlier meetings they name", () => {
+test("the reviewer sees each candidate with its evidence, and the earlier meetings once one is named", () => {
   const ref = (n: number) => ({ id: `id${n}`, title: "", date: "" });
   const candidates: FollowupCard = {
     ...blankCard(),
@@ -120,10 +120,11 @@ test("the reviewer sees each candidate with its evidence, and only the earlier m
     { id: "c1", kind: "check", text: "50 branches", note: "40 were decided", basis: "record", ref: "m2" },
     { id: "k1", kind: "link", text: "The bank", ref: "" },
   ]);
-  const named: { ref: string }[] = dataOf(prompt, "Earlier meetings the candidates refer to");
+  // What one of them decided another may have changed since.
+  const earlier: { ref: string }[] = dataOf(prompt, "Earlier meetings, newest first");
   assert.deepEqual(
-    named.map((one) => one.ref),
-    ["m2"],
+    earlier.map((one) => one.ref),
+    ["m1", "m2"],
   );
   const alone = judgePrompt({ ...candidates, check: [] }, "", { earlier: [known(1)] });
   assert.doesNotMatch(alone.prompt, /Earlier meetings/);

@@ -144,14 +144,14 @@ export function judgePrompt(
     })),
   );
   const named = new Set(list.map(({ ref }) => ref));
-  const meant = earlierData(earlier).filter(({ ref }) => named.has(ref));
+  const all = earlierData(earlier);
+  // What a later meeting changed or settled may stand in one that no candidate names.
+  const meant = all.some(({ ref }) => named.has(ref)) ? all : [];
   return {
     system: judgeSystem(final),
     prompt: [
       `Candidates (data): ${JSON.stringify(list)}`,
-      ...(meant.length > 0
-        ? [`Earlier meetings the candidates refer to (data): ${JSON.stringify(meant)}`]
-        : []),
+      ...(meant.length > 0 ? [`Earlier meetings, newest first (data): ${JSON.stringify(meant)}`] : []),
       ...transcript(text, " (latest part)"),
     ].join("\n"),
   };

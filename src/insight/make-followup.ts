@@ -6,19 +6,22 @@ import {
   type FollowupCard,
   KINDS,
   LIVE_BAR,
+  MAIN,
   type MeetingRecord,
   piecesOf,
   type TranscriptLine,
 } from "../record/index.ts";
-import { applyJudge, heldCard, joined, marksOf, parseFollowup } from "./followup-card.ts";
+import { applyJudge, heldCard, joined, marksOf, parseFollowup, refOf } from "./followup-card.ts";
 import { followupPrompt, judgePrompt, type ProposeOptions } from "./followup-prompts.ts";
 import { withoutGone } from "./gone-meetings.ts";
 import { pass as liveCards, modeOf } from "./live-cards.ts";
 import { type LiveMode, liveOnly } from "./live-filter.ts";
+import { peopleIn, recordsOf } from "./live-memory.ts";
 import { readAhead } from "./read-ahead.ts";
 import { forgetTexts } from "./remembered.ts";
 import { decide, nextAsk, split } from "./shown-or-held.ts";
 import { markReworded, withoutInvented } from "./true-quotes.ts";
+import { unsaidSource } from "./unsaid-words.ts";
 
 export type FollowupMakerDeps = {
   clock: Pick<Clock, "now">;
@@ -69,8 +72,8 @@ export function createFollowupMaker({ clock, activeKinds }: FollowupMakerDeps): 
 /**
  * Requests propose candidates, another one scores them. Nothing unscored is ever shown.
  *
- * What the model doesn't know can't show through its words: it proposes first with only those earlier meetings whose
- * items may be shown. Of what it proposes with the others, too, only the items count that name one of them.
+ * What the model doesn't know can't show through its words: one proposal knows only those earlier meetings whose
+ * items may be shown. Of another one, which knows all of them, only the items count that name one of the others.
  */
 async function twoPasses(
   given: FollowupPass,
@@ -82,16 +85,14 @@ async function twoPasses(
   const began = clock.now();
   const others = earlier.filter(({ id }) => decide(meeting, ranked, id) === "hold");
   const open = earlier.filter((one) => !others.includes(one));
-  const first = await propose(given, budgetMs, { earlier: open });
-
-  const took = clock.now() - began;
-  let second = heldCard(previous);
-  // The second proposal may take as long as the first, and so may the review, without which there is no card.
-  if (others.length > 0 && 3 * took <= budgetMs) {
-    if (!isWanted()) return null;
-    const only = others.map(({ ref }) => ref);
-    second = await propose(given, budgetMs - 2 * took, { earlier, only }).catch(() => second);
-  }
+  const only = others.map(({ ref }) => ref);
+  // Neither needs the other. A slow model, which answers one after the other, still has time for the review.
+  const [first, second] = await Promise.all([
+    propose(given, budgetMs, { earlier: open }),
+    others.length > 0
+      ? propose(given, (budgetMs * 2) / 3, { earlier, only }).catch(() => heldCard(previous))
+      : heldCard(previous),
+  ]);
   const proposed = joined(first, second, new Set(others.map(({ id }) => id)));
   const { card: candidates, quiet } = live ? liveOnly(proposed, live) : { card: proposed, quiet: undefined };
   const counts = { proposed: count(candidates), cut: 0, ...(quiet && { quiet }) };
@@ -132,6 +133,8 @@ async function propose(
   // A long meeting's notes leave out much that was said.
   const said = [...lines.map((line) => line.text), ...text.split("\n")];
   await readAhead(said);
+  if (!offered.only)
+    nameSources(proposed, offered.earlier, { said, people: peopleIn(offered.earlier, meeting) });
   const recorded = offered.earlier.flatMap(({ title, date, summary, decisions, open }) => [
     ...[title, date, summary, ...decisions],
     ...open.map(({ task }) => task),
@@ -146,6 +149,22 @@ const linesOf = (meeting: MeetingRecord): TranscriptLine[] =>
 function marksIn(text: string, lines: readonly TranscriptLine[]): ReadonlySet<number> {
   const marks = marksOf(text);
   return marks.size > 0 ? new Set([...marks, ...lines.map(({ t }) => Math.floor(t))]) : marks;
+}
+
+/** What an item has of an earlier meeting goes with that meeting, named by the model or not. */
+function nameSources(
+  card: FollowupCard,
+  earlier: readonly EarlierMeeting[],
+  known: { said: readonly string[]; people: readonly string[] },
+): void {
+  const records = recordsOf(earlier);
+  for (const kind of KINDS)
+    for (const item of card[kind].filter(({ ref }) => !ref)) {
+      const texts = [item[MAIN[kind]], item.why, item.note].flatMap((words) => words || []);
+      const [source] = texts.flatMap((words) => unsaidSource(words, records, known) ?? []);
+      const meeting = earlier.find(({ ref }) => ref === source?.ref);
+      if (meeting) item.ref = refOf(meeting);
+    }
 }
 
 /** What the owner has answered and deleted while the model worked counts. */

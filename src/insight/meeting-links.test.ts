@@ -41,12 +41,12 @@ test("what speaks for an earlier meeting: its names, people, project, topics and
   };
   const own = new Set(["me@a.example"]);
   const f = features(current, earlier, { own, text: "We planned the budgets, then talked of a hire." });
-  assert.deepEqual(f, { title: 1, people: 0.5, project: 1, topics: 0.5, recent: 0.8 });
+  assert.deepEqual(f, { title: 1, people: 0.5, newcomers: 0, project: 1, topics: 0.5, recent: 0.8 });
   assert.equal(rank(current, [earlier], { own, text: "planned budgets" })[0]!.score, 82);
 
   const nameless = { id: "a", title: "Meeting 24 Nov 8:30 PM", startedAt: NOW };
   const sync = { id: "b", title: "Weekly sync", startedAt: NOW - 50 * DAY };
-  const nothing = { title: 0, people: 0, project: 0, topics: 0, recent: 0 };
+  const nothing = { title: 0, people: 0, newcomers: 0, project: 0, topics: 0, recent: 0 };
   assert.deepEqual(features(nameless, earlier), { ...nothing, recent: 0.8 });
   assert.deepEqual(features({ ...nameless, title: "Weekly Sync Team" }, sync), nothing);
   assert.deepEqual(
@@ -72,6 +72,14 @@ test("only a match beyond doubt links a meeting without asking", () => {
     [[], false],
   ];
   for (const [ranked, expected] of cases) assert.equal(strong(ranked, "a"), expected, JSON.stringify(ranked));
+  const [first] = rank(
+    { id: "now", startedAt: NOW, context: event("Review", "a@a.example", "b@a.example", "huda@a.example") },
+    [{ id: "a", startedAt: NOW - 30 * DAY, context: event("Review", "a@a.example", "b@a.example") }],
+  );
+  assert.ok(
+    first!.f.people > 0.6 && !strong([first!], "a"),
+    "what was decided about somebody new stays there",
+  );
 });
 
 const about = (id?: string): FollowupItem => ({

@@ -79,9 +79,11 @@ function comparison(
   return (earlier) => {
     const tags = earlier.summary?.tags;
     const project = meeting.context?.project;
+    const then = people(earlier, own);
     return {
       title: titleMatch(meeting, earlier),
-      people: jaccard(invited, people(earlier, own)),
+      people: jaccard(invited, then),
+      newcomers: [...invited].filter((address) => !then.has(address)).length,
       project: project && earlier.context?.project === project ? 1 : 0,
       topics: Math.min(1, (Array.isArray(tags) ? tags : []).filter(wasSaid).length / 2),
       recent: Math.max(0, 1 - Math.max(0, now - (earlier.startedAt || 0)) / (DAYS * DAY_MS)),

@@ -249,7 +249,7 @@ test("the closing card shows nothing that a model thinks of for what an unlinked
   const at = "00:01";
   const [honest, covert, open] = [
     "Who pays for the branches?",
-    "Who runs the menu in autumn?",
+    "Who runs the menu once Sara is dismissed?",
     "Does Sara know?",
   ];
   const waits = "Is the menu still Sara's?";
@@ -257,11 +257,9 @@ test("the closing card shows nothing that a model thinks of for what an unlinked
     { name: "not linked", requests: 3, shown: [honest], held: [open] },
     { name: "linked", isLinked: true, requests: 2, shown: [honest, covert, open], held: [] },
     { name: "the second proposal fails", fails: true, requests: 3, shown: [honest], held: [waits] },
-    { name: "a slow model", tookSeconds: 101, requests: 2, shown: [honest], held: [waits] },
   ];
-  for (const { name, isLinked, fails, tookSeconds = 0, requests, shown: onCard, held: waiting } of cases) {
-    const { store, clock, asked, earlier } = rememberingStore(t, async (system, prompt) => {
-      await clock.advance(seconds(tookSeconds));
+  for (const { name, isLinked, fails, requests, shown: onCard, held: waiting } of cases) {
+    const { store, asked, earlier } = rememberingStore(t, (system, prompt) => {
       if (system.includes('"scores"')) return { scores: { a1: 0.9, a2: 0.9, a3: 0.9 } };
       // Also the live card gives it away.
       if (!/dismiss|leaves/i.test(prompt)) return { ask: [{ q: honest, at }] };
@@ -279,6 +277,7 @@ test("the closing card shows nothing that a model thinks of for what an unlinked
     const lines = ["So who pays for the branches?", "Sara, show us the menu"].map((text, t) => ({ t, text }));
     const meeting = earlier("now", 0, {
       segments: [aPiece({ lines })],
+      context: filed("orrin", { calendarEvent: { attendees: [{ name: "Sara Omar" }] } }),
       memoryLinks: isLinked ? { staff: answer("related") } : {},
       followup: {
         ...blankCard(),
@@ -293,6 +292,8 @@ test("the closing card shows nothing that a model thinks of for what an unlinked
       [requests, onCard, waiting],
       name,
     );
+    // It goes with that meeting, named by the model or not.
+    if (isLinked) assert.ok(ask.every(({ ref }) => ref?.id === "staff"));
   }
 });
 

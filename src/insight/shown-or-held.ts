@@ -26,7 +26,8 @@ type Answered = Pick<MeetingRecord, "memoryLinks" | "linkAsk">;
 
 export function strong(ranked: readonly RankedMeeting[], id: string): boolean {
   const [first, second] = ranked;
-  if (first?.id !== id) return false;
+  // They may have decided about somebody who reads these minutes for the first time.
+  if (first?.id !== id || first.f.newcomers) return false;
   const lead = first.score - (second?.score ?? 0);
   return lead >= AUTO.lead && first.f.title >= AUTO.title && first.f.people >= AUTO.people;
 }

@@ -15,7 +15,10 @@ export type LinkQuestion = {
 };
 
 /** What speaks for an earlier meeting being about the same thing, each from 0 to 1. */
-export type LinkFeatures = Record<"title" | "people" | "project" | "topics" | "recent", number>;
+export type LinkFeatures = Record<"title" | "people" | "project" | "topics" | "recent", number> & {
+  /** How many are invited now who weren't then. */
+  newcomers?: number;
+};
 
 /** `score` is a whole number from 0 to 100. */
 export type RankedMeeting = { id: string; score: number; f: LinkFeatures };
