@@ -51,6 +51,17 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     scenes.some((scene) => scene.kind === "music" && scene.app === app && isOnAt(scene, at, MINUTE));
 
   const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
+  /** Within a minute, or songs in the same browser hold the speaker from one to the other. */
+  const isSoonAfter = (one: Scene, next: Scene) =>
+    Math.abs(next.from - one.to) < MINUTE ||
+    scenes.some(
+      (songs) =>
+        songs.kind === "music" &&
+        songs.app === one.app &&
+        songs.from < one.to + MINUTE &&
+        one.to < next.from &&
+        isOnAt(songs, next.from, MINUTE),
+    );
   /** Why nobody could have done better. */
   function excuseOf(what: Fault["what"], scene: Scene, { at, in: [place] }: Word): string | undefined {
     if (scene.excuse) return scene.excuse;
@@ -69,7 +80,7 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
       work.some(
         (next) =>
           isSameName(one, next) &&
-          Math.abs(next.from - one.to) < MINUTE &&
+          isSoonAfter(one, next) &&
           (scene.kind === "work"
             ? scene === one || scene === next
             : one.to <= at && at <= next.from + MINUTE),

@@ -3,7 +3,7 @@ import { messageOf } from "../base/error-message.ts";
 import type { CalendarEvent } from "../record/index.ts";
 import type { CallTimings } from "./call-rules.ts";
 import type { WriteDetectLog } from "./detect-log.ts";
-import { type CallEpisode, type CallFamily, nameOf, shortOf } from "./family.ts";
+import { type CallEpisode, type CallFamily, endRecording, nameOf, shortOf } from "./family.ts";
 import type { AskHook, CallSource, CountdownFacts, StartAnswer } from "./hooks.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -143,7 +143,7 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
   function endedElsewhere(isGuess = false): void {
     const old = recording;
     if (!old) return;
-    old.ep[isGuess ? "lapsedAt" : "endedAt"] = clock.awake();
+    endRecording(old.ep, clock.awake(), isGuess);
     forget();
     deps.ended(old, "recording ended");
   }

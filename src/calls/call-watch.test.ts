@@ -28,9 +28,20 @@ const RULES: CallRules = {
   ],
 };
 
-/** A call watch whose companion and recorder are the test's; `happened` lists all that it did, by the second. */
-function watchCalls(config: CallWatchConfig = {}, { start }: { start?: () => Promise<StartAnswer> } = {}) {
+type MovedClock = ReturnType<typeof movedClock>;
+
+/** Time passes between two readings, as it does everywhere else. */
+function tickingClock(): MovedClock {
   const clock = movedClock();
+  let readings = 0;
+  return { ...clock, awake: () => clock.awake() + ++readings / 1e6 };
+}
+
+/** A call watch whose companion and recorder are the test's; `happened` lists all that it did, by the second. */
+function watchCalls(
+  config: CallWatchConfig = {},
+  { start, clock = movedClock() }: { start?: () => Promise<StartAnswer>; clock?: MovedClock } = {},
+) {
   const began = clock.now();
   const happened: string[] = [];
   const logged: Record<string, unknown>[] = [];
@@ -354,6 +365,19 @@ test("an application that quits twice in a row has quit, and its next call is of
   title("teams", "Call");
   await wait(8);
   assert.deepEqual(happened(), ["46 countdown Teams", "46 records"]);
+});
+
+test("an application that had quit before its call hasn't left it, where nobody can say who speaks", async () => {
+  const { say, title, windows, wait, clock, happened } = watchCalls();
+  say({ t: "hello", mode: "degraded" });
+  say({ t: "cal", state: "ok", events: [{ start: 0, end: clock.now() + minutes(60), onlineUrl: "x" }] });
+  title("teams", "Calendar");
+  say({ t: "exit", bundle: "teams" });
+  await wait(300);
+  windows.set("teams", ["Call"]);
+  say({ t: "device", input: true });
+  await wait(60);
+  assert.deepEqual(happened(), ["0 companion", "308 countdown Teams", "308 records", "318 closed"]);
 });
 
 test("the end of a call ends no recording that somebody began since", async () => {
@@ -708,17 +732,6 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
-      "the same beside a declined call",
-      (c) => decline(c, "chrome", "Meet - a"),
-      async (c) => {
-        event(c);
-        c.app("teams", false, true);
-        c.title("teams", "Call");
-        await c.wait(25);
-      },
-      [],
-    ],
-    [
       "a No to somebody who called in its midst: it waits until that call is over",
       (c) => record(c, "chrome", "Meet - a"),
       async (c) => {
@@ -881,34 +894,72 @@ test("a recording that goes on while detection is off, or its application is nev
 
 test("a call whose recording ended on a guess is offered again to whoever comes back to it", async () => {
   type Calls = ReturnType<typeof watchCalls>;
-  const cases: [what: string, live: (calls: Calls) => Promise<void>, isOffered: boolean][] = [
-    ["nobody comes back", ({ wait }) => wait(3600), false],
+  const cases: [what: string, live: (calls: Calls) => Promise<void>, isOffered: boolean, bundle?: string][] =
     [
-      "somebody speaks",
-      async ({ app, wait }) => {
-        app("chrome", false, true);
-        await wait(60);
-        app("chrome", true);
-        await wait(9);
-      },
-      true,
-    ],
-    [
-      "somebody looks",
-      async ({ title, wait }) => {
-        title("chrome", "Notes");
-        await wait(60);
-        title("chrome", "Meet - a");
-        await wait(1);
-      },
-      true,
-    ],
-  ];
-  for (const [what, live, isOffered] of cases) {
-    const calls = watchCalls();
+      ["nobody comes back", ({ wait }) => wait(3600), false],
+      [
+        "somebody speaks",
+        async ({ app, wait }) => {
+          app("chrome", false, true);
+          await wait(60);
+          app("chrome", true);
+          await wait(9);
+        },
+        true,
+      ],
+      [
+        "somebody looks",
+        async ({ title, wait }) => {
+          title("chrome", "Notes");
+          await wait(60);
+          title("chrome", "Meet - a");
+          await wait(1);
+        },
+        true,
+      ],
+      [
+        "somebody comes back from the next call",
+        async ({ title, wait, cancelCountdown, happened }) => {
+          title("teams", "Call #b2");
+          await wait(9);
+          cancelCountdown();
+          happened();
+          title("teams", "Call #a1");
+          await wait(9);
+        },
+        true,
+        "teams",
+      ],
+      [
+        "another companion sees what the last one saw",
+        async ({ app, exit, say, clock, wait }) => {
+          exit();
+          await clock.advance(seconds(1));
+          say({ t: "hello" });
+          app("chrome", true);
+          await wait(60);
+        },
+        false,
+      ],
+      [
+        "somebody records it by hand, presses End, and mutes for a while",
+        async ({ app, wait, byHand }) => {
+          byHand(true);
+          await wait(600);
+          byHand(false);
+          app("chrome", false, true);
+          await wait(60);
+          app("chrome", true);
+          await wait(60);
+        },
+        false,
+      ],
+    ];
+  for (const [what, live, isOffered, bundle = "chrome"] of cases) {
+    const calls = watchCalls({}, { clock: tickingClock() });
     const { app, title, wait, happened, byHand } = calls;
-    app("chrome", true);
-    title("chrome", "Meet - a");
+    app(bundle, true);
+    title(bundle, bundle === "chrome" ? "Meet - a" : "Call #a1");
     await wait(3000);
     byHand(false, true);
     happened();

@@ -159,17 +159,14 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     return since !== undefined && clock.awake() - since >= T.flapMs;
   }
 
-  /**
-   * In the preview before a call nobody is heard, and one that is only heard may be ringing: the refused call would be
-   * recorded that the person is still in.
-   */
-  const isBesideRefused = ({ output }: CallFamily, { listenOnly }: Found) =>
-    (listenOnly || !output.held) && [...families.values()].some((one) => one.ep?.prompted && one.output.held);
+  /** In the preview before a call nobody is heard: only the refused call would be recorded that the person is still in. */
+  const isBesideRefused = (family: CallFamily) =>
+    !family.output.held && [...families.values()].some(({ ep, output }) => ep?.prompted && output.held);
 
   /** One countdown or recording at a time; but the recording of a call that seems to be over is ended for a new one. */
   function makeRoom(family: CallFamily, found: Found): boolean {
     const recorded = calls.recorded();
-    if (!recorded && isBesideRefused(family, found)) return false;
+    if (!recorded && isBesideRefused(family)) return false;
     if (calls.offered()) ignore(family, "busy", "another countdown is open");
     else if (recorded && (recorded === family || !givesWay(recorded, found)))
       ignore(family, "busy", "a call is already being recorded");
@@ -190,6 +187,8 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     for (const family of families.values()) {
       if (deps.isNever(family.rule) || !isCallOnDevice(family)) continue;
       family.ep ??= newEpisode();
+      // It has its window: it runs again.
+      family.quitAt = undefined;
       followCall(family, clock.awake());
       if (family.ep.prompted || deps.meetingActive() || isDenied(family.titles, deps.denyKeywords()))
         continue;

@@ -6,6 +6,7 @@ import type { createEvidence } from "./evidence.ts";
 import {
   type CallEpisode,
   type CallFamily,
+  endRecording,
   followCall,
   isHeldFor,
   isSameCall,
@@ -114,6 +115,12 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
       return isSameCall(one, page) ?? (one.refusedUntil === undefined && one.endedAt === undefined);
     });
 
+  /** Another call's page is there instead of its own. */
+  function outOfSight(ep: CallEpisode): CallEpisode {
+    const { leftAt = clock.awake(), page } = ep;
+    return { ...ep, leftAt, ...(page && { page: { goneAt: leftAt, ...page } }) };
+  }
+
   /** Another call takes the place of the known one: one that somebody had said no to, or a new one. */
   function turnTo(family: CallFamily, page: TitleMatch, call = newEpisode()): void {
     const old = family.ep!;
@@ -122,7 +129,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     if (isOver) family.refused = [];
     const next = refusedFor(family, page) ?? call;
     family.refused = family.refused.filter((one) => one !== next);
-    if (!isOver && isRefused(family)) family.refused.push({ ...old, leftAt: old.leftAt ?? clock.awake() });
+    if (!isOver && isRefused(family)) family.refused.push(outOfSight(old));
     // Only the new call tells since when the old one is over.
     old.hungUpAt ??= call.page?.shownAt;
     end(family, "new-call", "new call");
@@ -164,10 +171,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
         // Muted, or beside another page.
         const isListening = ep?.page !== undefined && isHeldFor(output, T.holdMs, now);
         if (isJustJoined || !(isCall(family) || isListening)) continue;
-        family.ep = Object.assign(ep ?? newEpisode(), {
-          prompted: true,
-          [isGuess ? "lapsedAt" : "endedAt"]: now,
-        });
+        family.ep = endRecording(ep ?? newEpisode(), now, isGuess);
+        family.ep.prompted = true;
       }
     },
     /** Nobody will see what becomes of the calls: a "No" holds for those that can be known again. */

@@ -76,9 +76,9 @@ export type CallEpisode = {
   /** Its automatic start failed: it is left alone until then. */
   failedUntil: number;
   /** When somebody ended its recording. */
-  endedAt?: number;
+  endedAt?: number | undefined;
   /** When its recording ended on a guess: it is offered again once somebody comes back to it. */
-  lapsedAt?: number;
+  lapsedAt?: number | undefined;
   /** A call that was answered has taken its place. */
   brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
@@ -99,6 +99,10 @@ export type CallPage = TitleMatch & {
   /** When its speaker was let go, until it is seen with sound again: what is heard before may be the next call. */
   quietAt?: number;
 };
+
+/** Its recording was ended by somebody, or on a guess: the last word counts. */
+export const endRecording = (ep: CallEpisode, at: number, isGuess: boolean): CallEpisode =>
+  Object.assign(ep, { endedAt: isGuess ? undefined : at, lapsedAt: isGuess ? at : undefined });
 
 export const newEpisode = (): CallEpisode => ({
   key: null,
