@@ -34,14 +34,15 @@ export function createCalls(
     if (!isOn(scene)) return;
     const { app } = service;
     const has = (state: State) => is.includes(state);
+    const isOffline = has("offline");
+    const isQuiet = isOffline || has("silent");
     // Teams' last screen looks the same.
-    if (app === TEAMS && has("muted") && has("renamed") && has("silent") && !scene.refusedAt)
+    if (app === TEAMS && has("muted") && has("renamed") && isQuiet && !scene.refusedAt)
       scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
-    if (has("offline") && has("at the next call's page"))
+    if (isOffline && has("at the next call's page"))
       scene.excuse ??= "the connection was lost while somebody looked at the next call's page";
     if (has("elsewhere") && has("away from the desk"))
       scene.excuse ??= "nobody at the desk, and the call's page out of sight";
-    const isOffline = has("offline");
     const isMuted = has("muted") && FREE_WHEN_MUTED.includes(app);
     // A call that isn't joined yet shows people their picture, and takes the microphone.
     const isAtNext = has("at the next call's page");

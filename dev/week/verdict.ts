@@ -111,11 +111,9 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     if (kind === "aside") {
       // Whoever records by hand says by hand when it ends.
       const inCalls = kept.filter((word) => word.in.some(({ detect }) => detect.auto));
-      tell(
-        "no call",
-        inCalls.filter(({ at }) => !isWantedAt(at)),
-        "stand in",
-      );
+      const unwanted = inCalls.filter(({ at }) => !isWantedAt(at));
+      // A single word belongs to the second in which people hang up.
+      if (unwanted.length > 1) tell("no call", unwanted, "stand in");
     }
     if (kind !== "work") continue;
     tell(

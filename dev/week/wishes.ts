@@ -15,6 +15,7 @@ export function createWishes(
 ) {
   const { store, keys, choose } = application;
   const { often } = chance;
+  const isCallRecorded = () => store.active() && store.cur?.detect.auto;
   /** Has detection look again. */
   let restore: (() => void) | undefined;
 
@@ -38,7 +39,7 @@ export function createWishes(
         rest.pausedUntil = clock.now() + HOUR;
         // Another call may have been joined just now.
         for (const other of scenes.filter(isOn))
-          if (!store.active()) other.hiddenUntil = Math.max(other.hiddenUntil, rest.pausedUntil);
+          if (!isCallRecorded()) other.hiddenUntil = Math.max(other.hiddenUntil, rest.pausedUntil);
       } else if (often(30)) {
         await wishes["switches detection off and on"]!(call);
       }
@@ -105,7 +106,7 @@ export function createWishes(
     for (const scene of scenes.filter((one) => isOn(one) && rest.isOffFor(one.app))) {
       // In its countdown, "Never" is a No.
       if (app && keys.has(DECLINE)) refuse(scene);
-      else if (!store.active()) scene.hiddenUntil = Number.POSITIVE_INFINITY;
+      else if (!isCallRecorded()) scene.hiddenUntil = Number.POSITIVE_INFINITY;
     }
     press?.();
     restore = back;

@@ -183,6 +183,23 @@ test("a muted listener reads what is shared, and the others are quiet for a whil
   }
 });
 
+test("a muted listener who was called in between is waited for when the recording goes on", async () => {
+  const meeting = meetingOf(TEAMS);
+  const { audio, wait, ends, clock } = observe(meeting);
+  audio(true);
+  await wait(6, "Call");
+  meeting.paused = { reason: "call", since: clock.now(), at: meeting.elapsed, keep: false };
+  audio(false, true);
+  await wait(60, "Sharing");
+  delete meeting.paused;
+  const pause = { seconds: 60, reason: "call" } as const;
+  meeting.segments.push({ ...piece(1, meeting.elapsed), at: clock.now(), dur: 0, pause });
+  await wait(9, "Sharing");
+  assert.deepEqual(ends(), []);
+  await wait(9, "Sharing");
+  assert.equal(ends().length, 1, "but not for ever");
+});
+
 test("what is said in the next call leaves the minutes of the one before, but nothing that a muted listener heard", async () => {
   type Case = [
     what: string,

@@ -117,12 +117,15 @@ export function createCallEnd({
   }
 
   /** When microphone and window have both been gone for long enough; undefined while one of them may be there. */
-  function quickEndAt(family: CallFamily): number | undefined {
+  function quickEndAt(family: CallFamily, { segments }: MeetingRecord): number | undefined {
     const { ep, input, procs, titlesAt } = family;
     // Another call's window may be this one's by a new name.
     const goneAt = pageOf(family) ? undefined : ep?.page?.goneAt;
     if (quickMs === 0 || procs.size === 0 || input.held || goneAt === undefined) return undefined;
-    return titlesAt >= goneAt + quickMs - POLL_SLACK_MS ? Math.max(goneAt, input.until) + quickMs : undefined;
+    if (titlesAt < goneAt + quickMs - POLL_SLACK_MS) return undefined;
+    // In a pause nobody can be heard.
+    const resumedAt = segments.findLast((piece) => piece?.pause)?.at ?? 0;
+    return Math.max(goneAt, input.until, resumedAt - clock.now() + clock.awake()) + quickMs;
   }
 
   /** Whoever mutes and shares isn't gone: in their call it may be quiet for longer. */
@@ -147,7 +150,7 @@ export function createCallEnd({
     const family = meeting && detectedFor(meeting);
     if (!family || meeting.paused || !QUICK_FAMILIES.includes(family.id)) return;
     const now = clock.awake();
-    const endAt = quickEndAt(family);
+    const endAt = quickEndAt(family, meeting);
     if (endAt === undefined) return;
     if (endAt > now) {
       timer = clock.setTimeout(tryEnd, endAt - now);
