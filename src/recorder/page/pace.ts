@@ -56,7 +56,9 @@ export function createPace(capture: Capture, changes: DeviceChanges) {
     examined = changes.count();
     try {
       await playSilence();
-      await paceBy(ctx, "");
+      // A graph that changes its pace in a pause doesn't go on at its end.
+      if (capture.paused) examined = -1;
+      else await paceBy(ctx, "");
     } finally {
       isTrying = false;
     }
@@ -67,7 +69,11 @@ export function createPace(capture: Capture, changes: DeviceChanges) {
     async keepPace(): Promise<void> {
       const ctx = capture.ctx as Paced | undefined;
       if (!ctx || !capture.live) return;
-      const stands = !capture.paused && ctx.currentTime === seen.time;
+      if (capture.paused) {
+        seen = { time: -1, looks: 0 };
+        return;
+      }
+      const stands = ctx.currentTime === seen.time;
       seen = { time: ctx.currentTime, looks: stands ? seen.looks + 1 : 0 };
       const isByTimer = ctx.sinkId !== "";
       // A device that goes is told before its sound ends.
