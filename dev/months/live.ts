@@ -1,13 +1,4 @@
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from "node:fs";
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join, relative } from "node:path";
 import { attempt } from "../../src/base/attempt.ts";
 import { minutes, settle } from "../../src/base/testing/moved-clock.ts";
@@ -174,14 +165,13 @@ export async function liveDays(
     // A sentence among a note's properties would be none.
     const at = chance.between(lines[0] === "---" ? lines.indexOf("---", 1) + 2 : 0, lines.length - 1);
     const way = chance.between(0, 2);
-    const property = lines.indexOf('project: ""');
-    if (isNote && property > 0 && chance.often(30)) lines[property] = `project: ${sentence}`;
+    // Two answers to one question would be no loss.
+    const property = by.name === "Laptop" ? lines.indexOf('project: ""') : -1;
+    if (isNote && property > 0 && chance.often(50)) lines[property] = `project: ${sentence}`;
     else if (way === 0) lines.splice(-1, 0, "", sentence);
     else if (way === 1) lines.splice(at, 0, sentence);
     else lines[at] += ` ${sentence}`;
     writeFileSync(join(root, path), lines.join("\n"));
-    // A day passes in less than a second here: what was written the day before must be older by more than that.
-    utimesSync(join(root, path), new Date(), new Date(Date.now() + 2000));
     ledger.typed.push({ sentence, path, day: ledger.day, on: by.name });
     say(`somebody types note ${ledger.typed.length} into ${path} on ${by.name}`);
   }
@@ -228,6 +218,10 @@ export async function liveDays(
       for (const { clock } of [...readers(), phone])
         await clock.advance(begun + ledger.day * DAY_MS - clock.now());
       if (ledger.day === first + Math.floor(days / 2) && sarah.length === 2) sarah.push(await person("New"));
+      const from = Date.now();
+      const dateFiles = () => {
+        for (const { place, clock } of readers()) place!.date(from, clock.now());
+      };
       const hers = sarah.filter(isOpen);
       const recorder = chance.oneOf([...hers, ...hers, phone, omar, omar]);
       await record(recorder);
@@ -241,11 +235,13 @@ export async function liveDays(
         say(`${recorder.name} is closed until day ${closed.get(recorder)}`);
       }
       if (chance.often(5)) restsUntil = ledger.day + chance.between(2, 6);
+      dateFiles();
       for (const { place } of readers().filter(isOpen)) {
         const part = chance.oneOf([100, 100, 60, 20]);
         if (ledger.day >= restsUntil && chance.often(70)) place!.sync(() => chance.often(part));
       }
       for (const one of readers().filter(isOpen)) if (chance.often(70)) await one.bridge.pull(one.store);
+      dateFiles();
     }
     // Some quiet days, in which everything arrives.
     for (let round = 0; round < 4; round++, ledger.day++) {

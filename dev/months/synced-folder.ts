@@ -7,6 +7,7 @@ import {
   rmdirSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { dirname, join, parse, relative } from "node:path";
@@ -84,13 +85,22 @@ export function playSyncedFolder(policy: Policy) {
       else rmSync(join(root, path), { force: true });
     }
 
-    function write(path: string, { bytes }: Version): void {
+    function write(path: string, { bytes, changedAt }: Version): void {
       const file = join(root, path);
       mkdirSync(dirname(file), { recursive: true });
       writeFileSync(file, bytes);
+      utimesSync(file, new Date(), new Date(changedAt));
     }
 
-    return { root, sync };
+    /** A played day takes less than a second: what was written since `from` is dated as of that day. */
+    function date(from: number, playedFrom: number): void {
+      const now = Date.now();
+      for (const [path, { changedAt }] of filesBelow(root))
+        if (changedAt >= from && changedAt <= now)
+          utimesSync(join(root, path), new Date(), new Date(playedFrom + changedAt - from));
+    }
+
+    return { root, sync, date };
   }
 
   return { place, dropped };
