@@ -219,8 +219,9 @@ export async function liveDays(
         await clock.advance(begun + ledger.day * DAY_MS - clock.now());
       if (ledger.day === first + Math.floor(days / 2) && sarah.length === 2) sarah.push(await person("New"));
       const from = Date.now();
+      /** People write in a file some time after its meeting. */
       const dateFiles = () => {
-        for (const { place, clock } of readers()) place!.date(from, clock.now());
+        for (const { place, clock } of readers()) place!.date(from, clock.now() + minutes(60));
       };
       const hers = sarah.filter(isOpen);
       const recorder = chance.oneOf([...hers, ...hers, phone, omar, omar]);
