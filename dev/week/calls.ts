@@ -37,7 +37,7 @@ export function createCalls(
     const isOffline = has("offline");
     const isQuiet = isOffline || has("silent");
     // Teams' last screen looks the same.
-    if (app === TEAMS && has("muted") && has("renamed") && isQuiet && !scene.refusedAt)
+    if (app === TEAMS && (isListener || has("muted")) && has("renamed") && isQuiet && !scene.refusedAt)
       scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
     if (isOffline && has("at the next call's page"))
       scene.excuse ??= "the connection was lost while somebody looked at the next call's page";

@@ -51,16 +51,16 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     scenes.some((scene) => scene.kind === "music" && scene.app === app && isOnAt(scene, at, MINUTE));
 
   const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
-  /** Within a minute, or songs in the same browser hold the speaker from one to the other. */
+  /** Within a minute, or another page of the same browser holds a device from one to the other. */
   const isSoonAfter = (one: Scene, next: Scene) =>
     Math.abs(next.from - one.to) < MINUTE ||
     scenes.some(
-      (songs) =>
-        songs.kind === "music" &&
-        songs.app === one.app &&
-        songs.from < one.to + MINUTE &&
+      (page) =>
+        page.kind !== "work" &&
+        page.app === one.app &&
+        page.from < one.to + MINUTE &&
         one.to < next.from &&
-        isOnAt(songs, next.from, MINUTE),
+        isOnAt(page, next.from, MINUTE),
     );
   /** Why nobody could have done better. */
   function excuseOf(what: Fault["what"], scene: Scene, { at, in: [place] }: Word): string | undefined {

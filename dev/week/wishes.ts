@@ -61,6 +61,8 @@ export function createWishes(
     },
     async "switches detection off"() {
       await forSeconds(30, 600);
+      // Whoever records by hand wants to be warned of a private call.
+      if (store.active() && !isCallRecorded()) return;
       restUntilRestored("detection off", { press: () => choose("Auto-detect"), back: switchOn });
     },
     async "chooses Never for the application"({ service: { app } }) {

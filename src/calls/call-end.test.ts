@@ -200,6 +200,25 @@ test("a muted listener who was called in between is waited for when the recordin
   assert.equal(ends().length, 1, "but not for ever");
 });
 
+test("a call that was over before its recording went on leaves nothing in the minutes", async () => {
+  const meeting = { ...meetingOf("zoom"), segments: [] as Segment[], elapsed: 0 };
+  const { audio, wait, clock, beforeStop } = observe(meeting);
+  meeting.startedAt = clock.now();
+  meeting.paused = { reason: "call", since: clock.now(), at: 0, keep: false };
+  audio(true);
+  await wait(60, "Zoom");
+  audio(false);
+  await wait(20, "Home");
+  delete meeting.paused;
+  const pause = { seconds: 80, reason: "call" } as const;
+  meeting.segments = [{ ...piece(0, 0), at: clock.now(), dur: 0, pause }, piece(1, 5, "Dictated")];
+  meeting.elapsed = 0;
+  await wait(9.5, "Home");
+  meeting.elapsed = 9;
+  beforeStop(meeting, "call-ended 60s no audio");
+  assert.deepEqual(meeting.segments[1]?.lines, []);
+});
+
 test("what is said in the next call leaves the minutes of the one before, but nothing that a muted listener heard", async () => {
   type Case = [
     what: string,

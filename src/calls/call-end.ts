@@ -262,5 +262,6 @@ function secondAt(meeting: MeetingRecord, at: number, clock: Clock): number | nu
   if (meeting.paused) paused.push({ from: meeting.paused.since, to: now });
   const pausedMs = paused.reduce((sum, gap) => sum + Math.max(0, gap.to - Math.max(gap.from, from)), 0);
   const second = secondOf(meeting) - Math.max(0, now - from - pausedMs) / 1000;
-  return second >= 0 ? tenths(second) : null;
+  // A recording may begin with a pause, and its call be over before that is.
+  return from < meeting.startedAt ? null : tenths(Math.max(0, second));
 }
