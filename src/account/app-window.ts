@@ -1,5 +1,6 @@
 import type { SigninReason } from "../client/index.ts";
 import type { DesktopWindow } from "../desktop/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
 
 export type View = "home" | "signin" | "settings" | "live" | "meeting";
 
@@ -36,6 +37,8 @@ export type AppWindow = {
   autoAiConsent(): Promise<unknown>;
   /** Sends the answers that are still held for an undo. */
   flushCards(): void;
+  /** Sends what stands typed in a meeting's cards; resolves once the server has heard that. */
+  tellLastWords(meeting: MeetingRecord): Promise<unknown>;
   /** The application is about to end: what the window has begun is left as the next run can take it up. */
   beforeQuit(): void;
   /** Does one of the window's actions for a reminder, a link or the tray; answers what it answers. */
@@ -56,6 +59,7 @@ export const noWindow: AppWindow = {
   showNotice() {},
   autoAiConsent: async () => {},
   flushCards() {},
+  tellLastWords: async () => {},
   beforeQuit() {},
   act: async () => undefined,
 };

@@ -97,6 +97,7 @@ export function buildParts(
       window.askSignin("quota", reason === "timeLimit" ? reason : "freeMeetingUsed");
       onSigninRequired();
     },
+    tellLastWords: (meeting) => window.tellLastWords(meeting),
     onSampleKept: () => window.showNotice({ kind: "info", code: "guest_sample_kept", text: SAMPLE_KEPT }),
     onSignedOut() {
       settings.set("account", undefined);

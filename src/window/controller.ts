@@ -104,6 +104,7 @@ export function createController(deps: WindowDeps) {
   return {
     handle,
     push,
+    liveView: slices.live.liveView,
     shownMeeting: slices.navigation.shownMeeting,
     isOccupied: slices.navigation.isOccupied,
     isBusy: () => context.current() !== null,

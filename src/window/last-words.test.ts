@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Actions, LiveScreenView, UiState } from "../ui/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
+import type { Actions, LiveScreenView } from "../ui/index.ts";
 import { allSamples } from "../ui/testing/all-samples.ts";
 import { createLastWords } from "./last-words.ts";
 
@@ -23,7 +24,7 @@ const cases = {
 };
 
 for (const [name, given] of Object.entries(cases))
-  test(`as the meeting ends, an owner goes into its minutes unless there was a reason: ${name}`, () => {
+  test(`as the minutes are begun, an owner goes into them unless there was a reason: ${name}`, () => {
     const { words, goes, isAnswered, needsAction, ...who } = { goes: false, isAnswered: false, ...given } as {
       words: Record<string, string>;
       goes: boolean;
@@ -32,18 +33,14 @@ for (const [name, given] of Object.entries(cases))
       whose?: string;
     };
     const told: Actions["action"][] = [];
-    const { heed, answered } = createLastWords((answer) => void told.push(answer));
-    const show = (status: LiveScreenView["status"], more: Partial<UiState> = {}) =>
-      heed(
-        { ...state, live: { ...live, status, ...(needsAction && { needsAction }) }, ...more },
-        { whose, words, ...who },
-      );
-    show("recording");
+    const { tell, answered } = createLastWords({
+      liveView: () => ({ ...live, ...(needsAction && { needsAction }) }),
+      unsaved: () => ({ whose, words, ...who }),
+      me: () => state.me,
+      answer: async (answer) => void told.push(answer),
+    });
     if (isAnswered) answered({ meetingId: live.meetingId, actionId: id! });
-    show("recording");
-    assert.deepEqual(told, []);
-    for (const status of ["transcribing", "summarizing"] as const) show(status);
-    show("recording", { live: null });
+    void tell({ id: live.meetingId } as MeetingRecord);
     const answer = { meetingId: live.meetingId, actionId: id, decision: "confirm", edits: { owner: "Sara" } };
     assert.deepEqual(told, goes ? [answer] : []);
   });

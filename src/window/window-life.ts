@@ -32,19 +32,24 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
   let isTyping = false;
   /** What stands typed in the window: it outlives the page, and never reaches the disk. */
   let unsaved: Unsaved = { words: {} };
-  const lastWords = createLastWords((answer) => void act("action", answer));
   const current = () => (window?.isDestroyed() ? null : window);
 
   const controller = createController({
     ...deps,
     send(state) {
       usage.state(state);
-      lastWords.heed(state, unsaved);
       const page = current()?.page;
       if (!page?.isDestroyed()) page?.send(STATE_CHANNEL, { ...state, unsaved });
     },
     isShown: () => isOnScreen(window),
     isTyping: () => isTyping,
+  });
+
+  const lastWords = createLastWords({
+    liveView: controller.liveView,
+    unsaved: () => unsaved,
+    me: deps.account.shownMe,
+    answer: (answer) => act("action", answer),
   });
 
   async function act(name: string, payload?: unknown): Promise<unknown> {
@@ -134,7 +139,16 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
     showNotice: controller.showNotice,
     autoAiConsent: controller.autoAiConsent,
     flushCards: () => void controller.flushCards(),
-    beforeQuit: controller.beforeQuit,
+    tellLastWords: lastWords.tell,
+    beforeQuit() {
+      controller.beforeQuit();
+      // The next run begins these minutes, and doesn't know what stands typed.
+      for (const id of new Set(Object.keys(unsaved.words).map((key) => key.split("|")[1]))) {
+        const meeting = id && attempt(() => deps.store.load(id));
+        const isOver = meeting && (meeting.lastSeg || meeting.status !== "recording");
+        if (isOver && !meeting.summary) void lastWords.tell(meeting);
+      }
+    },
   };
 }
 

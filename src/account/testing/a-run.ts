@@ -71,6 +71,7 @@ export function aRun(
     showNotice: ({ code }) => told.push(code),
     autoAiConsent: async () => {},
     flushCards() {},
+    tellLastWords: async () => {},
     beforeQuit() {},
     act: async () => undefined,
   };

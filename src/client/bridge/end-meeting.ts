@@ -1,6 +1,7 @@
 import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
+import { within } from "../../base/within.ts";
 import { heldBy, type Meetings } from "../../meetings/index.ts";
 import { type GateVerdict, type MeetingRecord, whyNoMinutes } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
@@ -45,6 +46,8 @@ type EndDeps = {
   applyMinutes: MinutesMapping["applyMinutes"];
   labelLines: Speakers["labelLines"];
   weave: TopicGraph["weave"];
+  /** Tells the server what was answered to the meeting's cards, and what stands typed in them. */
+  tellLastWords(record: MeetingRecord): Promise<unknown>;
   /** A guest's short try gave the free meeting back. */
   onSampleKept(meetingId: string): void;
 };
@@ -52,6 +55,8 @@ type EndDeps = {
 /** The server still waits for an end. */
 const OPEN = ["recording", "transcribing", "interrupted"];
 const BATCH = 500;
+/** A server that is slower still hears the last words before the end: they are on their way so much earlier. */
+const LAST_WORDS_MS = 1000;
 const WAIT_MS = 360_000;
 const LONGEST_POLL_S = 25;
 const MOST_POLLS = 1000;
@@ -236,6 +241,7 @@ export function createEnd(deps: EndDeps) {
       ...options,
       ...(isRecovered && { recovered: true as const }),
     };
+    if (isOpen) await within(clock, deps.tellLastWords(record), LAST_WORDS_MS, "last words").catch(() => {});
     const { status, rev } = await ask(() =>
       isOpen ? api.endMeeting(id!, body) : api.regenerateMinutes(id!, options),
     );

@@ -23,6 +23,28 @@ test("what is said here is written up by the server", async (t) => {
   assert.deepEqual([texts, there.elapsed, there.localId], [upTo(4), 12, meeting.id]);
 });
 
+test("what was answered to a card goes before the end, which waits no longer than a moment for it", async (t) => {
+  const server = await aServer(t);
+  const action = "POST /v1/meetings/:id/actions/:action";
+  const endOf = async (mac: ReturnType<typeof aComputer>) => {
+    await mac.signIn("sarah@acme.example");
+    const meeting = mac.store.start();
+    await mac.record(3);
+    await mac.bridge.idle();
+    const offline = server.control.trouble(action, { cut: "before" });
+    await mac.bridge.resolveAction(mac.store, meeting.id, "a1", "confirm", { owner: "Mona" });
+    offline();
+    const from = server.requests.length;
+    await mac.record(1, { last: true });
+    await mac.ended();
+    assert.ok(meeting.summary);
+    return server.requests.slice(from).flatMap(({ route }) => /(?:actions|end)\b/.exec(route) ?? []);
+  };
+  assert.deepEqual(await endOf(aComputer(t, server)), ["actions", "end"]);
+  const tellLastWords = () => new Promise<void>(() => {});
+  assert.deepEqual(await endOf(aComputer(t, server, { tellLastWords })), ["end"]);
+});
+
 test("300 pieces arrive once each, and the minutes come, while a third of the calls fail", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);

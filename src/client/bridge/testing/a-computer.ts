@@ -55,6 +55,8 @@ type Options = {
   /** No speech engine runs here, and none ever will. */
   isDeaf?: boolean;
   platform?: string;
+  /** Tells what stands typed in the window. */
+  tellLastWords?(): Promise<void>;
 };
 
 /**
@@ -119,6 +121,7 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
     syncFile: join(home, "server-sync.json"),
     applyMinutes: createMinutesMapping().applyMinutes,
     onSigninRequired: (reason) => events.push(`sign in: ${reason}`),
+    tellLastWords: options.tellLastWords ?? (async () => {}),
     onSampleKept: () => events.push("sample kept"),
     serverStt: { env: {}, platformId: "darwin", release: true, meetings: store },
   });
