@@ -51,9 +51,10 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     scenes.some((scene) => scene.kind === "music" && scene.app === app && isOnAt(scene, at, MINUTE));
 
   const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
-  /** Within a minute, or another page of the same browser holds a device from one to the other. */
+  /** Within a minute, or something else of the same application holds a device from one to the other. */
   const isSoonAfter = (one: Scene, next: Scene) =>
     Math.abs(next.from - one.to) < MINUTE ||
+    unclear.some(({ from, to }) => from === one.to && one.to < next.from && next.from <= to + MINUTE) ||
     scenes.some(
       (page) =>
         page.kind !== "work" &&

@@ -15,7 +15,8 @@ export function createWishes(
 ) {
   const { store, keys, choose } = application;
   const { often } = chance;
-  const isCallRecorded = () => store.active() && store.cur?.detect.auto;
+  const isRecorded = ({ from }: Scene) =>
+    store.active() && store.cur?.detect.auto && store.cur.startedAt >= from;
   /** Has detection look again. */
   let restore: (() => void) | undefined;
 
@@ -39,7 +40,7 @@ export function createWishes(
         rest.pausedUntil = clock.now() + HOUR;
         // Another call may have been joined just now.
         for (const other of scenes.filter(isOn))
-          if (!isCallRecorded()) other.hiddenUntil = Math.max(other.hiddenUntil, rest.pausedUntil);
+          if (!isRecorded(other)) other.hiddenUntil = Math.max(other.hiddenUntil, rest.pausedUntil);
       } else if (often(30)) {
         await wishes["switches detection off and on"]!(call);
       }
@@ -62,7 +63,7 @@ export function createWishes(
     async "switches detection off"() {
       await forSeconds(30, 600);
       // Whoever records by hand wants to be warned of a private call.
-      if (store.active() && !isCallRecorded()) return;
+      if (store.active() && !store.cur?.detect.auto) return;
       restUntilRestored("detection off", { press: () => choose("Auto-detect"), back: switchOn });
     },
     async "chooses Never for the application"({ service: { app } }) {
@@ -108,7 +109,7 @@ export function createWishes(
     for (const scene of scenes.filter((one) => isOn(one) && rest.isOffFor(one.app))) {
       // In its countdown, "Never" is a No.
       if (app && keys.has(DECLINE)) refuse(scene);
-      else if (!isCallRecorded()) scene.hiddenUntil = Number.POSITIVE_INFINITY;
+      else if (!isRecorded(scene)) scene.hiddenUntil = Number.POSITIVE_INFINITY;
     }
     press?.();
     restore = back;

@@ -794,6 +794,18 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Zoom", "records", "closed"],
     ],
     [
+      "the next call in the place of a declined one, while songs go on",
+      (c) => decline(c, "edge", "Meet - Weekly"),
+      async (c) => {
+        c.app("edge", false, true);
+        await c.wait(600);
+        c.title("edge", "Meet - b");
+        await record(c, "edge", "Meet - b");
+        await c.wait(40);
+      },
+      ["countdown Google Meet", "records", "closed"],
+    ],
+    [
       "a look at another page after End",
       async (c) => {
         await record(c, "chrome", "Meet - a");

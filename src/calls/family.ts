@@ -96,7 +96,7 @@ export type CallPage = TitleMatch & {
   shownAt: number;
   /** Since when it is out of sight. */
   goneAt?: number;
-  /** When its speaker was let go, until it is seen with sound again: what is heard before may be the next call. */
+  /** Since when nobody is heard in it, until it is seen with sound again: what is heard before may be the next call. */
   quietAt?: number;
 };
 
@@ -183,9 +183,9 @@ const LEAVE_MS = 5_000;
 
 /** Writes down what the signs of this moment say of the call that is known. */
 export function followCall(family: CallFamily, now: number): void {
-  const { ep, input, output, titleState } = family;
+  const { ep, input, titleState } = family;
   if (!ep) return;
-  if (ep.page && !output.held && output.until >= ep.page.seenAt) ep.page.quietAt ??= output.until;
+  if (ep.page && isLetGo(family, ep.page)) ep.page.quietAt ??= now;
   const page = pageOf(family);
   if (page && isSameCall(ep, page) !== false) seePage(family, ep, page, now);
   else if (ep.page && (titleState === "ok" || titleState === "none")) {
@@ -204,7 +204,8 @@ export function followCall(family: CallFamily, now: number): void {
 /** The call's own page is in sight. */
 function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, now: number): void {
   const { names = [], seenAt = now, shownAt = now, goneAt, quietAt } = ep.page ?? {};
-  const isQuiet = quietAt !== undefined && !isSeenWith(family, family.output);
+  const isHeard = [family.input, family.output].every(({ back }) => family.titlesAt > back);
+  const isQuiet = quietAt !== undefined && (!isHeard || isLetGo(family, { seenAt }));
   const [title, key] = [nameIn(page), page.key ?? (ep.page ? null : ep.key)];
   const at = names.findIndex((one) => one.title === title);
   if (at < 0) names.push({ title, key });
@@ -216,6 +217,10 @@ function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, now: num
   ep.leftAt = undefined;
   delete ep.next;
 }
+
+/** Nobody is heard in it any more; what still is may be songs, where a call keeps its microphone. */
+const isLetGo = (family: CallFamily, { seenAt }: Pick<CallPage, "seenAt">): boolean =>
+  family.output.held ? isSurelyLeft(family) : family.output.until >= seenAt;
 
 /** The titles were read since a device was taken: those from before may show the page of the last call. */
 const isSeenWith = ({ titlesAt }: CallFamily, { held, back }: Hold): boolean => held && titlesAt > back;
