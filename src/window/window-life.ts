@@ -103,6 +103,8 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
       ifCurrent(() => {
         window = null;
         isTyping = false;
+        // Over the next window's Home nobody could tell whose minutes it shares.
+        void controller.handle("share:close");
         onSight();
       }),
     );
