@@ -26,6 +26,8 @@ export function createUnsaved({ root, ui, send }: Pick<Page, "root" | "ui" | "se
 
   /** The application keeps the words while there is no page. */
   function tell(): void {
+    const { words, over = {} } = ui.unsaved;
+    for (const key of Object.keys(over)) if (!(key in words)) delete over[key];
     const now = JSON.stringify(ui.unsaved);
     if (now !== told) send("page:unsaved", ui.unsaved);
     told = now;
@@ -35,9 +37,13 @@ export function createUnsaved({ root, ui, send }: Pick<Page, "root" | "ui" | "se
     /** Before each drawing, and with each key: what is on the page knows best. */
     read(): void {
       const { words } = ui.unsaved;
+      const over = (ui.unsaved.over ??= {});
       for (const [key, { value, defaultValue }] of fields())
         if (value === defaultValue) delete words[key];
-        else words[key] = value;
+        else {
+          words[key] = value;
+          over[key] ??= defaultValue;
+        }
       tell();
     },
     /** After each drawing: a field that was made anew holds what was typed into the last one. */
