@@ -55,9 +55,14 @@ test("the window opens by itself, and a page that dies in a meeting comes back w
   press(words.open);
   const next = await page("window");
   await shows(next, "End meeting");
-  await next.run(`ui.send("record:stop", { now: true })`);
+  await holds(next, `document.querySelector('[data-f="edits.owner"]') !== null`);
+  await next.run(`{
+    ui.send("record:stop", { now: true });
+    const task = document.querySelector('[data-f="edits.owner"]').closest("[data-scope]");
+    task.querySelector('[data-p*="reject"]').click();
+  }`);
   const meeting = await finished(store.cur!.id);
-  assert.ok(meeting.summary, meeting.error);
+  assert.deepEqual(meeting.summary?.actionItems, [], "ignored after the end");
   let end = 0;
   for (const { t0, dur } of audioPieces(meeting)) {
     assert.ok(t0 - end < 1, `nothing was heard from ${end} to ${t0}`);

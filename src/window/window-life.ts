@@ -141,7 +141,8 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
     showNotice: controller.showNotice,
     autoAiConsent: controller.autoAiConsent,
     flushCards: () => void controller.flushCards(),
-    tellLastWords: lastWords.tell,
+    // An answer that could still be taken back counts, too.
+    tellLastWords: (meeting) => Promise.all([controller.flushAndWait(), lastWords.tell(meeting)]),
     beforeQuit() {
       controller.beforeQuit();
       // The next run begins these minutes, and doesn't know what stands typed.
