@@ -10,7 +10,7 @@ import fs, {
   writeFileSync,
 } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { minutes, settle } from "../base/testing/moved-clock.ts";
 import { until } from "../base/testing/until.ts";
@@ -266,6 +266,32 @@ test("what somebody goes on writing where the meeting was before follows it, or 
     }, "the old folder to go");
     if (isDeleted) assert.deepEqual(trashed, ["0900 · New", meeting.id, "Minutes.md"]);
     else assert.equal(textsIn(meeting)["Minutes (edited).md"], "Ask Omar!");
+  }
+});
+
+test("whoever has laid a meeting's document elsewhere keeps its sound, and what lies there", async (t) => {
+  for (const place of ["0900 · Second", "For Omar"]) {
+    const { store, add, clock } = computer(t);
+    const first = add({ id: "a", title: "First", server: { id: "on the server" } });
+    const second = add({ id: "b", title: "Second", startedAt: first.startedAt! + 1 });
+    const sounds = [first, second].map(({ exportDir }, i) => {
+      writeFileSync(join(exportDir!, "Audio.m4a"), `sound ${i}`);
+      return `sound ${i}`;
+    });
+    const day = dirname(first.exportDir!);
+    mkdirSync(join(day, place), { recursive: true });
+    writeFileSync(join(day, place, "Letter.txt"), "mine");
+    renameSync(join(first.exportDir!, "First.meeting"), join(day, place, "First.meeting"));
+    store.rename(first.id, "Launch");
+    for (let i = 0; i < 3; i++) {
+      await clock.advance(minutes(1));
+      await settle(20);
+    }
+    assert.equal(readFileSync(join(day, place, "Letter.txt"), "utf8"), "mine");
+    assert.deepEqual(
+      ["0900 · Launch", "0900 · Second"].map((name) => readFileSync(join(day, name, "Audio.m4a"), "utf8")),
+      sounds,
+    );
   }
 });
 

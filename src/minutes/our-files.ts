@@ -166,7 +166,10 @@ export function ourFiles(folder: string, meeting: Listed, elsewhere: OwnDocument
     /** What is left here of a meeting whose folder is another one. Somebody's words go there, whatever else there is. */
     left(present: string): Held {
       const names = readdirSync(folder).filter((name) => isOurs(name) || isMadeOfOurs(name));
-      const isSpare = (name: string) => isOurs(name) && existsSync(join(present, name));
+      const isSpare = (name: string) =>
+        isOurs(name) &&
+        existsSync(join(present, name)) &&
+        (name !== SOUND || hasSameBytes(join(folder, name), join(present, name)));
       const files = names.map((name) => {
         const file = join(folder, name);
         return [file, isSpare(name) ? digestOfFile(file) : ""];

@@ -1,9 +1,10 @@
 import { closeSync, existsSync, openSync, readdirSync, readSync, rmSync, statSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 import type { MeetingRecord } from "../record/index.ts";
+import { folderFor } from "./layout.ts";
 
 /**
  * A meetings folder may be shared with colleagues, and people rename and copy what lies in it. Which meeting a folder
@@ -67,8 +68,10 @@ export function holderOf(folder: string, meeting: Named): "own" | "other" | "fre
 
 /** The meeting's document in one of the folders of a day. */
 export function documentBelow(day: string, meeting: Named): OwnDocument | undefined {
-  for (const name of attempt(() => readdirSync(day)) ?? []) {
-    const folder = join(day, name);
+  for (const entry of attempt(() => readdirSync(day, { withFileTypes: true })) ?? []) {
+    // A link leads to a place of the person's own.
+    if (!entry.isDirectory()) continue;
+    const folder = join(day, entry.name);
     const mayHold = documentsIn(folder).some((file) => mayBeOf(join(folder, file), meeting));
     const document = mayHold && ownDocument(folder, meeting);
     if (document) return document;
@@ -92,6 +95,15 @@ function mayBeOf(file: string, { id }: Named): boolean {
 }
 
 /**
+ * Whether the application has moved a document there. It names a folder after its meeting: in any other, somebody has laid
+ * the document, or a copy, and one that differs in its number alone is a colleague's.
+ */
+function isRenamed(from: string, { file, meeting }: OwnDocument): boolean {
+  const [before, name] = [from, dirname(file)].map((folder) => basename(folder).replace(/ \(\d+\)$/, ""));
+  return before !== name && name!.endsWith(basename(folderFor("", meeting as MeetingRecord, true)));
+}
+
+/**
  * Where the meeting's files lie: in the folder with its document, also after somebody has renamed that, or another computer of
  * the account has moved it and something is left behind. One without a document is the meeting's as long as there is no other.
  */
@@ -102,7 +114,7 @@ export function ownFolder(meeting: Named): string | undefined {
   const isThere = existsSync(exportDir);
   // Of one that no account has, a document beside it is that of the colleague from whom it was opened.
   const moved = isThere && !server ? undefined : documentBelow(dirname(exportDir), meeting);
-  if (moved) return dirname(moved.file);
+  if (moved && (!isThere || isRenamed(exportDir, moved))) return dirname(moved.file);
   return isThere && holderOf(exportDir, meeting) === "free" ? exportDir : undefined;
 }
 
