@@ -129,9 +129,11 @@ export function withPropertiesOf(copy: string, note: string, madeFor: MadeFor): 
   const there = linesIn(note, madeFor).properties;
   const before = PROPERTY_BLOCK.exec(note)?.[1]?.replaceAll("\r\n", "\n") ?? "";
   let block = before && `${before}\n`;
-  for (const [key, { raw, mark }] of linesIn(copy, madeFor).properties) {
+  for (const [key, { raw, list, mark }] of linesIn(copy, madeFor).properties) {
     const present = there.get(key);
-    if (written.includes(mark) || present?.mark === mark) continue;
+    // The mark of a text of several lines is that of its first.
+    const isLong = raw.includes("\n") && list.length === 0;
+    if (isLong ? raw === present?.raw : written.includes(mark) || present?.mark === mark) continue;
     if (present && !written.includes(present.mark)) return undefined;
     block = present
       ? `\n${block}`.replace(`\n${present.raw}\n`, () => `\n${raw}\n`).slice(1)

@@ -410,6 +410,11 @@ test("what somebody fills in among a note's properties outlives a copy that a se
     ["a property of their own", ["digest:", "client: Harbour\ndigest:"]],
     ["one that is nothing but written otherwise", ['title: "Harbour"', "title: Harbour"]],
     ["two answers", ['project: ""', "project: Harbour bridge"], ['project: ""', "project: Harbour master"]],
+    [
+      "two endings of one text",
+      ["digest:", "remark: |-\n  To ask\n  Harbour wall\ndigest:"],
+      ["digest:", "remark: |-\n  To ask\n  Harbour quay\ndigest:"],
+    ],
   ];
   for (const [name, typed, there] of cases) {
     const { sync, at, notes, read } = vaults(t);
