@@ -24,11 +24,16 @@ async function playSilence(): Promise<void> {
     // A refusal is an answer, too.
     audio.play().catch(done);
   });
-  await askSystem(played).finally(() => {
+  try {
+    await askSystem(played);
+  } catch (error) {
+    // A page that can't be seen may load nothing, which says nothing of the loudspeaker.
+    if (audio.readyState > 0) throw error;
+  } finally {
     // After ten seconds it would only pretend to play.
     audio.removeAttribute("src");
     audio.load();
-  });
+  }
 }
 
 /**
