@@ -169,6 +169,8 @@ export function createNavigation(context: WindowContext): Navigation {
   }
 
   async function nav(payload: Arrived<{ view: string; id?: string; filters?: object; retry?: boolean }>) {
+    // What has ended since the last drawing takes no screen from where the person goes now.
+    noteEnd(context.me(), context.current());
     const target = oneOf([...STORED_VIEWS, "signin"], payload.view) ?? "home";
     clearPassing(target);
     awaited = null;
