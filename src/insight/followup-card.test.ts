@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { blankCard, count, type EarlierMeeting, type FollowupCard } from "../record/index.ts";
-import { applyJudge, marksOf, parseFollowup } from "./followup-card.ts";
+import { applyJudge, joined, marksOf, parseFollowup } from "./followup-card.ts";
 import { liveOnly, numeric } from "./live-filter.ts";
 
 const earlier: EarlierMeeting[] = [
@@ -106,6 +106,22 @@ test("one proposal gives at most 12 candidates, and a bad answer none", () => {
   const card = parse({ ask: many, loose: many });
   assert.deepEqual([card.ask.length, card.loose.length, count(card)], [12, 0, 12]);
   for (const answer of ["no", "{broken}", "[1]", null]) assert.equal(parseFollowup(answer), null);
+});
+
+test("a statement that contradicts two earlier decisions is checked against both", () => {
+  const [plan, budget] = earlier;
+  const checked = (note: string, { id, title, date }: EarlierMeeting): FollowupCard => ({
+    ...blankCard(),
+    check: [{ claim: "We open on the 29th", note, basis: "record", at: "05:30", ref: { id, title, date } }],
+  });
+  const first = checked("Decided: the 15th", plan!);
+  const notes = (second: FollowupCard) =>
+    joined(first, second, new Set([budget!.id])).check.map(({ id, note }) => [id, note]);
+  assert.deepEqual(notes(checked("Moved to the 22nd", budget!)), [
+    ["c1", "Decided: the 15th"],
+    ["c2", "Moved to the 22nd"],
+  ]);
+  assert.deepEqual(notes(checked("Decided: the 15th.", budget!)), [["c1", "Decided: the 15th"]]);
 });
 
 test("scores decide, and an item on the live card doesn't blink", () => {

@@ -130,7 +130,8 @@ export function joined(
 ): FollowupCard {
   const card = blankCard();
   for (const kind of KINDS) {
-    const wording = (item: FollowupItem) => key(item[MAIN[kind]] ?? "");
+    // One statement may contradict two decisions: its note says which.
+    const wording = (item: FollowupItem) => key(`${item[MAIN[kind]] ?? ""} ${item.note ?? ""}`);
     const taken = new Set(first[kind].map(wording));
     const more = second[kind].filter(
       (item) => item.ref && restingOn.has(item.ref.id) && !taken.has(wording(item)),

@@ -86,7 +86,7 @@ async function twoPasses(
   const others = earlier.filter(({ id }) => decide(meeting, ranked, id) === "hold");
   const open = earlier.filter((one) => !others.includes(one));
   const only = others.map(({ ref }) => ref);
-  // Neither needs the other. A slow model, which answers one after the other, still has time for the review.
+  // Neither needs the other. A model that answers one after the other has a third of the time for each, and for the review.
   const [first, second] = await Promise.all([
     propose(given, budgetMs, { earlier: open }),
     others.length > 0
