@@ -100,7 +100,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     const isHungUp = ep.hungUpAt !== undefined;
     const isEnded = ep.endedAt !== undefined;
     // Nobody can tell: a recording goes on, and a "No" holds, until the call is hung up. End says less: the next countdown asks.
-    if (isSame === undefined) return (isHungUp || isEnded) && now - leftAt >= T.quitGraceMs;
+    if (isSame === undefined) return (isHungUp || isEnded) && now - leftAt >= T.endQuietRecMs;
     if (isHungUp || (isEnded && use.until > leftAt)) return true;
     // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
     const hadSpeaker = output.held && output.since < (ep.page?.goneAt ?? now) - LATE_MS;
