@@ -26,6 +26,9 @@ const meetCode = (n: number) =>
 /** Its pages keep their titles; those of others may change in the midst of a call. */
 export const keepsTitle = ({ title }: Service) => title(0).startsWith("Meet - ");
 
+/** All its calls have one name. */
+export const isNameless = ({ title }: Service) => title(0) === title(1);
+
 export const SERVICES: Record<string, Service> = {
   zoom: { app: "us.zoom.xos", title: () => "Zoom Meeting", inCalendar: true },
   teams: { app: TEAMS, title: (n) => `Review ${n} | Microsoft Teams`, inCalendar: true },

@@ -1,6 +1,7 @@
 import type { MeetingRecord } from "../../src/record/index.ts";
 import { WORD_MS } from "./computer.ts";
 import type { Scene, Unclear } from "./scenes.ts";
+import { BROWSERS, isNameless, SERVICES } from "./services.ts";
 
 /** Something that was recorded and shouldn't have been, or the reverse. */
 export type Fault = {
@@ -32,6 +33,8 @@ const LATE_BESIDE_SONGS_MS = 60 * SECOND;
 const LONGEST_WAIT_MS = 5 * MINUTE;
 /** A title is asked for every three seconds, and one that is gone must stay away for a moment. */
 const SEEN_MS = 12 * SECOND;
+/** Who is back so soon after the window has closed with the call may as well have joined the same one again. */
+const CLOSED_MS = 12 * SECOND;
 /** A pause ends a little after the private call. */
 const PAUSE_END_MS = 5 * SECOND;
 
@@ -51,9 +54,14 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     scenes.some((scene) => scene.kind === "music" && scene.app === app && isOnAt(scene, at, MINUTE));
 
   const isSameName = (one: Scene, other: Scene) => one.app === other.app && one.title === other.title;
+  /** A window that closes with its call tells of its end. */
+  const isSeenToEnd = ({ app }: Scene) =>
+    Object.values(SERVICES).some(
+      (service) => service.app === app && isNameless(service) && !BROWSERS.includes(app),
+    );
   /** Within a minute, or something else of the same application holds a device from one to the other. */
   const isSoonAfter = (one: Scene, next: Scene) =>
-    Math.abs(next.from - one.to) < MINUTE ||
+    Math.abs(next.from - one.to) < (isSeenToEnd(one) ? CLOSED_MS : MINUTE) ||
     unclear.some(({ from, to }) => from === one.to && one.to < next.from && next.from <= to + MINUTE) ||
     scenes.some(
       (page) =>

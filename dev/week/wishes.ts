@@ -1,6 +1,6 @@
 import type { Hands, World } from "./hands.ts";
 import type { Scene, Unclear } from "./scenes.ts";
-import { IN_TRAY, type Service } from "./services.ts";
+import { IN_TRAY, isNameless, type Service } from "./services.ts";
 
 /** The keys that decline a call. */
 export const DECLINE = "Control+Alt+Shift+C";
@@ -52,7 +52,7 @@ export function createWishes(
     async "switches detection off and on"({ scene, service }) {
       await forSeconds(30, 600);
       // It is offered anew where all calls have one name.
-      if (scene.refusedAt && service.title(0) === service.title(1))
+      if (scene.refusedAt && isNameless(service))
         scene.excuse = "detection was switched off and on, and all calls have one name";
       say("detection off");
       choose("Auto-detect");

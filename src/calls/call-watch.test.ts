@@ -864,6 +864,19 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       },
       ["countdown Teams", "records"],
     ],
+    [
+      "the next call, where all have one name",
+      (c) => record(c, "chrome", "Zoom Meeting"),
+      async (c) => {
+        c.app("chrome", false);
+        c.title("chrome", "Notes");
+        await c.wait(20);
+        c.app("chrome", true);
+        c.title("chrome", "Zoom Meeting");
+        await c.wait(9);
+      },
+      ["ends: new-call", "countdown Zoom", "records"],
+    ],
   ];
   for (const [what, begin, live, then] of cases) {
     const calls = watchCalls();

@@ -8,6 +8,7 @@ import {
   type CallFamily,
   endRecording,
   followCall,
+  isClosed,
   isHeldFor,
   isSameCall,
   isSurelyLeft,
@@ -91,7 +92,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
    * Whether a page tells at once that another call has taken the place of the known one. Else it may only be looked at: then
    * the known call goes on until `nextCallAt`.
    */
-  function isAnother({ ep, rule, input, output, use }: CallFamily, page: TitleMatch): boolean {
+  function isAnother(family: CallFamily, page: TitleMatch): boolean {
+    const { ep, rule, input, output, use } = family;
     if (!ep) return false;
     const isSame = isSameCall(ep, page);
     if (isSame) return false;
@@ -100,7 +102,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     const isHungUp = ep.hungUpAt !== undefined;
     const isEnded = ep.endedAt !== undefined;
     // Nobody can tell: a recording goes on, and a "No" holds, until the call is hung up. End says less: the next countdown asks.
-    if (isSame === undefined) return (isHungUp || isEnded) && now - leftAt >= T.endQuietRecMs;
+    if (isSame === undefined)
+      return (isHungUp || isEnded) && now - leftAt >= (isClosed(family) ? T.quitGraceMs : T.endQuietRecMs);
     if (isHungUp || (isEnded && use.until > leftAt)) return true;
     // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
     const hadSpeaker = output.held && output.since < (ep.page?.goneAt ?? now) - LATE_MS;

@@ -245,6 +245,10 @@ export const isSurelyLeft = ({ rule, input, ep }: CallFamily): boolean =>
 export const wentTogether = ({ ep, input }: CallFamily): boolean =>
   ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - input.until) < LEAVE_MS;
 
+/** All signs of the call went at once: whoever only loses the connection keeps its page, and who mutes is heard on. */
+export const isClosed = (family: CallFamily): boolean =>
+  family.ep?.hungUpAt !== undefined && wentTogether(family);
+
 /** Since when the call seems to be hung up. */
 function hungUpSince(family: CallFamily, now: number): number | undefined {
   const { ep, input, use } = family;
