@@ -110,7 +110,7 @@ test("a share that is withdrawn while the other computer sleeps leaves its saved
   const next = await aWindow(t, { server, home: omar.home });
   await until(() => !saved().includes(other), "the end of the share");
   assert.ok(saved().includes(meetingId), "what is still shared stays");
-  assert.equal(next.state().home.sharedTotal, 1);
+  await next.shows("what is still shared", ({ home }) => home.sharedTotal === 1);
 });
 
 test("the share sheet takes addresses alone, and only the answers to its own questions", async (t) => {
