@@ -115,8 +115,7 @@ test("a statement that contradicts two earlier decisions is checked against both
     check: [{ claim: "We open on the 29th", note, basis: "record", at: "05:30", ref: { id, title, date } }],
   });
   const first = checked("Decided: the 15th", plan!);
-  const notes = (second: FollowupCard) =>
-    joined(first, second, new Set([budget!.id])).check.map(({ id, note }) => [id, note]);
+  const notes = (second: FollowupCard) => joined(first, second).check.map(({ id, note }) => [id, note]);
   assert.deepEqual(notes(checked("Moved to the 22nd", budget!)), [
     ["c1", "Decided: the 15th"],
     ["c2", "Moved to the 22nd"],

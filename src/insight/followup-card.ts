@@ -38,6 +38,10 @@ const key = (text: string) =>
     .replace(/[^\p{L}\p{N}]+/gu, " ")
     .trim();
 
+/** One statement may contradict two decisions: its note says which. */
+const wordingOf = (kind: FollowupKind, item: FollowupItem) =>
+  key(`${item[MAIN[kind]] ?? ""} ${item.note ?? ""}`);
+
 /** The second that a time mark stands for; null for what is no mark. */
 export function secsOf(mark: string): number | null {
   const parts = mark.trim().match(/^(\d{1,3}):([0-5]\d)$/);
@@ -59,15 +63,16 @@ export type ParseOptions = {
   /** The meeting's length in seconds, for a text without marks. */
   elapsed?: number;
   marks?: ReadonlySet<number>;
-  /** The list that the prompt was given. */
+  /** The list that the prompt was given, and the codes without which no item counts. */
   earlier?: readonly EarlierMeeting[];
+  only?: readonly string[] | undefined;
 };
 
 /** The candidates of a proposal, or null when the answer holds no JSON object. */
 export function parseFollowup(answer: unknown, options: ParseOptions = {}): FollowupCard | null {
   const proposal = objectIn(answer);
   if (!proposal) return null;
-  const { elapsed = 0, marks = new Set<number>(), earlier = [] } = options;
+  const { elapsed = 0, marks = new Set<number>(), earlier = [], only } = options;
   const refs = new Map(earlier.slice(0, LIMIT).map((meeting) => [meeting.ref, refOf(meeting)]));
   const momentOf = (value: unknown) => {
     const mark = bare(value);
@@ -85,15 +90,16 @@ export function parseFollowup(answer: unknown, options: ParseOptions = {}): Foll
       const given =
         typeof element === "string" ? { [MAIN[kind]]: element } : isRecord(element) ? element : {};
       const text = cut(given[MAIN[kind]], 240);
-      const wording = key(text);
-      if (!wording || taken.has(wording)) continue;
-      taken.add(wording);
+      if (!key(text) || (only && !only.includes(bare(given.ref)))) continue;
 
       const ref = refs.get(bare(given.ref));
       const at = momentOf(given.at);
       if (!ref && (kind === "link" || (marks.size > 0 && !at))) continue;
       const further = furtherFields(kind, given);
       if (!further) continue;
+      const wording = wordingOf(kind, { [MAIN[kind]]: text, ...further });
+      if (taken.has(wording)) continue;
+      taken.add(wording);
       const named = (value: string) => withDates(value, (code) => refs.get(code)?.date);
       card[kind].push({
         id: `${PRE[kind]}${card[kind].length + 1}`,
@@ -122,20 +128,12 @@ export function heldCard(card: FollowupCard | null | undefined): FollowupCard {
   return waiting;
 }
 
-/** The candidates of one proposal, and those of another that rest on some earlier meetings and say something else. */
-export function joined(
-  first: FollowupCard,
-  second: FollowupCard,
-  restingOn: ReadonlySet<string>,
-): FollowupCard {
+/** The candidates of one proposal, and those of another that say something else. */
+export function joined(first: FollowupCard, second: FollowupCard): FollowupCard {
   const card = blankCard();
   for (const kind of KINDS) {
-    // One statement may contradict two decisions: its note says which.
-    const wording = (item: FollowupItem) => key(`${item[MAIN[kind]] ?? ""} ${item.note ?? ""}`);
-    const taken = new Set(first[kind].map(wording));
-    const more = second[kind].filter(
-      (item) => item.ref && restingOn.has(item.ref.id) && !taken.has(wording(item)),
-    );
+    const taken = new Set(first[kind].map((item) => wordingOf(kind, item)));
+    const more = second[kind].filter((item) => !taken.has(wordingOf(kind, item)));
     card[kind] = [...first[kind], ...more].map((item, i) => ({ ...item, id: `${PRE[kind]}${i + 1}` }));
   }
   return card;

@@ -5,6 +5,7 @@ import {
   KINDS,
   MAIN,
   type MeetingRecord,
+  refsOf,
   type TranscriptLine,
 } from "../record/index.ts";
 import { cut, heldCard, LIMIT, secsOf } from "./followup-card.ts";
@@ -104,7 +105,7 @@ function previousData(
   const kinds = KINDS.flatMap((kind) => {
     const items = [...(prev?.[kind] ?? []), ...heldCard(prev)[kind]]
       // It would come back without its source.
-      .filter(({ ref }) => !ref || codes.has(ref.id))
+      .filter((item) => refsOf(item).every(({ id }) => codes.has(id)))
       .map((item) => ({
         ...(lines ? { said: saidAt(item, lines) } : { [MAIN[kind]]: item[MAIN[kind]] }),
         at: item.at ?? "",

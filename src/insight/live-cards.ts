@@ -9,7 +9,6 @@ import {
   piecesOf,
   type StepCard,
 } from "../record/index.ts";
-import { refOf } from "./followup-card.ts";
 import { flat } from "./live-counts.ts";
 import type { LiveMode } from "./live-filter.ts";
 import { scrubLiveCards } from "./live-forget.ts";
@@ -57,10 +56,6 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
       earlier,
       meeting,
       now,
-      refOf(ref) {
-        const known = earlier.find((one) => one.ref === ref);
-        return known ? refOf(known) : null;
-      },
       async call(_kind, request) {
         if (!isWanted()) throw new Error("no longer wanted");
         const answer = await ask(request.system, request.user, ms);

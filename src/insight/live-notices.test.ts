@@ -110,7 +110,7 @@ test("what a careful model notices becomes a card, in each language", async () =
       },
     });
     const lines = [said, ...later].map((line, i) => ({ t: i * 10, text: line }));
-    const { cards } = await step(null, { lines, earlier: [earlier], call, refOf: () => null, now: () => 0 });
+    const { cards } = await step(null, { lines, earlier: [earlier], call, now: () => 0 });
     assert.deepEqual(
       cards.map(({ item }) => item.q ?? item.claim),
       [text],

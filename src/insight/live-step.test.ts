@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { EarlierMeeting, StepState } from "../record/index.ts";
+import { type EarlierMeeting, refsOf, type StepState } from "../record/index.ts";
 import { step } from "./live-step.ts";
 import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
 import { type Script, scripted } from "./testing/scripted-model.ts";
@@ -34,7 +34,6 @@ function meeting(earlier: EarlierMeeting[] = [rollout]) {
         lines: said,
         earlier,
         call: model.call,
-        refOf: (ref) => ({ id: `id of ${ref}`, title: "Rollout", date: "2026-11-02" }),
         now: () => now,
       });
       state = JSON.parse(JSON.stringify(next));
@@ -65,7 +64,7 @@ test("a number that contradicts the record is shown once more has been said", as
         basis: "record",
         why,
         at: "00:10",
-        ref: { id: "id of m1", title: "Rollout", date: "2026-11-02" },
+        ref: { id: "rollout", title: "Rollout", date: "2026-11-02" },
         score: 0.89,
       },
     },
@@ -236,7 +235,7 @@ test("a number of an earlier meeting comes only onto a card that rests on that m
 
 test("a card that the model takes from a record names its meeting, in whatever words", async () => {
   for (const [rec, source] of [
-    ["m1.d0", "id of m1"],
+    ["m1.d0", "rollout"],
     [null, undefined],
   ]) {
     const text = "Customs papers expire";
@@ -260,13 +259,13 @@ test("words that only an earlier meeting has said bring that meeting along, name
     people: ["Sara Omar", "Huda"],
   });
   const cases: [string, string | undefined][] = [
-    ["Customs papers for the Qassim branch closes in May", "id of m1"],
-    ["Customs papers: is Sara still here?", "id of m1"],
-    ["أوراق الجمارك: هل سارة موجودة؟", "id of m1"],
+    ["Customs papers for the Qassim branch closes in May", "rollout"],
+    ["Customs papers: is Sara still here?", "rollout"],
+    ["أوراق الجمارك: هل سارة موجودة؟", "rollout"],
     ["Customs papers of the branch", undefined],
     ["Customs papers of Huda expire", undefined],
-    ["Customs papers: who signs them when Sara is dismissed?", "id of m1"],
-    ["Customs papers: when does the Qassim office close?", "id of m1"],
+    ["Customs papers: who signs them when Sara is dismissed?", "rollout"],
+    ["Customs papers: when does the Qassim office close?", "rollout"],
     ["Customs papers: the 10:30 call", undefined],
   ];
   for (const [text, source] of cases) {
@@ -280,10 +279,39 @@ test("words that only an earlier meeting has said bring that meeting along, name
   }
 });
 
+test("a card rests on the meeting that the model names, and on each other one whose unsaid words it has", async () => {
+  const team = anEarlierMeeting({
+    id: "team",
+    decisions: ["Bilal leads the harbour office"],
+    open: [{ task: "Send a staffing plan", owner: "Bilal" }],
+    people: ["Bilal", "Omar"],
+  });
+  const pair = anEarlierMeeting({
+    ref: "m2",
+    id: "pair",
+    decisions: ["Huda leads the harbour office from February instead of Bilal"],
+    people: ["Omar"],
+  });
+  const cases = [
+    ["Staffing plan: Huda leads the office from February", ["team", "pair"]],
+    ["Staffing plan: does Bilal need help before he sends it?", ["team"]],
+    ["Staffing plan: does Bilal lead the harbour office alone?", ["team"]],
+  ] as const;
+  for (const [text, sources] of cases) {
+    const { say, pass } = meeting([team, pair]);
+    say("The staffing plan is fine, sign the contracts", "Fine");
+    const { cards } = await pass({
+      detect: [{ ...idea(text, "00:00"), rec: "m1.t0" }],
+      verify: { p1: { ...matters("The staffing plan is fine"), rec: "Send a staffing plan" } },
+    });
+    assert.deepEqual([cards[0]?.item.q, refsOf(cards[0]!.item).map(({ id }) => id)], [text, sources]);
+  }
+});
+
 test("what others decided about somebody waits, also while that person is spoken to", async () => {
   const cases: [string, readonly string[], string | undefined][] = [
-    ["Who plans the shifts once Bilal leaves?", ["Omar"], "id of m1"],
-    ["من يخطط الورديات بعد رحيل بلال؟", ["Omar"], "id of m1"],
+    ["Who plans the shifts once Bilal leaves?", ["Omar"], "rollout"],
+    ["من يخطط الورديات بعد رحيل بلال؟", ["Omar"], "rollout"],
     ["Can Bilal lend us the vans?", ["Omar"], undefined],
     ["Who plans the shifts once Bilal leaves?", ["Omar", "Bilal"], undefined],
   ];

@@ -3,7 +3,6 @@ import { oneLine } from "../base/cut-text.ts";
 import type {
   CardCandidate,
   EarlierMeeting,
-  EarlierRef,
   MeetingRecord,
   ReadyCard,
   StepCard,
@@ -22,7 +21,6 @@ import { PARAMS } from "./live-params.ts";
 import { type Messages, messages, type Opportunity, parseDetect, parseVerify } from "./live-prompts.ts";
 import { cardFor } from "./step-card.ts";
 import { trulyQuoted } from "./true-quotes.ts";
-import { unsaidSource } from "./unsaid-words.ts";
 
 /**
  * One pass of the live cards over a running meeting. A candidate is noticed by the model, then held until more has
@@ -40,14 +38,12 @@ export type StepGiven = {
     request: Messages,
     options?: { temperature: number; item: string },
   ): Promise<string>;
-  /** The earlier meeting behind a record. */
-  refOf(ref: string): EarlierRef | null;
   now(): number;
 };
 
 export type StepResult = { state: StepState; cards: StepCard[]; counts: StepCounts };
 
-type Pass = LivePass & Pick<StepGiven, "call" | "refOf"> & { nowMark: string; people: readonly string[] };
+type Pass = LivePass & Pick<StepGiven, "call" | "earlier"> & { nowMark: string; people: readonly string[] };
 
 export const blankState = (): StepState => ({
   newFrom: -1,
@@ -75,7 +71,7 @@ export async function step(stored: StepState | null, given: StepGiven): Promise<
     beganAt: given.now(),
     now: given.now,
     call: given.call,
-    refOf: given.refOf,
+    earlier: given.earlier,
   };
   const timely = state.queue.filter(({ dueMs }) => Number.isFinite(dueMs));
   pass.counts.expired += state.queue.length - timely.length;
@@ -132,11 +128,7 @@ async function detect(pass: Pass): Promise<void> {
 }
 
 /** Holds what the model noticed, unless it has no ground, repeats another candidate or can't be a card. */
-function hold(
-  { state, counts, lines, records, people }: Pass,
-  opportunity: Opportunity,
-  newFrom: number,
-): void {
+function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity, newFrom: number): void {
   const grounded = ground(opportunity, { lines, newFrom, records });
   if (!grounded) return;
   const { anchor, evidence } = grounded;
@@ -187,8 +179,7 @@ function hold(
     impact,
     g,
   };
-  const source = named ?? unsaidSource(text, records, { said, people });
-  if (source) held.repeats = source.id;
+  if (named) held.repeats = named.id;
   state.held.push(held);
 }
 
@@ -232,7 +223,7 @@ async function testHeld(pass: Pass): Promise<ReadyCard[]> {
 
 /** The card of a candidate that passes the checks of its class. */
 async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard | null | "unreachable"> {
-  const { counts, lines, records, newestT, nowMark } = pass;
+  const { counts, lines, records, earlier, people, newestT, nowMark } = pass;
   const { id, text, at, evMarks, evT, g } = candidate;
   const type = typeOf(g);
   const record = records.find((known) => known.id === g.cite[0]);
@@ -243,9 +234,10 @@ async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard |
     nowMark,
     candidate: { id, type, status: g.status, text, at, ev: evMarks, rec: record?.id ?? null },
   });
+  const said = lines.map((line) => line.text);
   const asked = {
     type,
-    texts: lines.map((line) => line.text),
+    texts: said,
     record,
     ownerConflict: g.why === "owner-conflicts-record",
   };
@@ -275,7 +267,11 @@ async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard |
     text,
     cite: type === "other" ? null : (record?.id ?? null),
     ev: evMarks,
-    card: cardFor(candidate, type, { ...facts, line: lines[checked.line]!.text }, records, pass.refOf),
+    card: cardFor(candidate, type, { ...facts, line: lines[checked.line]!.text }, records, {
+      earlier,
+      said,
+      people,
+    }),
     item: { text, evMarks, g },
     checkedT: newestT,
     trigT: evT,

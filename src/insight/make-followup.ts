@@ -1,6 +1,8 @@
+import { breathe } from "../base/breathe.ts";
 import type { Clock } from "../base/clock.ts";
 import type { FollowupMaker, FollowupPass } from "../meetings/index.ts";
 import {
+  blankCard,
   count,
   type EarlierMeeting,
   type FollowupCard,
@@ -11,17 +13,17 @@ import {
   piecesOf,
   type TranscriptLine,
 } from "../record/index.ts";
-import { applyJudge, heldCard, joined, marksOf, parseFollowup, refOf } from "./followup-card.ts";
+import { applyJudge, heldCard, joined, marksOf, parseFollowup } from "./followup-card.ts";
 import { followupPrompt, judgePrompt, type ProposeOptions } from "./followup-prompts.ts";
 import { withoutGone } from "./gone-meetings.ts";
 import { pass as liveCards, modeOf } from "./live-cards.ts";
 import { type LiveMode, liveOnly } from "./live-filter.ts";
-import { peopleIn, recordsOf } from "./live-memory.ts";
+import { peopleIn } from "./live-memory.ts";
 import { readAhead } from "./read-ahead.ts";
 import { forgetTexts } from "./remembered.ts";
 import { decide, nextAsk, split } from "./shown-or-held.ts";
+import { type Known, sourcesOf } from "./sources.ts";
 import { markReworded, withoutInvented } from "./true-quotes.ts";
-import { unsaidSource } from "./unsaid-words.ts";
 
 export type FollowupMakerDeps = {
   clock: Pick<Clock, "now">;
@@ -91,9 +93,9 @@ async function twoPasses(
     propose(given, budgetMs, { earlier: open }),
     others.length > 0
       ? propose(given, (budgetMs * 2) / 3, { earlier, only }).catch(() => heldCard(previous))
-      : heldCard(previous),
+      : blankCard(),
   ]);
-  const proposed = joined(first, second, new Set(others.map(({ id }) => id)));
+  const proposed = joined(first, second);
   const { card: candidates, quiet } = live ? liveOnly(proposed, live) : { card: proposed, quiet: undefined };
   const counts = { proposed: count(candidates), cut: 0, ...(quiet && { quiet }) };
   if (counts.proposed === 0) return { card: candidates, counts };
@@ -126,15 +128,14 @@ async function propose(
   const proposed = parseFollowup(await ask(system, prompt, ms), {
     elapsed: Math.max(elapsed, lastLine),
     marks: marksIn(text, lines),
-    earlier: offered.earlier,
+    ...offered,
   });
   if (!proposed) throw new Error("the model did not return a card");
 
   // A long meeting's notes leave out much that was said.
   const said = [...lines.map((line) => line.text), ...text.split("\n")];
   await readAhead(said);
-  if (!offered.only)
-    nameSources(proposed, offered.earlier, { said, people: peopleIn(offered.earlier, meeting) });
+  await nameSources(proposed, { earlier: offered.earlier, said, people: peopleIn(offered.earlier, meeting) });
   const recorded = offered.earlier.flatMap(({ title, date, summary, decisions, open }) => [
     ...[title, date, summary, ...decisions],
     ...open.map(({ task }) => task),
@@ -151,19 +152,13 @@ function marksIn(text: string, lines: readonly TranscriptLine[]): ReadonlySet<nu
   return marks.size > 0 ? new Set([...marks, ...lines.map(({ t }) => Math.floor(t))]) : marks;
 }
 
-/** What an item has of an earlier meeting goes with that meeting, named by the model or not. */
-function nameSources(
-  card: FollowupCard,
-  earlier: readonly EarlierMeeting[],
-  known: { said: readonly string[]; people: readonly string[] },
-): void {
-  const records = recordsOf(earlier);
+async function nameSources(card: FollowupCard, known: Known): Promise<void> {
   for (const kind of KINDS)
-    for (const item of card[kind].filter(({ ref }) => !ref)) {
+    for (const item of card[kind]) {
+      await breathe();
       const texts = [item[MAIN[kind]], item.why, item.note].flatMap((words) => words || []);
-      const [source] = texts.flatMap((words) => unsaidSource(words, records, known) ?? []);
-      const meeting = earlier.find(({ ref }) => ref === source?.ref);
-      if (meeting) item.ref = refOf(meeting);
+      const named = known.earlier.find(({ id }) => id === item.ref?.id);
+      Object.assign(item, sourcesOf(texts, [named], known));
     }
 }
 

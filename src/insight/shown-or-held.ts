@@ -1,6 +1,7 @@
 import { cutText } from "../base/cut-text.ts";
 import {
   answerOf,
+  awaited,
   type FollowupCard,
   type FollowupItem,
   type FollowupKind,
@@ -8,6 +9,7 @@ import {
   type LinkQuestion,
   type MeetingRecord,
   type RankedMeeting,
+  refsOf,
 } from "../record/index.ts";
 
 /**
@@ -51,12 +53,16 @@ export function split(
   const held: HeldItem[] = [];
   for (const kind of kinds)
     for (const item of card[kind] ?? []) {
-      const id = item.ref?.id;
-      const decision = id ? decide(meeting, ranked, id) : "show";
-      if (decision === "hold") held.push({ kind, item });
-      else if (decision === "auto") shown[kind].push({ ...item, auto: true });
-      else if (decision === "show")
-        shown[kind].push(id && answerOf(meeting, id) === "agenda" ? { ...item, planned: true } : item);
+      // The strictest of its meetings decides.
+      const ids = refsOf(item).map(({ id }) => id);
+      const decided = (wanted: Decision) => ids.filter((id) => decide(meeting, ranked, id) === wanted);
+      const waitsFor = decided("hold");
+      if (decided("drop").length > 0) continue;
+      if (waitsFor.length > 0) held.push({ kind, item, ...(waitsFor.length < ids.length && { waitsFor }) });
+      else if (decided("auto").length > 0) shown[kind].push({ ...item, auto: true });
+      else if (ids.some((id) => answerOf(meeting, id) === "agenda"))
+        shown[kind].push({ ...item, planned: true });
+      else shown[kind].push(item);
     }
   return { shown, held };
 }
@@ -76,7 +82,7 @@ export function nextAsk(
 
   const offered = new Set(asks.flatMap(({ choices }) => choices.map(({ id }) => id)));
   const isNew = (id: string) => !offered.has(id) && !answerOf(meeting, id);
-  const wanted = new Set(held.flatMap(({ item }) => item.ref?.id ?? []).filter(isNew));
+  const wanted = new Set(held.flatMap((one) => awaited(one).map(({ id }) => id)).filter(isNew));
   if (wanted.size === 0) return null;
   const ids = new Set([...wanted, ...ranked.map(({ id }) => id).filter(isNew)]);
   const choices = [...ids].slice(0, ASK.choices).map((id) => ({

@@ -1,8 +1,9 @@
 import { oneLine } from "../base/cut-text.ts";
-import type { CardCandidate, CardClass, EarlierRef, FollowupItem, StepCard } from "../record/index.ts";
+import type { CardCandidate, CardClass, FollowupItem, StepCard } from "../record/index.ts";
 import { found, says } from "./live-checks.ts";
 import type { MemoryRecord } from "./live-memory.ts";
 import type { VerifyFacts } from "./live-prompts.ts";
+import { type Known, sourcesOf } from "./sources.ts";
 import { arabicShare } from "./text-tools.ts";
 
 const LABELS = {
@@ -49,7 +50,7 @@ export function cardFor(
   type: CardClass,
   { said, recorded, line }: Extract<VerifyFacts, { ok: true }> & { line: string },
   records: readonly MemoryRecord[],
-  refOf: (ref: string) => EarlierRef | null,
+  known: Known,
 ): StepCard {
   const byId = (wanted: string | undefined) => records.find(({ id }) => id === wanted);
   const cited = byId(g.cite[0]);
@@ -59,10 +60,9 @@ export function cardFor(
     { quote: said, text: line },
     record && { quote: recorded, text: record.text, date: record.date },
   );
-  // Words of an earlier meeting wait for the owner like a quote of it, and go when it is deleted.
-  const source = record ?? byId(repeats);
-  const ref = source && refOf(source.ref);
-  const common: FollowupItem = { why, at, ...(ref ? { ref } : {}), score: SCORE[type] };
+  const from = [record, byId(repeats)].map((one) => known.earlier.find(({ ref }) => ref === one?.ref));
+  const sources = sourcesOf([text], from, known);
+  const common: FollowupItem = { why, at, ...sources, score: SCORE[type] };
   return type === "commitment" || type === "dependency" || type === "other"
     ? { kind: "ask", item: { q: text, ...common } }
     : { kind: "check", item: { claim: text, note: why, basis: "record", ...common } };

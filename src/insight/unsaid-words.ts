@@ -15,7 +15,7 @@ import { topicWords } from "./topic-words.ts";
 export function unsaidSource(
   text: string,
   records: readonly MemoryRecord[],
-  { said, people }: { said: readonly string[]; people: readonly string[] },
+  { said, people, isTraced }: { said: readonly string[]; people: readonly string[]; isTraced: boolean },
 ): MemoryRecord | undefined {
   // An item is about what was said last.
   const isSaid = (holds: Sign) => said.findLast(holds) !== undefined;
@@ -46,10 +46,13 @@ export function unsaidSource(
     )
     .filter(isSecret);
   const alone = [...sums, ...named].filter(isSecret);
-  // Whoever takes part is named anyway. Anything new about them may come from those who decided without them.
+  // Whoever takes part is named anyway. Anything new about them may come from those who decided without them, unless it
+  // is known where it comes from.
   const isNew = topicWords(text).some((word) => !isSaid((line) => overlap([word], contentTokens(line)) > 0));
   const about =
-    isNew && records.find((record) => people.some((name) => isNamed(text, name) && isAbsent(name, record)));
+    !isTraced &&
+    isNew &&
+    records.find((record) => people.some((name) => isNamed(text, name) && isAbsent(name, record)));
   if (about) return about;
   return records.find((record) => {
     const meeting = records.filter(({ ref }) => ref === record.ref);

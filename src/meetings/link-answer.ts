@@ -1,13 +1,18 @@
 import { attempt } from "../base/attempt.ts";
 import {
+  answerOf,
+  awaited,
+  type EarlierRef,
   type FollowupCard,
   type FollowupItem,
+  type HeldItem,
   KINDS,
   type LinkAnswer,
   type LinkQuestion,
   type LinkRelation,
   type MeetingRecord,
   RELATIONS,
+  refsOf,
 } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -50,7 +55,7 @@ function answeredBy(meeting: MeetingRecord, card: FollowupCard, source: string):
   }
   const offered = (meeting.linkAsk?.asks ?? []).flatMap((ask) => ask.choices.map((choice) => choice.id));
   const items = [...KINDS.flatMap((kind) => card[kind] ?? []), ...(card.held ?? []).map(({ item }) => item)];
-  return [...offered, ...items.map((item) => item.ref?.id)].includes(source) ? [source] : undefined;
+  return [...offered, ...items.flatMap(refsOf).map(({ id }) => id)].includes(source) ? [source] : undefined;
 }
 
 /** Done once each choice has its answer; "none" closes the open one at any rate. */
@@ -63,21 +68,24 @@ function closeAnswered(asks: LinkQuestion[], links: Links, isNone: boolean): Lin
 }
 
 function withAnswers(card: FollowupCard, links: Links): FollowupCard {
-  const answerOf = ({ ref }: FollowupItem) =>
-    ref && Object.hasOwn(links, ref.id) ? links[ref.id]!.relation : undefined;
-  const marked = (item: FollowupItem): FollowupItem[] => {
-    const relation = answerOf(item);
-    if (!relation) return [item];
-    if (relation === "not_related") return [];
+  const answers = (refs: EarlierRef[]) => refs.map(({ id }) => answerOf({ memoryLinks: links }, id));
+  const isRefused = (item: FollowupItem) => answers(refsOf(item)).includes("not_related");
+  const waits = (entry: HeldItem) => answers(awaited(entry)).includes(null);
+  const marked = (item: FollowupItem): FollowupItem => {
+    const given = answers(refsOf(item));
+    if (given.every((answer) => answer === null)) return item;
     const { auto: _auto, planned: _planned, ...plain } = item;
-    return [relation === "agenda" ? { ...plain, planned: true } : plain];
+    return given.includes("agenda") ? { ...plain, planned: true } : plain;
   };
-  const held = card.held ?? [];
-  const next: FollowupCard = { ...card, held: held.filter(({ item }) => !answerOf(item)) };
+  const held = (card.held ?? []).filter(({ item }) => !isRefused(item));
+  const next: FollowupCard = { ...card, held: held.filter(waits) };
   for (const kind of KINDS) {
-    const released = held.filter((entry) => entry.kind === kind && answerOf(entry.item));
-    const items = [...(card[kind] ?? []), ...released.map(({ item }) => item)].flatMap(marked);
-    next[kind] = items.sort((a, b) => (b.score ?? 0) - (a.score ?? 0));
+    const released = held.filter((entry) => entry.kind === kind && !waits(entry));
+    const items = [...(card[kind] ?? []), ...released.map(({ item }) => item)];
+    next[kind] = items
+      .filter((item) => !isRefused(item))
+      .map(marked)
+      .sort((a, b) => (b.score ?? 0) - (a.score ?? 0));
   }
   return next;
 }

@@ -2,6 +2,7 @@ import { localTime } from "../base/local-time.ts";
 import { lineOf } from "../base/model-text.ts";
 import {
   count,
+  type EarlierRef,
   type FollowupCard,
   type FollowupItem,
   type FollowupKind,
@@ -9,6 +10,7 @@ import {
   KINDS,
   LIVE_BAR,
   MAIN,
+  refsOf,
 } from "../record/index.ts";
 
 export type FollowupMdOptions = {
@@ -78,13 +80,17 @@ function itemLine(kind: FollowupKind, item: FollowupItem, i: number, noteOf: Not
   const isQuote = kind === "check" && !item.reworded;
   const start = kind === "ask" ? `${i + 1}. ${text}` : isQuote ? `- "${text}"` : `- ${text}`;
   const reason = lineOf(kind === "check" ? item.note : kind === "ask" || kind === "better" ? item.why : "");
-  return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : source(item, noteOf)}${marks(kind, item)}`;
+  return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : sources(item, noteOf)}${marks(kind, item)}`;
 }
 
-function source({ ref }: FollowupItem, noteOf: NoteOf): string {
-  if (!ref) return "";
-  const label = lineOf([ref.date, ref.title].filter(Boolean).join(" · ")).replace(/[|[\]]/g, " ");
-  const note = noteOf(ref.id);
+const sources = (item: FollowupItem, noteOf: NoteOf): string =>
+  refsOf(item)
+    .map((ref) => source(ref, noteOf))
+    .join("");
+
+function source({ id, date, title }: EarlierRef, noteOf: NoteOf): string {
+  const label = lineOf([date, title].filter(Boolean).join(" · ")).replace(/[|[\]]/g, " ");
+  const note = noteOf(id);
   return note && !/[|[\]#^\n]/.test(note) ? ` ↗ [[${note}|${label}]]` : ` ↗ ${label}`;
 }
 

@@ -89,10 +89,12 @@ const segments = listOf(
   }),
 );
 
+const ref = recordOf(fields("id title date note"), ["id"]);
 const item = recordOf({
   ...fields("q idea claim item why note basis at"),
   score: number,
-  ref: recordOf(fields("id title date note"), ["id"]),
+  ref,
+  also: listOf(ref),
 });
 const followup = recordOf({
   ...fields(KINDS.join(" "), listOf(item)),

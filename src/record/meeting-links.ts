@@ -1,4 +1,4 @@
-import { type FollowupItem, KINDS } from "./followup-card.ts";
+import { type FollowupItem, KINDS, refsOf } from "./followup-card.ts";
 import type { MeetingRecord } from "./meeting-record.ts";
 
 /** How an earlier meeting bears on this one, as the owner said. */
@@ -42,7 +42,7 @@ export function restsOn({ memoryLinks, linkAsk, followup, live5 }: MeetingRecord
   const ids = [
     ...Object.keys(memoryLinks ?? {}),
     ...(linkAsk?.asks ?? []).flatMap(({ choices }) => choices.map(({ id }) => id)),
-    ...items.flatMap(({ ref }) => ref?.id ?? []),
+    ...items.flatMap(refsOf).map(({ id }) => id),
     ...(live5?.s?.key?.split(",") ?? []),
   ];
   return [...new Set(ids)].filter(Boolean);
