@@ -36,13 +36,22 @@ export const lineOf = (value: unknown): string =>
 const NOTHING = new Set([
   ...["null", "none", "n/a", "-", "no decisions", "no decisions were made", "no risks", "no action items"],
   ...["unknown", "unassigned", "unspecified", "not specified", "not mentioned", "tbd", "yyyy-mm-dd"],
-  ...["nobody", "no one", "لا أحد", "لا احد"],
-  ...["غير محدد", "غير مذكور", "غير معروف", "لم يحدد", "لم يُحدد", "لم يُحدَّد"],
-  ...["لا يوجد", "لا شيء", "لا توجد قرارات", "لم تتخذ قرارات", "لا توجد مخاطر", "لا توجد مهام"],
+  ...["not assigned", "to be determined", "tbc", "no owner", "no risks identified", "none identified"],
+  ...["nobody", "no one", "somebody", "someone", "لا أحد", "لا احد", "شخص ما"],
+  ...["غير محدد", "غير مذكور", "غير معروف", "غير معين", "لم يحدد", "لم يعين", "لم يتم تحديده"],
+  ...["لا يوجد", "لا شيء", "لا توجد قرارات", "لا توجد مخاطر", "لا توجد مهام"],
+  ...["لم تتخذ قرارات", "لم تتخذ أي قرارات", "لم يتم اتخاذ قرارات", "لم يتم اتخاذ أي قرارات"],
 ]);
 
+/** Whether a text is one of these, with short vowels or without. */
 export const saysNothing = (text: string): boolean =>
-  NOTHING.has(text.trim().toLowerCase().replace(/\.$/, ""));
+  NOTHING.has(
+    text
+      .trim()
+      .toLowerCase()
+      .replace(/\p{M}/gu, "")
+      .replace(/(?: yet| in this meeting| بعد| في هذا الاجتماع)?\.?$/, ""),
+  );
 
 /** The text of a field that may say nothing, trimmed. */
 export function fieldOf(value: unknown): string {

@@ -109,6 +109,15 @@ test("one proposal gives at most 12 candidates, and a bad answer none", () => {
 });
 
 test("a statement that contradicts two earlier decisions is checked against both", () => {
+  const claim = "We open on the 29th";
+  const twice = ["Decided: the 15th", "Moved to the 22nd", "decided, the 15th"].map((note) => ({
+    claim,
+    note,
+  }));
+  assert.deepEqual(
+    parse({ check: twice }).check.map(({ note }) => note),
+    ["Decided: the 15th", "Moved to the 22nd"],
+  );
   const [plan, budget] = earlier;
   const checked = (note: string, { id, title, date }: EarlierMeeting): FollowupCard => ({
     ...blankCard(),

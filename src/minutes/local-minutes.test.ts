@@ -74,6 +74,20 @@ test("a very long transcript is condensed in parts of whole lines", async () => 
   assert.deepEqual([parts[0]!.length, parts.join("")], [50_000, `${whole}y\n`]);
 });
 
+test("what says that there is nothing leaves its field empty", () => {
+  const owners = ["Not assigned yet", "Somebody", "لم يُحدَّد بعد", "غير معيَّن", "Somebody Else Ltd"];
+  const none = ["No decisions were made in this meeting.", "لم تُتخذ أي قرارات.", "No decisions before May"];
+  const { actionItems, decisions } = summaryOf(
+    { actionItems: owners.map((owner) => ({ task: "Pay", owner })), decisions: none },
+    0,
+  );
+  assert.deepEqual(
+    actionItems.map(({ owner }) => owner),
+    [null, null, null, null, "Somebody Else Ltd"],
+  );
+  assert.deepEqual(decisions, ["No decisions before May"]);
+});
+
 test("an answer in the wrong types still gives readable minutes", () => {
   const summary = summaryOf(
     {
