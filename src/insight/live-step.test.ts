@@ -169,7 +169,9 @@ test("a card that rests on another's line repeats it; one that only has the same
 });
 
 test("what contradicts the other half of a decision is no repetition", async () => {
-  const { say, pass } = meeting([anEarlierMeeting({ decisions: ["Open 40 branches with 12 nurses each"] })]);
+  const { say, pass } = meeting([
+    anEarlierMeeting({ date: "2026-11-20", decisions: ["Open 40 branches with 12 nurses each"] }),
+  ]);
   const rec = "Open 40 branches with 12 nurses each";
   const more = ["a", "b", "c", "d", "e", "f"];
   say("So we open 50 branches", "Fine");
@@ -181,7 +183,7 @@ test("what contradicts the other half of a decision is no repetition", async () 
   const nurses = "15 nurses each, the record says 12";
   const { texts } = await pass({
     detect: [
-      { ...fifty, text: "They speak of 50 branches, not 40", at: "01:20" },
+      { ...fifty, text: "They speak of 50 branches, not of the 40 from 20 November", at: "01:20" },
       { ...fifty, text: nurses, at: "01:30" },
     ],
     verify: {
