@@ -24,7 +24,7 @@ const SHAPE = `{
     "outcome": "what was decided or agreed, or what stays open; an empty text when nothing",
     "start": "the mm:ss of its first transcript line, or null"
   }],
-  "attendees": ["people who spoke or were named; empty when unknown"],
+  "attendees": ["people who spoke or were named, except those who clearly weren't there; empty when unknown"],
   "decisions": ["each choice that was made"],
   "actionItems": [{
     "task": "a clear actionable title",
