@@ -527,6 +527,16 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
     calls.cancelCountdown();
     await calls.wait(600);
   };
+  const listen = async ({ app, title, wait }: Calls, name: string) => {
+    app("chrome", false, true);
+    title("chrome", name);
+    await wait(60);
+  };
+  const declineAfter = async ({ wait, cancelCountdown }: Calls, s: number) => {
+    await wait(s);
+    cancelCountdown();
+    await wait(100);
+  };
   /** Muted beside another page, and back: the title comes first, or up to three seconds later. */
   const lookAway = async ({ app, title, wait }: Calls, bundle: string, name: string, s: number, late = 0) => {
     app(bundle, false, true);
@@ -714,6 +724,26 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(40);
       },
       ["countdown Google Meet", "records", "closed"],
+    ],
+    [
+      "a No to a call that was joined beside one that is only heard",
+      (c) => listen(c, "Meet - a"),
+      async (c) => {
+        c.title("chrome", "Meet - b");
+        c.app("chrome", true, true);
+        await declineAfter(c, 9);
+      },
+      ["countdown Google Meet", "records", "closed", "discards"],
+    ],
+    [
+      "a No to a call that is only heard, beside another one",
+      (c) => listen(c, "Meet - a"),
+      async (c) => {
+        c.title("chrome", "Meet - b");
+        event(c);
+        await declineAfter(c, 50);
+      },
+      ["countdown Google Meet", "records", "closed", "discards"],
     ],
     [
       "a ring that nobody answers",

@@ -13,6 +13,7 @@ import {
   followCall,
   type Hold,
   isHeldFor,
+  isSameCall,
   newEpisode,
   pageOf,
   shortOf,
@@ -96,6 +97,8 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
       return family.titleState === "" ? null : "no title";
     }
     if (!rule.listenOnly || input.held || !title || !lasts(output, T.listenOnlyMs)) return null;
+    // What is heard is the known call, and not the one whose page is looked at.
+    if (ep && isSameCall(ep, title) === false) return null;
     return inProgress() ? { title, listenOnly: true } : "no event";
   }
 

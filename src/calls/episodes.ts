@@ -32,6 +32,8 @@ const NEAR_MS = 180_000;
 const LOOK_MS = 45_000;
 /** A call may have the speaker for so long before its page is seen. */
 const LATE_MS = 8_000;
+/** A window has its title so long after the microphone at most. */
+const LATE_TITLE_MS = 4_000;
 /** After somebody has switched detection off and on again, a "No" is remembered for so long. */
 const REMEMBERED_MS = 4 * 60 * 60_000;
 
@@ -105,8 +107,11 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     if (isSame === undefined)
       return (isHungUp || isEnded) && now - leftAt >= (isClosed(family) ? T.quitGraceMs : T.endQuietRecMs);
     if (isHungUp || (isEnded && use.until > leftAt)) return true;
+    const goneAt = ep.page?.goneAt ?? now;
+    // Nobody was asked about the known call, which was only listened to: a microphone that was taken since is for this one.
+    if (!ep.prompted && input.held && input.since >= goneAt - LATE_TITLE_MS) return true;
     // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
-    const hadSpeaker = output.held && output.since < (ep.page?.goneAt ?? now) - LATE_MS;
+    const hadSpeaker = output.held && output.since < goneAt - LATE_MS;
     if (rule.surface === "browser" && hadSpeaker) return false;
     return input.held || Boolean(ep.key && page.key);
   }
