@@ -18,6 +18,12 @@ const RULES: CallRules = {
       listenOnly: true,
     },
     { id: "zoom", name: "Zoom", titles: [{ re: "^Zoom Meeting" }], outputConfirms: true },
+    {
+      id: "webex",
+      name: "Webex",
+      titles: [{ re: "^Webex Meeting", nameless: true }],
+      listenOnly: true,
+    },
     { id: "chrome", name: "Google Chrome", short: "Chrome", surface: "browser", listenOnly: true },
     { id: "edge", name: "Microsoft Edge", surface: "browser", keepsMicrophone: true },
     { id: "private", name: "Private", policy: "never", titles: [{ re: "." }] },
@@ -906,6 +912,22 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(9);
       },
       ["ends: new-call", "countdown Zoom", "records"],
+    ],
+    [
+      "the next call after one that was only listened to, where all have one name",
+      async (c) => {
+        event(c);
+        c.app("webex", false, true);
+        c.title("webex", "Webex Meeting");
+        await c.wait(60);
+      },
+      async (c) => {
+        c.app("webex", false);
+        c.title("webex", "Home");
+        await c.wait(20);
+        await record(c, "webex", "Webex Meeting");
+      },
+      ["ends: new-call", "countdown Webex", "records", "closed"],
     ],
   ];
   for (const [what, begin, live, then] of cases) {

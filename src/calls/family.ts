@@ -242,12 +242,16 @@ export const isSurelyLeft = ({ rule, input, ep }: CallFamily): boolean =>
   rule.keepsMicrophone === true && !input.held && ep?.page !== undefined && input.until >= ep.page.seenAt;
 
 /** Microphone and page went together: somebody has left, and not muted first and then looked elsewhere. */
-export const wentTogether = ({ ep, input }: CallFamily): boolean =>
-  ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - input.until) < LEAVE_MS;
+export const wentTogether = ({ ep, input }: CallFamily, device = input): boolean =>
+  ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - device.until) < LEAVE_MS;
 
-/** All signs of the call went at once: whoever only loses the connection keeps its page, and who mutes is heard on. */
+/**
+ * All signs of the call went at once, and it was left: whoever only loses the connection keeps its window. In a browser a
+ * muted listener may have turned to another page just then.
+ */
 export const isClosed = (family: CallFamily): boolean =>
-  family.ep?.hungUpAt !== undefined && wentTogether(family);
+  family.ep?.hungUpAt !== undefined &&
+  wentTogether(family, family.rule.surface === "browser" ? family.input : family.use);
 
 /** Since when the call seems to be hung up. */
 function hungUpSince(family: CallFamily, now: number): number | undefined {
