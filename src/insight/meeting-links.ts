@@ -1,3 +1,4 @@
+import { fieldOf, textsOf } from "../base/model-text.ts";
 import {
   isDefaultTitle,
   type LinkFeatures,
@@ -5,6 +6,7 @@ import {
   type RankedMeeting,
 } from "../record/index.ts";
 import { jaccard, namingWords, namingWordsIn } from "./meeting-words.ts";
+import { isAbsent } from "./unsaid-words.ts";
 
 /**
  * How likely it is that an earlier meeting was about the same thing. A model's own confidence can't tell a real
@@ -54,14 +56,31 @@ export function titleMatch(meeting: LinkedMeeting, earlier: LinkedMeeting): numb
 }
 
 /** Who was invited; nobody knows who came. */
-export function people({ context }: LinkedMeeting, own: ReadonlySet<string>): ReadonlySet<string> {
+const people = (meeting: LinkedMeeting, own: ReadonlySet<string>): ReadonlySet<string> =>
+  new Set(guestsOf(meeting, own).map(({ address }) => address));
+
+function guestsOf({ context }: LinkedMeeting, own: ReadonlySet<string>) {
   const invited = context?.calendarEvent?.attendees;
-  const addresses = (Array.isArray(invited) ? invited : []).map((person) =>
-    String(person?.email ?? "")
-      .trim()
-      .toLowerCase(),
-  );
-  return new Set(addresses.filter((address) => address.includes("@") && !own.has(address)));
+  return (Array.isArray(invited) ? invited : [])
+    .map((person) => ({
+      name: person?.name,
+      address: String(person?.email ?? "")
+        .trim()
+        .toLowerCase(),
+    }))
+    .filter(({ address }) => address.includes("@") && !own.has(address));
+}
+
+/** How many are invited now who weren't then, or who were away while the others decided about them. */
+function newcomers(meeting: LinkedMeeting, earlier: LinkedMeeting, own: ReadonlySet<string>): number {
+  const invited = people(earlier, own);
+  const there = textsOf(earlier.summary?.attendees);
+  const decisions = textsOf(earlier.summary?.decisions);
+  const isSpokenOf = (name: string) =>
+    name !== "" && decisions.some((text) => isAbsent(name, { text, people: there }));
+  return guestsOf(meeting, own).filter(
+    ({ name, address }) => !invited.has(address) || isSpokenOf(fieldOf(name)),
+  ).length;
 }
 
 /** Compares with one meeting; what that one says is read once for all. */
@@ -83,7 +102,6 @@ function comparison(
     return {
       title: titleMatch(meeting, earlier),
       people: jaccard(invited, then),
-      newcomers: [...invited].filter((address) => !then.has(address)).length,
       project: project && earlier.context?.project === project ? 1 : 0,
       topics: Math.min(1, (Array.isArray(tags) ? tags : []).filter(wasSaid).length / 2),
       recent: Math.max(0, 1 - Math.max(0, now - (earlier.startedAt || 0)) / (DAYS * DAY_MS)),
@@ -113,12 +131,15 @@ export function rank(
   options: FeatureOptions = {},
 ): RankedMeeting[] {
   const compare = comparison(meeting, options);
-  return candidates
+  const ranked = candidates
     .map((earlier) => {
       const f = compare(earlier);
       return { id: earlier.id, score: scoreOf(f), f };
     })
     .sort((a, b) => b.score - a.score || laterId(a, b));
+  const best = candidates.find(({ id }) => id === ranked[0]?.id);
+  if (best) ranked[0]!.f.newcomers = newcomers(meeting, best, options.own ?? new Set());
+  return ranked;
 }
 
 /** Ids begin with the time of the start. */
