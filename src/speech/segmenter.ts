@@ -64,7 +64,8 @@ export class Segmenter {
    */
   #aside = 0;
   #asideVoice = 0;
-  #floor = 0.004;
+  /** How loud the mix and the microphone are while nobody speaks. */
+  readonly #floors = [0.004, 0.004];
 
   constructor(options: SegmenterOptions = {}) {
     this.sr = options.sr || 16000;
@@ -77,8 +78,9 @@ export class Segmenter {
     this.#onSegment = options.onSegment ?? (() => {});
   }
 
-  push(samples: Float32Array): void {
-    const block = this.#measure(samples);
+  /** `microphone`: its own loudness in a mix, where a voice may be softer than the hum of a call. */
+  push(samples: Float32Array, microphone = 0): void {
+    const block = this.#measure(samples, microphone);
     this.#blocks.push(block);
     this.#held += block.samples.length;
     this.clock += block.samples.length / this.sr;
@@ -108,7 +110,7 @@ export class Segmenter {
     return (this.#held - this.#aside) / this.sr;
   }
 
-  #measure(samples: Float32Array): Block {
+  #measure(samples: Float32Array, microphone: number): Block {
     let sum = 0;
     for (let i = 0; i < samples.length; i++) sum += samples[i]! * samples[i]!;
     let rms = Math.sqrt(sum / (samples.length || 1));
@@ -117,9 +119,15 @@ export class Segmenter {
       samples = new Float32Array(samples.length);
       rms = 0;
     }
-    const voiced = rms >= Math.max(LEAST_THRESHOLD, 3 * this.#floor);
-    if (!voiced) this.#floor = 0.99 * this.#floor + 0.01 * rms;
-    return { samples, rms, voiced };
+    const inMix = this.#standsOut(0, rms);
+    return { samples, rms, voiced: this.#standsOut(1, microphone) || inMix };
+  }
+
+  #standsOut(side: 0 | 1, level: number): boolean {
+    const floor = this.#floors[side]!;
+    if (level >= Math.max(LEAST_THRESHOLD, 3 * floor)) return true;
+    this.#floors[side] = 0.99 * floor + 0.01 * level;
+    return false;
   }
 
   #passSilence(): void {

@@ -5,11 +5,12 @@ import { createEndWindow } from "./end-window.ts";
 test("sound held after End comes back whole and in order, or is dropped with all that follows", () => {
   const capture = { live: false };
   const got: number[] = [];
-  const end = createEndWindow(capture, (block) => got.push(block[0]!));
+  const end = createEndWindow(capture, (block) => got.push(block.samples[0]!));
   const numbers = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
   /** A tenth of a second each, marked with its number. */
   const hear = (from: number, to: number) => {
-    for (const number of numbers(from, to)) end.take(new Float32Array(1600).fill(number));
+    for (const number of numbers(from, to))
+      end.take({ samples: new Float32Array(1600).fill(number), microphone: 0 });
   };
   assert.equal(end.holdEnd(), false, "nothing to hold yet");
   assert.equal(end.releaseEnd(), 0);

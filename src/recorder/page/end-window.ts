@@ -1,4 +1,5 @@
 import type { Capture } from "./capture.ts";
+import type { MixedBlock } from "./mixer.ts";
 
 const RATE = 16_000;
 /** One minute is far more than the time to take End back. */
@@ -8,14 +9,14 @@ const CAP = 60 * RATE;
  * End can be taken back for a few seconds. Until then nothing may be cut, recorded or sent, and nothing may be
  * lost: the blocks of sound wait before the cutter. Passing → holding → passing again, or closed for good.
  */
-export function createEndWindow(capture: Pick<Capture, "live">, pass: (block: Float32Array) => void) {
+export function createEndWindow(capture: Pick<Capture, "live">, pass: (block: MixedBlock) => void) {
   /** The blocks held back; undefined while they pass. */
-  let held: Float32Array[] | undefined;
+  let held: MixedBlock[] | undefined;
   let samples = 0;
   let isClosed = false;
 
   /** Answers what was held, and its seconds. */
-  function letGo(): { blocks: Float32Array[]; seconds: number } {
+  function letGo(): { blocks: MixedBlock[]; seconds: number } {
     const was = { blocks: held ?? [], seconds: samples / RATE };
     held = undefined;
     samples = 0;
@@ -23,12 +24,12 @@ export function createEndWindow(capture: Pick<Capture, "live">, pass: (block: Fl
   }
 
   return {
-    take(block: Float32Array): void {
+    take(block: MixedBlock): void {
       if (isClosed) return;
       if (!held) pass(block);
       else if (samples < CAP) {
         held.push(block);
-        samples += block.length;
+        samples += block.samples.length;
       }
     },
     /** Holds the sound back from now on; answers whether it does. */

@@ -33,6 +33,13 @@ test("a second is active when it stands out from the room", () => {
   assert.equal(room(null).floorDb, -70);
 });
 
+test("whoever speaks in the room is heard beside a louder hum in the call", () => {
+  const tracker = createMicActivity();
+  for (let block = 0; block < 20 * BLOCKS_PER_SECOND; block++)
+    tracker.push(0.05, block < 15 * BLOCKS_PER_SECOND ? 0.001 : 0.02);
+  assert.deepEqual([tracker.evidence().activeS, tracker.evidence().quietS], [5, 0]);
+});
+
 test("broken levels are silence, and a second closes with its last block only", () => {
   const tracker = createMicActivity();
   for (const level of [Number.NaN, -1, Infinity, ...Array(121).fill(0)]) tracker.push(level);

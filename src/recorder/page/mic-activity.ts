@@ -9,43 +9,64 @@ const MIN_DB = -70;
 const FLOOR_WINDOW_S = 300;
 const SILENT_DB = -120;
 
-/**
- * Tells the seconds in which the room made sound from those in which it didn't, by their level alone. A fan is
- * flat and never active; speech is, a few decibels above any noise.
- */
-export function createMicActivity() {
-  let [sum, blocks, seconds, activeSeconds, lastActive] = [0, 0, 0, 0, 0];
-  let [levelDb, peakDb, floorDb] = [SILENT_DB, SILENT_DB, SILENT_DB];
+/** One source of the room's sound: its seconds, and how quiet it can be. */
+function createSource() {
+  let sum = 0;
   const history: number[] = [];
-
-  function closeSecond(): void {
-    const mean = sum / blocks;
-    [sum, blocks] = [0, 0];
-    levelDb = mean > 0 ? Math.max(SILENT_DB, 10 * Math.log10(mean)) : SILENT_DB;
-    history.push(levelDb);
-    if (history.length > FLOOR_WINDOW_S) history.shift();
-    floorDb = Math.max(MIN_DB, Math.min(...history));
-    seconds++;
-    if (levelDb >= MIN_DB && levelDb >= floorDb + RISE_DB) {
-      activeSeconds++;
-      lastActive = seconds;
-      peakDb = SILENT_DB;
-    } else peakDb = Math.max(peakDb, levelDb);
-  }
-
   return {
-    /** Takes the level of one block: its root mean square. */
+    levelDb: SILENT_DB,
+    floorDb: SILENT_DB,
     push(level: number): void {
       const loudness = level > 0 && Number.isFinite(level) ? level : 0;
       sum += loudness * loudness;
+    },
+    /** Answers whether the second stood out. */
+    closeSecond(): boolean {
+      const mean = sum / BLOCKS_PER_SECOND;
+      sum = 0;
+      this.levelDb = mean > 0 ? Math.max(SILENT_DB, 10 * Math.log10(mean)) : SILENT_DB;
+      history.push(this.levelDb);
+      if (history.length > FLOOR_WINDOW_S) history.shift();
+      this.floorDb = Math.max(MIN_DB, Math.min(...history));
+      return this.levelDb >= MIN_DB && this.levelDb >= this.floorDb + RISE_DB;
+    },
+  };
+}
+
+/**
+ * Tells the seconds in which the room made sound from those in which it didn't, by their level alone. A fan is
+ * flat and never active; speech is, a few decibels above any noise. The microphone counts by itself, too: a hum in the
+ * call may be louder than whoever speaks in the room.
+ */
+export function createMicActivity() {
+  let [blocks, seconds, activeSeconds, lastActive, peakDb] = [0, 0, 0, 0, SILENT_DB];
+  const mix = createSource();
+  const room = createSource();
+
+  function closeSecond(): void {
+    blocks = 0;
+    seconds++;
+    const [inMix, inRoom] = [mix.closeSecond(), room.closeSecond()];
+    if (inMix || inRoom) {
+      activeSeconds++;
+      lastActive = seconds;
+      peakDb = SILENT_DB;
+    } else peakDb = Math.max(peakDb, mix.levelDb);
+  }
+
+  return {
+    /** Takes the levels of one block, each its root mean square. */
+    push(level: number, microphone = 0): void {
+      mix.push(level);
+      room.push(microphone);
       if (++blocks === BLOCKS_PER_SECOND) closeSecond();
     },
     evidence: (): Required<MicEvidence> => ({
       seconds,
       activeS: activeSeconds,
       quietS: seconds - lastActive,
-      floorDb: Math.floor(floorDb + 0.5),
-      levelDb: Math.floor(levelDb + 0.5),
+      floorDb: Math.floor(mix.floorDb + 0.5),
+      levelDb: Math.floor(mix.levelDb + 0.5),
       peakDb: Math.floor(peakDb + 0.5),
     }),
   };

@@ -8,7 +8,7 @@ import { createDeviceChanges } from "./device-changes.ts";
 import { createEndWindow } from "./end-window.ts";
 import { createMicActivity } from "./mic-activity.ts";
 import { createMicrophoneWatch, openMicrophone } from "./microphone-watch.ts";
-import { mixerModule } from "./mixer.ts";
+import { type MixedBlock, mixerModule } from "./mixer.ts";
 import { createPace, pacedByTimer } from "./pace.ts";
 import { createPausing } from "./pausing.ts";
 import { createSystemSound } from "./system-sound.ts";
@@ -21,8 +21,8 @@ const elapsedSeconds = () => (capture.ctx?.currentTime ?? 0) - capture.started;
 const room = createMicActivity();
 const tap = createWholeTap(capture);
 const endWindow = createEndWindow(capture, (block) => {
-  tap.take(block);
-  capture.seg?.push(block);
+  tap.take(block.samples);
+  capture.seg?.push(block.samples, block.microphone);
 });
 const devices = createDeviceChanges();
 const { checkMicrophone, reopenMicrophone } = createMicrophoneWatch(capture, devices);
@@ -105,8 +105,8 @@ async function begin(): Promise<boolean> {
     onSegment: ({ pcm, t0, last }) =>
       api.meetingSegment(capture.idx++, pcm && new Uint8Array(pcm.buffer), t0, last, elapsedSeconds()),
   });
-  node.port.onmessage = ({ data }: MessageEvent<Float32Array>) => {
-    room.push(levelOf(data));
+  node.port.onmessage = ({ data }: MessageEvent<MixedBlock>) => {
+    room.push(levelOf(data.samples), data.microphone);
     endWindow.take(data);
   };
 
