@@ -260,6 +260,7 @@ async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard |
     if (!second) return "unreachable";
     if (!check(second, asked).pass) return null;
   }
+  await breathe();
   return {
     // What was said a while ago when the pass began has less time left.
     dueMs: pass.beganAt - Math.max(0, newestT - evT) * 1000 + PARAMS.expireS * 1000,
