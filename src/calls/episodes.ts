@@ -104,8 +104,11 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     const isHungUp = ep.hungUpAt !== undefined;
     const isEnded = ep.endedAt !== undefined;
     // Nobody can tell: a recording goes on, and a "No" holds, until the call is hung up. End says less: the next countdown asks.
-    if (isSame === undefined)
-      return (isHungUp || isEnded) && now - leftAt >= (isClosed(family) ? T.quitGraceMs : T.endQuietRecMs);
+    if (isSame === undefined) {
+      // Whoever was recorded is asked again sooner than whoever has said no.
+      const patienceMs = isRecorded(family) && isClosed(family) ? T.quitGraceMs : T.endQuietRecMs;
+      return (isHungUp || isEnded) && now - leftAt >= patienceMs;
+    }
     if (isHungUp || (isEnded && use.until > leftAt)) return true;
     const goneAt = ep.page?.goneAt ?? now;
     // Nobody was asked about the known call, which was only listened to: a microphone that was taken since is for this one.
@@ -136,6 +139,10 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     // Whoever has hung up goes back to no call from before.
     if (isOver) family.refused = [];
     const next = refusedFor(family, page) ?? call;
+    const { input, output } = family;
+    // Perhaps it is the same call, to which somebody comes back muted: no event need tell that it is one.
+    if (isOver && page.nameless && isRecorded(family) && output.held && output.back > old.hungUpAt!)
+      call.joined ??= { title: page, listenOnly: !input.held };
     family.refused = family.refused.filter((one) => one !== next);
     if (!isOver && isRefused(family)) family.refused.push(outOfSight(old));
     // Only the new call tells since when the old one is over.

@@ -245,13 +245,9 @@ export const isSurelyLeft = ({ rule, input, ep }: CallFamily): boolean =>
 export const wentTogether = ({ ep, input }: CallFamily, device = input): boolean =>
   ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - device.until) < LEAVE_MS;
 
-/**
- * All signs of the call went at once, and it was left: whoever only loses the connection keeps its window. In a browser a
- * muted listener may have turned to another page just then.
- */
+/** What was still held of the call went with its page: it was left. Whoever only loses the connection keeps the page. */
 export const isClosed = (family: CallFamily): boolean =>
-  family.ep?.hungUpAt !== undefined &&
-  wentTogether(family, family.rule.surface === "browser" ? family.input : family.use);
+  family.ep?.hungUpAt !== undefined && wentTogether(family, family.use);
 
 /** Since when the call seems to be hung up. */
 function hungUpSince(family: CallFamily, now: number): number | undefined {
