@@ -2,7 +2,6 @@ import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
-import { isInside } from "../base/is-inside.ts";
 import { isOpened, leaveFor, ourFiles, ownFolder, writes } from "../minutes/index.ts";
 import { foldersOf, forget } from "./discarded.ts";
 import type { Meetings } from "./meetings.ts";
@@ -43,13 +42,12 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   store.emit("removed", id);
 }
 
-/** The day's and the year's folder go with their last meeting. A folder outside the export base isn't ours. */
+/** The day's and the year's folder go with their last meeting. A folder outside the export bases isn't ours. */
 export function tidyExport(store: Meetings, exportDir: string): void {
-  const base = store.exportRoot();
-  if (!base) return;
+  const { contain, isBase } = store.exportBases;
   for (const folder of [dirname(exportDir), dirname(dirname(exportDir))])
-    if (isInside(base, folder)) removeUnlessKept(folder);
-  if (isInside(base, exportDir)) attempt(() => store.reindex([store.rootOf(exportDir)]));
+    if (contain(folder) && !isBase(folder)) removeUnlessKept(folder);
+  if (contain(exportDir)) attempt(() => store.reindex([store.rootOf(exportDir)]));
 }
 
 function forgetInDiary(folder: string, id: string): void {

@@ -67,7 +67,7 @@ export async function ensureDocs(store: Meetings): Promise<void> {
     bringFiles(store, meeting);
     store.emit("update", meeting);
   });
-  if (store.due.movesTo(base)) await moveAll(store, ({ exportDir }) => !isInside(base, exportDir!));
+  if (store.due.movesTo(base)) await moveAll(store, base, ({ exportDir }) => !isInside(base, exportDir!));
   // The index follows the files, so it may lack the last of them.
   if (store.rows.wasCut)
     store.reindex(
@@ -87,13 +87,13 @@ export async function ensureDocs(store: Meetings): Promise<void> {
   });
 }
 
-/** Exports every finished meeting anew, after the person has chosen another folder for them. */
+/** Exports every finished meeting of the person anew, who has chosen another folder for them. */
 export async function reexportAll(store: Meetings): Promise<void> {
   const base = store.exportRoot();
   if (!base) return;
   store.exportBases.use(base);
   store.due.move(base);
-  await moveAll(store, () => true);
+  await moveAll(store, base, () => true);
 }
 
 /** Its owner has deleted it on another computer, and with it our files in the folder that both share. */
@@ -103,20 +103,22 @@ function isTakenAway(row: Row): boolean {
   return !folder || documentsIn(folder).length === 0;
 }
 
-async function moveAll(store: Meetings, fits: (row: Row) => boolean): Promise<void> {
-  const base = store.exportRoot();
+async function moveAll(store: Meetings, base: string, fits: (row: Row) => boolean): Promise<void> {
   const goOn = deferRebuilds(store);
   // An opened document that lies elsewhere stays where the person has put it.
   const isOurs = ({ id, exportDir }: Row) =>
     exportDir && (store.exportBases.contain(exportDir) || isRecordedHere(store, id));
+  const belongsHere = (row: Row) => store.exportRoot(row) === base;
   const rows = store
     .list()
-    .filter((row) => row.status === "done" && isOurs(row) && !isTakenAway(row) && fits(row));
+    .filter(
+      (row) => row.status === "done" && belongsHere(row) && isOurs(row) && !isTakenAway(row) && fits(row),
+    );
   await inSteps(rows, ({ id }) => bringFiles(store, store.load(id)));
   await goOn();
-  const left = store.list().flatMap(({ exportDir }) => exportDir ?? []);
-  const isLeft = store.exportBases.forget((earlier) =>
-    left.some((folder) => isInside(earlier, folder) && !isInside(base, folder)),
-  );
-  if (!isLeft) store.due.move(undefined);
+  const left = store.list().filter(({ exportDir }) => exportDir && !isInside(base, exportDir));
+  store.exportBases.use(base);
+  store.exportBases.forget((earlier) => left.some(({ exportDir }) => isInside(earlier, exportDir!)));
+  if (!left.some((row) => belongsHere(row) && store.exportBases.contain(row.exportDir!)))
+    store.due.move(undefined);
 }

@@ -15,8 +15,8 @@ export type ExportBases = {
   isBase(folder: string): boolean;
   /** Whether a folder is one of them, or lies in one. */
   contain(folder: string): boolean;
-  /** Forgets the earlier ones that hold no meetings any more; answers whether some still do. */
-  forget(isLeft: (base: string) => boolean): boolean;
+  /** Forgets the earlier ones that hold no meetings any more. */
+  forget(isLeft: (base: string) => boolean): void;
 };
 
 export function createExportBases(file: string): ExportBases {
@@ -38,7 +38,6 @@ export function createExportBases(file: string): ExportBases {
     forget(isLeft) {
       bases = bases.filter((base, i) => i === 0 || isLeft(base));
       save();
-      return bases.length > 1;
     },
   };
 }

@@ -6,7 +6,6 @@ export { followupMd } from "./followup-markdown.ts";
 export { keptMeeting } from "./kept-meeting.ts";
 export {
   createLayoutSwitch,
-  exportBase,
   type FixedOrg,
   NAMES,
   orgId,

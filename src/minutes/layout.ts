@@ -121,14 +121,6 @@ export function rootOf(folder: string | undefined): string | null {
   return /^\d{4}$/.test(basename(year)) ? dirname(year) : null;
 }
 
-/** The export base; empty: nothing is exported. */
-export function exportBase(
-  config: { meetingsDir?: string },
-  environment: Record<string, string | undefined>,
-): string {
-  return environment.KELOAPP_EXPORT || config.meetingsDir || "";
-}
-
 /** Whether folders lie flat, for the whole run. A release locks it, whatever the settings say. */
 export function createLayoutSwitch() {
   let flat = false;

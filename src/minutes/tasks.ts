@@ -29,7 +29,7 @@ export function setTodo(
         writeFiles(store, folder, meeting);
       }
       // A folder that somebody has deleted stays away; on a drive that is away the files are yet to follow.
-      if (folder || existsSync(store.exportRoot())) delete meeting.exportDue;
+      if (folder || existsSync(store.exportRoot(meeting))) delete meeting.exportDue;
       store.save(meeting, false);
     },
   });

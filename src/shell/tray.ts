@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { basename, dirname, join, sep } from "node:path";
+import { chooseMeetingsFolder, type FolderSettings, meetingsFolder } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { cutText } from "../base/cut-text.ts";
@@ -47,7 +48,7 @@ export type TrayDeps = {
   lines(place: "top" | "writing" | "calls" | "account" | "dev", T: TrayWords): MenuItem[];
   pauseLine(lang: Language): MenuItem;
   openLog(): void;
-  settings: { meetingsDir: string };
+  settings: FolderSettings;
   saveSettings(): void;
   home: string;
   startMeeting(): void;
@@ -167,7 +168,7 @@ export function createTray(deps: TrayDeps) {
         buildMenu();
       },
     });
-    const { meetingsDir } = settings;
+    const meetingsDir = meetingsFolder(settings);
     return [
       ...groups,
       ...(list.length === 0 ? [{ label: T.noMeetings, enabled: false }] : []),
@@ -190,10 +191,10 @@ export function createTray(deps: TrayDeps) {
     const chosen = await desktop.dialogs.chooseFolder({
       title: words.chooseTitle,
       button: words.chooseButton,
-      from: dirname(settings.meetingsDir),
+      from: dirname(meetingsFolder(settings)),
     });
     if (!chosen) return;
-    settings.meetingsDir = basename(chosen) === "Meetings" ? chosen : join(chosen, "Meetings");
+    chooseMeetingsFolder(settings, basename(chosen) === "Meetings" ? chosen : join(chosen, "Meetings"));
     deps.saveSettings();
     try {
       await store.reexportAll();

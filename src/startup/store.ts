@@ -1,8 +1,9 @@
 import { join } from "node:path";
+import { meetingsFolder } from "../app/index.ts";
 import { freeBytes } from "../base/free-bytes.ts";
 import { createFollowupMaker, memoryRules, weaveOne } from "../insight/index.ts";
 import { Meetings, storageGuards } from "../meetings/index.ts";
-import { createLayoutSwitch, exportBase, type Summarizer } from "../minutes/index.ts";
+import { createLayoutSwitch, type Summarizer } from "../minutes/index.ts";
 import type { Run } from "./run.ts";
 import type { makeSpeech } from "./speech.ts";
 
@@ -41,7 +42,7 @@ export function makeStore(
   flat.setFlat(cfg.flatMeetings !== false);
   if (platform.release()) flat.lockFlat();
   store.isFlat = flat.isFlat;
-  store.exportRoot = () => exportBase(cfg, env);
+  store.exportRoot = (meeting) => env.KELOAPP_EXPORT || meetingsFolder(cfg, meeting);
   // The person may choose another folder before anything was exported to this one.
   if (store.exportRoot()) store.exportBases.use(store.exportRoot());
   store.cloudAnswers = { ...cfg.cloudSummary };
