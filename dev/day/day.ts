@@ -115,6 +115,19 @@ export async function beginDay(say: (line: string) => void) {
   }
   const fromNow = (): Span => ({ from: Date.now(), to: Number.POSITIVE_INFINITY });
 
+  /** On the computer's clock it takes so many hours more. */
+  async function closeLid(seconds: number, hours = 0): Promise<void> {
+    happens("sleep", `the lid is closed for ${hours ? `${hours} hours` : `${seconds} seconds`}`);
+    const sleep = fromNow();
+    microphone().sleeps.push(sleep);
+    application.sleep();
+    await forSeconds(seconds);
+    application.wake();
+    sleep.to = Date.now();
+    happens("wake");
+    await application.ask({ ask: "wake", hours });
+  }
+
   return {
     async record(words: string): Promise<void> {
       happens("record", words);
@@ -166,15 +179,12 @@ export async function beginDay(say: (line: string) => void) {
       await application.ask({ ask: "online", is: true });
       happens("online");
     },
-    async closeLid(seconds: number): Promise<void> {
-      happens("sleep", `the lid is closed for ${seconds} seconds`);
-      const sleep = fromNow();
-      microphone().sleeps.push(sleep);
-      application.sleep();
-      await forSeconds(seconds);
-      application.wake();
-      sleep.to = Date.now();
-      happens("wake");
+    closeLid: (seconds: number) => closeLid(seconds),
+    /** Everybody goes home, and nobody presses End: by the next morning the meeting has ended. */
+    async leaveRecording(): Promise<void> {
+      microphone().endedAt = Date.now();
+      await closeLid(12, 15);
+      happens("stop", "the meeting has ended meanwhile");
     },
     async killAndStart(): Promise<void> {
       happens("kill", "the application is killed and started again");

@@ -45,6 +45,9 @@ export async function liveTheDay(say: (line: string) => void): Promise<string[]>
         [32, 38],
       ],
     });
+    await day.record("a meeting whose End nobody presses");
+    await forSeconds(30);
+    await day.leaveRecording();
     return await day.verdict();
   } finally {
     await day.cleanUp();

@@ -17,7 +17,8 @@ export type Asked =
   | { ask: "record" | "continue" | "call"; sound: string; others?: Others }
   | { ask: "others" | "hang up" | "stop" | "pause" | "resume" | "end" | "take end back" }
   | { ask: "status" | "time" | "quit" }
-  | { ask: "online"; is: boolean };
+  | { ask: "online"; is: boolean }
+  | { ask: "wake"; hours: number };
 
 /** What a person sees of it. */
 export type Told =
@@ -185,6 +186,11 @@ const does = async (asked: Asked): Promise<unknown> => {
       return recording.pauser.resume();
     case "online":
       return hand.setOnline(asked.is);
+    case "wake": {
+      const now = Date.now;
+      Date.now = () => now() + asked.hours * 3_600_000;
+      return hand.happen("resume");
+    }
     case "status":
       return store.list().map(({ id }) => {
         const { status, exportDir, summary, error } = store.load(id);

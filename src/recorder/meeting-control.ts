@@ -165,6 +165,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     const why =
       (reason === "silence" && hintFor(meeting, lang)) ||
       (reason === "4h-limit" && RECORDING_TEXT.fourHours[lang]) ||
+      (reason === "slept" && RECORDING_TEXT.slept[lang]) ||
       (reason === "guest_limit" && `${RECORDING_TEXT.limitTitle[lang]}.`);
     const elapsed = Math.min(meeting.elapsed, meeting.silenceEnd?.endSec ?? meeting.elapsed);
     const minutes = Math.max(1, Math.round(elapsed / 60));

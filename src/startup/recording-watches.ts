@@ -3,6 +3,7 @@ import { kindOf, type Meetings } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import {
   createAudioRoute,
+  createLongSleep,
   createSilenceWatch,
   createStayAwake,
   type MeetingControl,
@@ -86,6 +87,8 @@ export function watchRecording(
   });
   const awake = createStayAwake({ clock, keepAwake: desktop.app.keepAwake });
   store.on("tick", awake.tick);
+  const sleep = createLongSleep({ meetings: store, clock, endMeeting: () => stopMeeting("slept") });
+  desktop.app.on("resume", sleep.woke);
   silence.start();
   route.start();
   return {
@@ -95,6 +98,7 @@ export function watchRecording(
       silence.stop();
       route.stop();
       awake.stop();
+      sleep.stop();
     },
   };
 }

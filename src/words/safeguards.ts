@@ -115,6 +115,10 @@ export function endingIn(seconds: number, lang: Language = "en"): string {
 /** The words of the rules on very short recordings and on a guest's free meeting. */
 export const RECORDING_TEXT = {
   fourHours: { en: "A call is recorded for four hours at most.", ar: "تُسجَّل المكالمة لأربع ساعات كحد أقصى." },
+  slept: {
+    en: "It ended when the computer fell asleep.",
+    ar: "انتهى الاجتماع عندما دخل الجهاز في وضع السكون.",
+  },
   tooShort: { en: "Too short — not saved", ar: "قصير جدًا — لم يُحفظ" },
   warn: { en: "1 minute left in your free meeting", ar: "تبقّت دقيقة واحدة من اجتماعك المجاني" },
   limitTitle: { en: "That's your free 5 minutes", ar: "انتهت دقائقك الـ 5 المجانية" },

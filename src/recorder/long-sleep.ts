@@ -1,0 +1,43 @@
+import type { Clock, Timer } from "../base/clock.ts";
+import { audioPieces, type MeetingRecord } from "../record/index.ts";
+import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
+import { GO_ON_MS } from "./recording-rules.ts";
+
+/** The two clocks of a computer that is awake never differ by so much from one second to the next. */
+const SLEPT_MS = 10_000;
+
+type LongSleepDeps = {
+  meetings: Pick<CurrentMeeting, "cur">;
+  clock: Clock;
+  endMeeting(): void;
+};
+
+/**
+ * The lid was closed in place of End: the microphone would record the next morning into yesterday's meeting. Computers
+ * also wake for moments by themselves, so sleeps count together until somebody is heard again.
+ */
+export function createLongSleep({ meetings, clock, endMeeting }: LongSleepDeps) {
+  const ahead = () => clock.now() - clock.awake();
+  let before = ahead();
+  let slept: { meeting: MeetingRecord; ms: number; untilSecond: number } | undefined;
+
+  function look(): void {
+    const ms = ahead() - before;
+    before += ms;
+    const meeting = recordingNow(meetings);
+    if (!meeting || ms < SLEPT_MS) return;
+    const last = slept?.meeting === meeting ? slept : undefined;
+    const isHeardSince = audioPieces(meeting).some(({ t0 }) => last && t0 > last.untilSecond);
+    slept = { meeting, ms: ms + (last && !isHeardSince ? last.ms : 0), untilSecond: meeting.elapsed };
+  }
+  const timer: Timer = clock.setInterval(look, 1000);
+
+  return {
+    /** The system says that the computer has woken: otherwise only somebody has set its clock. */
+    woke(): void {
+      look();
+      if (slept && slept.meeting === recordingNow(meetings) && slept.ms > GO_ON_MS) endMeeting();
+    },
+    stop: () => clock.clearInterval(timer),
+  };
+}
