@@ -23,8 +23,11 @@ export type AppWindow = {
   isTyping(): boolean;
   /** The person is at something there that no news may take from them. */
   isOccupied(): boolean;
-  /** The person sees this meeting there: nothing has to be said of it elsewhere. */
-  shows(meetingId: string): boolean;
+  /**
+   * The person sees what the window says of this meeting, or else what it says on every screen: nobody else has to
+   * say it.
+   */
+  isSeen(meetingId?: string): boolean;
   /** Draws what is now. */
   push(): void;
   askSignin(reason: SigninAsk, why?: SigninReason): void;
@@ -51,7 +54,7 @@ export const noWindow: AppWindow = {
   open: () => false,
   isTyping: () => false,
   isOccupied: () => false,
-  shows: () => false,
+  isSeen: () => false,
   push() {},
   askSignin() {},
   guestLimited() {},

@@ -264,7 +264,7 @@ export function createServerMode(deps: ServerModeDeps) {
     client: () => parts?.client ?? null,
     window: () => window().current(),
     isOccupied: () => window().isOccupied(),
-    showsMeeting: (id: string) => window().shows(id),
+    isSeen: (meetingId?: string) => window().isSeen(meetingId),
     /** Before the recorder's last words are kept. */
     beforeQuit: () => window().beforeQuit(),
     showNotice: (notice: Parameters<AppWindow["showNotice"]>[0]) => window().showNotice(notice),

@@ -26,7 +26,7 @@ function withPage(t: TestContext, answer?: Parameters<typeof pageCalls>[0]) {
     }),
   };
   const log = () => {};
-  const appWindow = { isOpen: false };
+  const appWindow = { isSeen: false };
   const control = createMeetingControl({
     store,
     recorder,
@@ -57,7 +57,7 @@ function withPage(t: TestContext, answer?: Parameters<typeof pageCalls>[0]) {
     openMeeting() {},
     openEnded() {},
     flash: (text) => told.push(text),
-    isWindowOpen: () => appWindow.isOpen,
+    isWindowSeen: () => appWindow.isSeen,
     closeMeetingPage() {},
     log: { log, warn: log, error: log, recent: () => [], FILE: "" },
     clock,
@@ -110,7 +110,7 @@ test("before anything is heard, a dead page is its start's failure, and End leav
   // The person may have looked for a while at the question whether the microphone may be used.
   assert.equal(control.stopMeeting("manual", { tooShort: false }), "too_short");
   assert.deepEqual([told, store.list()], [["Too short — not saved"], []]);
-  appWindow.isOpen = true;
+  appWindow.isSeen = true;
   store.start();
   control.stopMeeting("manual", { tooShort: true });
   assert.deepEqual([told.length, store.list()], [1, []], "the window says it by itself");

@@ -73,7 +73,7 @@ export type MeetingControlDeps = {
   say(sentence: string): string;
   flash(text: string, ms?: number): void;
   /** The person can see the app window. */
-  isWindowOpen(): boolean;
+  isWindowSeen(): boolean;
   meetingNote(title: string, body: string, id?: string): void;
   openMeeting(id: string): void;
   /** Opens a meeting that has ended, unless that would take the window from somebody. */
@@ -139,7 +139,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     pauser.beforeStop();
     const isSlip = () => press?.tooShort ?? deps.isTooShort(meeting);
     if (reason === "manual" && (!hasBegun(meeting) || isSlip()))
-      return dropTooShort(meeting, press !== undefined && deps.isWindowOpen());
+      return dropTooShort(meeting, press !== undefined && deps.isWindowSeen());
 
     if (reason && meeting.detect) {
       meeting.detect.endedBy = reason;

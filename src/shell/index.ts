@@ -5,7 +5,7 @@ export { createFinishedNotice } from "./finished-notice.ts";
 export { createMeetingWindow, type MeetingWindow } from "./meeting-window.ts";
 export { createNoticePill, type NoticePill } from "./notice-pill.ts";
 export { createNotifications, type ShellNotifications } from "./notifications.ts";
-export { isOnScreen } from "./on-screen.ts";
+export { isInFront, isOnScreen } from "./on-screen.ts";
 export { type PageFiles, pageFilesIn } from "./page-files.ts";
 export { createPermissions, type Permissions } from "./permissions.ts";
 export { createRecorderWindow, type RecorderWindow } from "./recorder-window.ts";

@@ -33,7 +33,7 @@ test("a notification is held while it stands, since one that nobody holds stops 
       },
     },
     flash() {},
-    isInWindow: () => false,
+    isSeen: () => false,
     openMeeting: (id: string) => opened.push(id),
   } as unknown as Parameters<typeof createNotifications>[0]);
   const standing = () => shown.map((one) => one.deref() !== undefined);
@@ -47,34 +47,50 @@ test("a notification is held while it stands, since one that nobody holds stops 
   assert.deepEqual([standing(), opened], [[false, false, true], ["clicked"]]);
 });
 
-test("the question after a silence stands in the pill, too, until the window shows it or it is settled", () => {
+test("the question after a silence is asked outside the window for as long as nobody sees its card there", () => {
   const pill: string[] = [];
-  const window = {
-    isFocused: () => false,
-    isVisible: () => true,
-    isMinimized: () => false,
-    isDestroyed: () => false,
-  };
+  let notified = 0;
+  let isSeen = false;
   const { silenceNotify, silenceStands } = createNotifications({
-    desktop: { notifications: { supported: () => false } },
+    desktop: {
+      notifications: {
+        supported: () => true,
+        create: () => ({ on() {}, show: () => void notified++, close() {} }),
+      },
+    },
     flash: (text: string) => pill.push(text),
     hideFlash: () => pill.push("hidden"),
-    appWindow: () => window,
+    isSeen: (id: string) => isSeen && id === "m",
   } as unknown as Parameters<typeof createNotifications>[0]);
-  const ask = { title: "Still going?", line: "Nobody spoke.", keep: "Yes", end: "No", secondsLeft: 60 };
+  const ask = {
+    title: "Still going?",
+    line: "Nobody spoke.",
+    keep: "Yes",
+    end: "No",
+    secondsLeft: 60,
+    id: "m",
+  };
   const asked = "Still going? Nobody spoke.";
+  const happened = () => [pill.splice(0), notified];
+
   silenceNotify("ask", ask);
   silenceStands();
-  assert.deepEqual(pill.splice(0), [asked]);
+  assert.deepEqual(happened(), [[asked], 1]);
   silenceNotify("close");
   silenceNotify("close");
-  assert.deepEqual(pill.splice(0), ["hidden"]);
+  silenceStands();
+  assert.deepEqual(happened(), [["hidden"], 1]);
+
+  isSeen = true;
   silenceNotify("ask", ask);
-  window.isFocused = () => true;
   silenceStands();
-  silenceStands();
-  silenceNotify("close");
-  assert.deepEqual(pill, [asked, "hidden"]);
+  assert.deepEqual(happened(), [[], 1], "its card is in sight");
+  for (const seen of [false, true, false]) {
+    isSeen = seen;
+    silenceStands();
+    silenceStands();
+  }
+  assert.deepEqual(happened(), [[asked, "hidden", asked], 2], "whoever looks away is notified once");
 });
 
 test("the pill says nothing of a meeting that the window shows", () => {
@@ -82,7 +98,7 @@ test("the pill says nothing of a meeting that the window shows", () => {
   const { meetingNote, audioNotify } = createNotifications({
     desktop: { notifications: { supported: () => false } },
     flash: (text: string) => pill.push(text),
-    isInWindow: (id: string) => id === "shown",
+    isSeen: (id: string) => id === "shown",
     rebuildTray() {},
   } as unknown as Parameters<typeof createNotifications>[0]);
   for (const id of ["shown", "other"]) {

@@ -2,8 +2,7 @@ import { cutText } from "../base/cut-text.ts";
 import { faultOf } from "../base/error-message.ts";
 import { firstWords } from "../base/first-words.ts";
 import type { LogEvent } from "../base/log.ts";
-import type { Desktop, DesktopWindow, Notification, NotificationOptions } from "../desktop/index.ts";
-import { isOnScreen } from "./on-screen.ts";
+import type { Desktop, Notification, NotificationOptions } from "../desktop/index.ts";
 
 type NotificationsDeps = {
   desktop: Pick<Desktop, "notifications">;
@@ -13,10 +12,8 @@ type NotificationsDeps = {
   openMeeting(id: string): void;
   rebuildTray(): void;
   warn: LogEvent;
-  /** The app window, where there is one. */
-  appWindow(): DesktopWindow | null;
-  /** The app window shows this meeting, and with it what there is to say. */
-  isInWindow(id: string): boolean;
+  /** The person sees in the app window what there is to say of this meeting. */
+  isSeen(id: string): boolean;
   /** Shows the app window on a view; false when there is none to show. */
   openApp(view: "live" | "meeting", id?: string): boolean;
   isBusy(): boolean;
@@ -32,7 +29,7 @@ export type SilenceAsk = {
   keep: string;
   end: string;
   secondsLeft: number;
-  id?: string;
+  id: string;
 };
 
 /** Six lines or so: all that the notices of a meeting have to say. */
@@ -44,6 +41,7 @@ export function createNotifications(deps: NotificationsDeps) {
   const { desktop, flash, warn } = deps;
   const standing = new Set<Notification>();
   let silence: Notification | null = null;
+  let asked: SilenceAsk | null = null;
   let isAskedInPill = false;
   let microphone: Notification | null = null;
 
@@ -60,8 +58,9 @@ export function createNotifications(deps: NotificationsDeps) {
     return notification;
   }
 
+  /** In the pill, unless the person sees it in the app window. */
   function flashOf(id: string | undefined, text: string, ms: number): void {
-    if (id === undefined || !deps.isInWindow(id)) flash(text, ms);
+    if (id === undefined || !deps.isSeen(id)) flash(text, ms);
   }
 
   function guarded(event: string, run: () => void): void {
@@ -93,17 +92,27 @@ export function createNotifications(deps: NotificationsDeps) {
   function silenceNotify(kind: "ask" | "close", ask?: SilenceAsk): void {
     silence?.close();
     silence = null;
+    asked = (kind === "ask" && ask) || null;
     endAskInPill();
-    if (kind !== "ask" || !ask || isInFront(deps.appWindow())) return;
+    silenceStands();
+  }
+
+  /** The question is asked outside the app window for as long as nobody sees its card there. */
+  function silenceStands(): void {
+    const ask = asked && !deps.isSeen(asked.id) ? asked : null;
+    if (!ask) endAskInPill();
+    if (!ask || isAskedInPill) return;
     // Where the system shows no notifications, nobody would see the question before the meeting ends.
     isAskedInPill = true;
     // As long as anything is heard, it stands.
     flash(`${ask.title} ${ask.line}`, UNTIL_CLOSED_MS);
+    // The one that they have put away has done its part.
+    if (silence) return;
     guarded("silence.notify_failed", () => {
       silence = notify(
         { title: ask.title, body: ask.line, urgency: "critical", stays: true, buttons: [ask.keep, ask.end] },
         () => {
-          if (!deps.openApp("live") && ask.id) deps.openMeeting(ask.id);
+          if (!deps.openApp("live")) deps.openMeeting(ask.id);
         },
       );
       silence?.on("button", (index) =>
@@ -143,15 +152,11 @@ export function createNotifications(deps: NotificationsDeps) {
     meetingNote,
     sharedNote,
     silenceNotify,
-    /** The question still stands: once the app window shows it, the pill needn't. */
-    silenceStands() {
-      if (isInFront(deps.appWindow())) endAskInPill();
-    },
+    silenceStands,
     audioNotify,
+    flashOf,
     notify,
   };
 }
 
 export type ShellNotifications = ReturnType<typeof createNotifications>;
-
-const isInFront = (window: DesktopWindow | null) => isOnScreen(window) && window?.isFocused() === true;

@@ -12,8 +12,8 @@ type RecordingLimitsDeps = {
   /** The person said that this quiet meeting goes on. */
   wasKept(id: string): boolean;
   stopMeeting(reason: string): unknown;
-  /** Says it where the person looks; the app window says it by itself. */
-  tell(text: string): void;
+  /** Says it where the person looks; the meeting's own screen says it by itself. */
+  tell(text: string, meeting: MeetingRecord): void;
   lang(): Language;
   meetingNote(title: string, body: string): void;
   words(): DesktopWords;
@@ -34,7 +34,7 @@ export function createRecordingLimits(deps: RecordingLimitsDeps) {
     const action = guestLimitAction(meeting, isGuest && isGuests.get(meeting) === true);
     if (action === "warn" && !warned.has(meeting)) {
       warned.add(meeting);
-      deps.tell(RECORDING_TEXT.warn[deps.lang()]);
+      deps.tell(RECORDING_TEXT.warn[deps.lang()], meeting);
     }
     if (meeting.guestStopped || action !== "stop") return;
     meeting.guestStopped = true;
@@ -42,7 +42,7 @@ export function createRecordingLimits(deps: RecordingLimitsDeps) {
     try {
       deps.stopMeeting("guest_limit");
       const { limitTitle, limitLine } = inLanguage(RECORDING_TEXT, deps.lang());
-      deps.tell(`${limitTitle}. ${limitLine}`);
+      deps.tell(`${limitTitle}. ${limitLine}`, meeting);
     } catch (error) {
       log.warn("meeting.guest_limit_failed", { message: faultOf(error, 120) });
     }

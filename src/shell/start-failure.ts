@@ -4,13 +4,15 @@ import type { DesktopWords } from "../words/desktop.ts";
 type StartFailureDeps = {
   words(): DesktopWords;
   flash(text: string, ms: number): void;
+  /** The person looks at the app window, whose banner says it. */
+  isSeen(): boolean;
   notify(notification: { title: string; body: string }): unknown;
   /** The app window's banner, where there is one. */
   showNotice(notice: { kind: "error"; code: string; text: string }): void;
 };
 
 /** Says that a start produced no recording. The tray keeps saying it of a call, which nobody recorded by hand. */
-export function createStartFailure({ words, flash, notify, showNotice }: StartFailureDeps) {
+export function createStartFailure({ words, flash, isSeen, notify, showNotice }: StartFailureDeps) {
   let hint = "";
   return {
     /** Why the last automatic start failed; empty when it did not. */
@@ -22,7 +24,7 @@ export function createStartFailure({ words, flash, notify, showNotice }: StartFa
       if (failure.auto) hint = (failure.msg || failure.kind).slice(0, 60);
       const { captureFailedTitle: title, captureFailedBody, micBlockedBody } = words();
       const body = failure.micOff ? micBlockedBody : captureFailedBody;
-      attempt(() => flash(title, 8000));
+      attempt(() => isSeen() || flash(title, 8000));
       attempt(() => notify({ title, body }));
       attempt(() => showNotice({ kind: "error", code: "capture_failed", text: `${title}. ${body}` }));
     },

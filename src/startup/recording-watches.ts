@@ -22,19 +22,15 @@ type Needs = {
   recorder: RecorderWindow;
   notifications: ShellNotifications;
   stopMeeting: MeetingControl["stopMeeting"];
-  flash(text: string, ms?: number): void;
   call(): CallNow | undefined;
 };
 
 /** What looks after a running recording: a silent room, a lost microphone, and the time that a guest has. */
 export function watchRecording(
   { desktop, clock, log, diag, lang, words, account }: Run,
-  { store, recorder, notifications, stopMeeting, flash, call }: Needs,
+  { store, recorder, notifications, stopMeeting, call }: Needs,
 ) {
-  /** The app window shows these by itself. */
-  const tell = (text: string) => {
-    if (!isOnScreen(account.window())) flash(text, 8000);
-  };
+  const tell = (text: string, { id }: MeetingRecord) => notifications.flashOf(id, text, 8000);
   const silence = createSilenceWatch({
     meetings: store,
     clock,
@@ -83,7 +79,7 @@ export function watchRecording(
     const kind = meeting.status === "recording" ? kindOf(meeting.storage) : null;
     if (kind === (toldOf.get(meeting) ?? null)) return;
     toldOf.set(meeting, kind);
-    if (kind) tell(STORAGE[kind][lang()]);
+    if (kind) tell(STORAGE[kind][lang()], meeting);
   });
   const awake = createStayAwake({ clock, keepAwake: desktop.app.keepAwake });
   store.on("tick", awake.tick);

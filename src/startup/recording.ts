@@ -22,7 +22,6 @@ import {
   createRecorderWindow,
   createStartContext,
   createStartFailure,
-  isOnScreen,
   type PageFiles,
   type ShellNotifications,
 } from "../shell/index.ts";
@@ -86,13 +85,10 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     chromeLocalState: platform.chromeLocalState,
     now: clock.now,
   });
-  /** What the app window says by itself. */
-  const flashUnlessOpen: typeof flash = (text, ms) => {
-    if (!isOnScreen(account.window())) flash(text, ms);
-  };
   const startFailure = createStartFailure({
     words,
-    flash: flashUnlessOpen,
+    flash,
+    isSeen: () => account.isSeen(),
     notify: notifications.notify,
     showNotice: (notice) => account.showNotice(notice),
   });
@@ -115,8 +111,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     notify(kind, { title, body }) {
       rebuildTray();
       if (kind === "paused") notifications.meetingNote(title, body, store.cur?.id);
-      else if (!store.cur || !account.showsMeeting(store.cur.id))
-        flash(title, kind === "resumed" ? 2500 : 7000);
+      else notifications.flashOf(store.cur?.id, title, kind === "resumed" ? 2500 : 7000);
     },
   });
   const starter = createStarter({
@@ -175,7 +170,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     lang,
     say: sayWait,
     flash,
-    isWindowOpen: () => isOnScreen(account.window()),
+    isWindowSeen: () => account.isSeen(),
     meetingNote: notifications.meetingNote,
     openMeeting: needs.openMeeting,
     openEnded: needs.openEnded,
@@ -217,7 +212,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     recorder,
     notifications,
     stopMeeting: control.stopMeeting,
-    flash,
     call,
   });
   const { silence, route } = watches;

@@ -78,8 +78,7 @@ export function startApplication(given: ApplicationOptions) {
     openMeeting: (id) => meetingWindow.openCanvas(id),
     rebuildTray: () => run.rebuildTray(),
     warn: log.warn,
-    appWindow: () => account.window(),
-    isInWindow: account.showsMeeting,
+    isSeen: account.isSeen,
     openApp: (view, id) => account.openApp(view, id),
     isBusy: () => store.busy(),
     shareWords: (name) => ({

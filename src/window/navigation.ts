@@ -12,7 +12,7 @@ export type Navigation = {
   actions: Takes<"nav">;
   /** Decides what shows, with all that happens by itself. */
   settle(): Shown;
-  /** The meeting that is on screen, in progress or with its minutes. */
+  /** The meeting of which the screen says what there is to say: in progress, or with its minutes. */
   shownMeeting(): string | null;
   /** The person is at something that no news may take from them. */
   isOccupied(): boolean;
@@ -87,7 +87,9 @@ export function createNavigation(context: WindowContext): Navigation {
       hasMinutes: minutes !== null,
     });
     lastView = view;
-    shownMeeting = (view === "live" && current?.id) || (view === "meeting" && minutes?.id) || null;
+    // One that goes on may still have its minutes open, which say nothing of its recording.
+    const isOver = minutes?.id !== current?.id;
+    shownMeeting = (view === "live" && current?.id) || (view === "meeting" && isOver && minutes?.id) || null;
     if (view === "home" && me) reportHome(me);
     return { me, current, view, minutes };
   }

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { sound } from "../meetings/testing/test-store.ts";
-import { workshop } from "./testing/a-meeting.ts";
+import { meeting as aMeeting, workshop } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
 test("a first recording waits for the notice, never for the server, and End can be taken back", async (t) => {
@@ -170,4 +170,27 @@ test("a meeting that was cut off goes on, or ends, also by a double click", asyn
   assert.equal(state().notice, null);
   assert.deepEqual(await act("active:continue", { id }), { ok: false, error: "conflict" });
   await shows("the minutes' end", () => meeting.status === "done");
+});
+
+test("what a recording has to say is seen on its own screen alone", async (t) => {
+  const { act, state, store, controller } = await aWindow(t, { hear: workshop });
+  await act("onboarding:finish", {});
+  const earlier = await aMeeting(store);
+  const { id } = store.start({ lang: "en" });
+  const ways = [
+    { view: "live", sees: id },
+    { view: "home", sees: null },
+    { view: "settings", sees: null },
+    { view: "meeting", id: earlier.id, sees: earlier.id },
+  ] as const;
+  for (const { sees, ...way } of ways) {
+    await act("nav", way);
+    assert.deepEqual([state().view, controller.shownMeeting()], [way.view, sees]);
+  }
+
+  // The earlier one goes on while its minutes are open.
+  store.discard(true);
+  store.cur = Object.assign(earlier, { status: "recording" });
+  controller.push();
+  assert.deepEqual([state().view, controller.shownMeeting()], ["meeting", null]);
 });

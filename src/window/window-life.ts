@@ -3,7 +3,7 @@ import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { DesktopWindow } from "../desktop/index.ts";
 import type { Analytics } from "../diagnostics/index.ts";
-import { isOnScreen } from "../shell/index.ts";
+import { isInFront, isOnScreen } from "../shell/index.ts";
 import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL, type Unsaved } from "../ui/index.ts";
 import { createController } from "./controller.ts";
 import type { WindowDeps } from "./deps.ts";
@@ -130,7 +130,7 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
   return {
     current,
     open,
-    shows: (meetingId) => isOnScreen(window) && controller.shownMeeting() === meetingId,
+    isSeen: (meetingId) => isInFront(window) && (!meetingId || controller.shownMeeting() === meetingId),
     isTyping: () => isTyping,
     isOccupied: controller.isOccupied,
     act,

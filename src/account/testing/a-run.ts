@@ -61,7 +61,7 @@ export function aRun(
     },
     isTyping: () => false,
     isOccupied: () => false,
-    shows: () => false,
+    isSeen: () => false,
     push() {},
     askSignin: (reason) => told.push(`ask ${reason}`),
     guestLimited: (isLimited, retryAfterS) => {

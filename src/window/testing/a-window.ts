@@ -102,7 +102,7 @@ export async function aWindow(t: Test, given: Given = {}) {
         ...made,
         current: () => null,
         isTyping: () => false,
-        shows: (id) => made.shownMeeting() === id,
+        isSeen: (id) => !id || made.shownMeeting() === id,
         open(view, id) {
           void made.handle("nav", { view, id });
           return true;
