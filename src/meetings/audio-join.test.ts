@@ -3,7 +3,8 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { settle } from "../base/testing/moved-clock.ts";
+import { minutes, settle } from "../base/testing/moved-clock.ts";
+import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { piecesOf } from "../record/index.ts";
 import { ended } from "./testing/ended.ts";
@@ -16,13 +17,13 @@ const decoded = (file: string) =>
 
 /** A recording of three pieces of 3 s, and the names that lie in its folder of pieces. */
 async function recorded(t: { after(run: () => void): void }, options: Parameters<typeof testStore>[1] = {}) {
-  const { store, logged } = testStore(t, options);
+  const { store, clock, logged } = testStore(t, options);
   const meeting = store.start();
   for (const i of [0, 1, 2]) store.segment(i, sound(3), i * 3, false, i * 3 + 3);
   await Promise.all(store.jobs.get(meeting.id) ?? []);
   store.stopping();
   const pieces = () => readdirSync(join(store.dir(meeting.id), "segments"));
-  return { store, meeting, pieces, logged };
+  return { store, clock, meeting, pieces, logged };
 }
 
 test("the pieces become one file, and later pieces stay beside it", async (t) => {
@@ -47,6 +48,28 @@ test("the pieces go only once the saved record names the joined file", async (t)
   await store.compress(meeting);
   await settle(20);
   assert.equal(pieces().length, 3);
+});
+
+test("a meeting that ended on a full disk has its sound in one file once there is room", async (t) => {
+  const full = join(tempFolder(t), "full-disk");
+  writeFileSync(full, '#!/bin/sh\necho "audio.joining.m4a: No space left on device" >&2\nexit 1\n', {
+    mode: 0o755,
+  });
+  let ffmpeg = full;
+  const { store, clock, meeting, pieces } = await recorded(t, { ffmpeg: () => ffmpeg });
+  const exports = tempFolder(t);
+  store.exportRoot = () => exports;
+  store.enqueue(meeting, null);
+  await ended(store);
+  await clock.advance(minutes(5));
+  await ended(store);
+  assert.deepEqual([meeting.status, pieces().length, meeting.audio], ["done", 3, undefined]);
+
+  ffmpeg = "ffmpeg";
+  await clock.advance(minutes(1));
+  await ended(store);
+  assert.equal(meeting.audio, join(meeting.exportDir!, "Audio.m4a"));
+  assert.ok(Math.abs(decoded(meeting.audio!) - 9) < 0.2);
 });
 
 test("a damaged piece keeps every piece, and so does a computer without ffmpeg", async (t) => {

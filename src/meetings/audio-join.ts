@@ -3,10 +3,14 @@ import { existsSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs
 import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { promisify } from "node:util";
+import { freeBytes } from "../base/free-bytes.ts";
 import { wavSeconds } from "../base/wav.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { saveSound } from "./piece-intake.ts";
+
+/** A little more than what 48 kbit/s take. */
+const BYTES_PER_SECOND = 8000;
 
 /** Joins a meeting's pieces into one file of sound, and only then lets go of them. */
 export async function compress(store: Meetings, meeting: MeetingRecord): Promise<void> {
@@ -17,9 +21,14 @@ export async function compress(store: Meetings, meeting: MeetingRecord): Promise
   const pieces = piecesOf(meeting).flatMap(({ file }) =>
     file && !isOwed(file) && existsSync(file) ? [file] : [],
   );
+  const folder = store.dir(meeting.id);
+  const expected = secondsOf(pieces);
+  const free = freeBytes(folder) ?? Number.POSITIVE_INFINITY;
+  // A piece without a file would be missing for ever, and a try in vain takes the room of the next recording.
+  if (piecesOf(meeting).some(store.audio.isOnlyHere) || free < expected * BYTES_PER_SECOND)
+    throw new Error("no space left for the joined sound");
   if (pieces.length === 0) return;
 
-  const folder = store.dir(meeting.id);
   const joined = join(folder, "audio.m4a");
   const temporary = join(folder, "audio.joining.m4a");
   const list = join(folder, "list.txt");
@@ -28,7 +37,7 @@ export async function compress(store: Meetings, meeting: MeetingRecord): Promise
     const input = ["-loglevel", "error", "-xerror", "-y", "-f", "concat", "-safe", "0", "-i", list];
     await run(ffmpeg, [...input, "-c:a", "aac", "-b:a", "48k", temporary]);
     // A damaged piece can end the join without a word.
-    const [length, expected] = [await lengthOf(ffmpeg, temporary), secondsOf(pieces)];
+    const length = await lengthOf(ffmpeg, temporary);
     if (!(Math.abs(length - expected) <= 1)) throw new Error(`joined ${length} s of ${expected} s`);
     renameSync(temporary, joined);
   } finally {

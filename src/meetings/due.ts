@@ -18,6 +18,8 @@ import {
   rootOf,
 } from "../minutes/index.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import { queueEndWork } from "./end-queue.ts";
+import { joinAudio } from "./finalize.ts";
 import type { Meetings } from "./meetings.ts";
 import { saveSound } from "./piece-intake.ts";
 import { tidyExport } from "./remove.ts";
@@ -34,6 +36,7 @@ type Removal = Pick<MeetingRecord, "id"> &
  * and by the next run:
  * - to write: records and sound that are in memory only, which also go with the next save that succeeds and when the
  *   application quits; and files for people that are older than their record, which says so itself (`exportDue`).
+ * - to join: the pieces of meetings that ended on a full disk, by this run alone.
  * - to move: all meetings to another base.
  * - to remove: copies of deleted meetings, and of moved folders.
  */
@@ -45,6 +48,8 @@ export function createDue(store: Meetings) {
   const unsaved = new Set<MeetingRecord>();
   /** By their ids: there may be thousands, and their records are on the disk. */
   const withOldFiles = new Set<string>();
+  /** The meetings whose pieces had no room for their joined sound. */
+  const withPieces = new Set<string>();
   /** The folders whose index could not be written. */
   const withOldIndex = new Set<string>();
   let timer: Timer | undefined;
@@ -53,10 +58,11 @@ export function createDue(store: Meetings) {
   let isFull = false;
 
   function watch(): void {
-    if (unsaved.size + withOldFiles.size + withOldIndex.size + removals.length > 0)
+    if (unsaved.size + withOldFiles.size + withPieces.size + withOldIndex.size + removals.length > 0)
       timer ??= clock.setInterval(() => {
         writeUnsaved();
         void writeFiles();
+        joinSound();
         writeIndexes();
         void remove();
       }, AGAIN_MS);
@@ -116,6 +122,18 @@ export function createDue(store: Meetings) {
     });
     watch();
   };
+
+  function joinSound(): void {
+    const ids = [...withPieces];
+    withPieces.clear();
+    for (const id of ids)
+      queueEndWork(store, async () => {
+        if (store.isDeleted(id)) return;
+        const meeting = store.load(id);
+        await joinAudio(store, meeting);
+        if (meeting.audio) store.saveWithFiles(meeting);
+      });
+  }
 
   function writeIndexes(): void {
     const roots = [...withOldIndex];
@@ -202,6 +220,11 @@ export function createDue(store: Meetings) {
     /** Its files for people are older than its record. */
     files({ id }: MeetingRecord): void {
       withOldFiles.add(id);
+      watch();
+    },
+    /** Its pieces could not be joined yet. */
+    sound({ id }: MeetingRecord): void {
+      withPieces.add(id);
       watch();
     },
     index(root: string): void {
