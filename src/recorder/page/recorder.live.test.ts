@@ -275,6 +275,14 @@ test("a microphone that the person has muted isn't lost, one that the system tak
   assert.equal(await check(), "interruption");
 });
 
+test("whoever puts the headset away in a pause is heard by another microphone after it", async (t) => {
+  const { run } = await openRecorder(t);
+  assert.equal(await run("recorder.begin()"), true);
+  await run("recorder.pause() && recorder.capture.mic.getAudioTracks()[0].stop()");
+  assert.equal(await run("recorder.resume()"), true);
+  await eventually(() => run("recorder.capture.mic.active"), "another microphone");
+});
+
 test("a headset that can't be opened at first is heard, and so is the room when the loudspeaker's clock stands still", async (t) => {
   const { run } = await openRecorder(t);
   await run(`{
