@@ -41,12 +41,12 @@ test("what speaks for an earlier meeting: its names, people, project, topics and
   };
   const own = new Set(["me@a.example"]);
   const f = features(current, earlier, { own, text: "We planned the budgets, then talked of a hire." });
-  assert.deepEqual(f, { title: 1, people: 0.5, project: 1, topics: 0.5, recent: 0.8 });
+  assert.deepEqual(f, { title: 1, people: 0.5, newcomers: 0, project: 1, topics: 0.5, recent: 0.8 });
   assert.equal(rank(current, [earlier], { own, text: "planned budgets" })[0]!.score, 82);
 
   const nameless = { id: "a", title: "Meeting 24 Nov 8:30 PM", startedAt: NOW };
   const sync = { id: "b", title: "Weekly sync", startedAt: NOW - 50 * DAY };
-  const nothing = { title: 0, people: 0, project: 0, topics: 0, recent: 0 };
+  const nothing = { title: 0, people: 0, newcomers: 0, project: 0, topics: 0, recent: 0 };
   assert.deepEqual(features(nameless, earlier), { ...nothing, recent: 0.8 });
   assert.deepEqual(features({ ...nameless, title: "Weekly Sync Team" }, sync), nothing);
   assert.deepEqual(
@@ -58,7 +58,7 @@ test("what speaks for an earlier meeting: its names, people, project, topics and
 const match = (id: string, score: number, title = 1, people = 1): RankedMeeting => ({
   id,
   score,
-  f: { title, people, newcomers: 0, project: 0, topics: 0, recent: 0 },
+  f: { title, people, project: 0, topics: 0, recent: 0 },
 });
 
 test("only a match beyond doubt links a meeting without asking", () => {

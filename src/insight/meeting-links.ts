@@ -1,4 +1,3 @@
-import { fieldOf, textsOf } from "../base/model-text.ts";
 import {
   isDefaultTitle,
   type LinkFeatures,
@@ -6,7 +5,6 @@ import {
   type RankedMeeting,
 } from "../record/index.ts";
 import { jaccard, namingWords, namingWordsIn } from "./meeting-words.ts";
-import { isAbsent } from "./unsaid-words.ts";
 
 /**
  * How likely it is that an earlier meeting was about the same thing. A model's own confidence can't tell a real
@@ -56,31 +54,14 @@ export function titleMatch(meeting: LinkedMeeting, earlier: LinkedMeeting): numb
 }
 
 /** Who was invited; nobody knows who came. */
-const people = (meeting: LinkedMeeting, own: ReadonlySet<string>): ReadonlySet<string> =>
-  new Set(guestsOf(meeting, own).map(({ address }) => address));
-
-function guestsOf({ context }: LinkedMeeting, own: ReadonlySet<string>) {
+export function people({ context }: LinkedMeeting, own: ReadonlySet<string>): ReadonlySet<string> {
   const invited = context?.calendarEvent?.attendees;
-  return (Array.isArray(invited) ? invited : [])
-    .map((person) => ({
-      name: person?.name,
-      address: String(person?.email ?? "")
-        .trim()
-        .toLowerCase(),
-    }))
-    .filter(({ address }) => address.includes("@") && !own.has(address));
-}
-
-/** How many are invited now who weren't then, or who were away while the others decided about them. */
-function newcomers(meeting: LinkedMeeting, earlier: LinkedMeeting, own: ReadonlySet<string>): number {
-  const invited = people(earlier, own);
-  const there = textsOf(earlier.summary?.attendees);
-  const decisions = textsOf(earlier.summary?.decisions);
-  const isSpokenOf = (name: string) =>
-    name !== "" && decisions.some((text) => isAbsent(name, { text, people: there }));
-  return guestsOf(meeting, own).filter(
-    ({ name, address }) => !invited.has(address) || isSpokenOf(fieldOf(name)),
-  ).length;
+  const addresses = (Array.isArray(invited) ? invited : []).map((person) =>
+    String(person?.email ?? "")
+      .trim()
+      .toLowerCase(),
+  );
+  return new Set(addresses.filter((address) => address.includes("@") && !own.has(address)));
 }
 
 /** Compares with one meeting; what that one says is read once for all. */
@@ -102,6 +83,7 @@ function comparison(
     return {
       title: titleMatch(meeting, earlier),
       people: jaccard(invited, then),
+      newcomers: [...invited].filter((address) => !then.has(address)).length,
       project: project && earlier.context?.project === project ? 1 : 0,
       topics: Math.min(1, (Array.isArray(tags) ? tags : []).filter(wasSaid).length / 2),
       recent: Math.max(0, 1 - Math.max(0, now - (earlier.startedAt || 0)) / (DAYS * DAY_MS)),
@@ -131,15 +113,12 @@ export function rank(
   options: FeatureOptions = {},
 ): RankedMeeting[] {
   const compare = comparison(meeting, options);
-  const ranked = candidates
+  return candidates
     .map((earlier) => {
       const f = compare(earlier);
       return { id: earlier.id, score: scoreOf(f), f };
     })
     .sort((a, b) => b.score - a.score || laterId(a, b));
-  const best = candidates.find(({ id }) => id === ranked[0]?.id);
-  if (best) ranked[0]!.f.newcomers = newcomers(meeting, best, options.own ?? new Set());
-  return ranked;
 }
 
 /** Ids begin with the time of the start. */

@@ -29,7 +29,7 @@ type Answered = Pick<MeetingRecord, "memoryLinks" | "linkAsk">;
 export function strong(ranked: readonly RankedMeeting[], id: string): boolean {
   const [first, second] = ranked;
   // They may have decided about somebody who reads these minutes for the first time.
-  if (first?.id !== id || first.f.newcomers !== 0) return false;
+  if (first?.id !== id || first.f.newcomers) return false;
   const lead = first.score - (second?.score ?? 0);
   return lead >= AUTO.lead && first.f.title >= AUTO.title && first.f.people >= AUTO.people;
 }

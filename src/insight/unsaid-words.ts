@@ -93,10 +93,8 @@ function runsOf(text: string): Run[] {
 const wordsIn = remembered((text) => fold(text).match(/[\p{L}\p{N}]+/gu) ?? []);
 
 /** It speaks of somebody who wasn't there. */
-export const isAbsent = (
-  name: string,
-  { text, people = [] }: Pick<MemoryRecord, "text" | "people">,
-): boolean => people.length > 0 && isNamed(text, name) && !people.some((one) => isNamed(one, name));
+const isAbsent = (name: string, { text, people = [] }: MemoryRecord): boolean =>
+  people.length > 0 && isNamed(text, name) && !people.some((one) => isNamed(one, name));
 
 /** By the first name, in either script. */
 function isNamed(text: string, name: string): boolean {

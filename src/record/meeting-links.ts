@@ -16,7 +16,7 @@ export type LinkQuestion = {
 
 /** What speaks for an earlier meeting being about the same thing, each from 0 to 1. */
 export type LinkFeatures = Record<"title" | "people" | "project" | "topics" | "recent", number> & {
-  /** How many may learn from its minutes what was decided without them. Only known of the best match. */
+  /** How many are invited now who weren't then. */
   newcomers?: number;
 };
 
