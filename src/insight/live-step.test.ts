@@ -310,16 +310,16 @@ test("a card rests on the meeting that the model names, and on each other one wh
   }
 });
 
-test("what others decided about somebody waits, also while that person is spoken to", async () => {
-  const cases: [string, readonly string[], string | undefined][] = [
-    ["Who plans the shifts once Bilal leaves?", ["Omar"], "rollout"],
-    ["من يخطط الورديات بعد رحيل بلال؟", ["Omar"], "rollout"],
-    ["Can Bilal lend us the vans?", ["Omar"], undefined],
-    ["Who plans the shifts once Bilal leaves?", ["Omar", "Bilal"], undefined],
+test("that somebody leaves waits in whatever words, also while that person is spoken to", async () => {
+  const cases: [string, string, string | undefined][] = [
+    ["Replace Bilal in September", "Who plans the shifts once Bilal leaves?", "rollout"],
+    ["Replace Bilal in September", "من يخطط الورديات بعد رحيل بلال؟", "rollout"],
+    ["Replace Bilal in September", "Can Bilal lend us the vans?", undefined],
+    ["Replace the printer in September", "Who plans the shifts once Bilal leaves?", undefined],
   ];
-  for (const [text, people, source] of cases) {
-    const earlier = anEarlierMeeting({ decisions: ["Replace Bilal in September"], people: [...people] });
-    const another = anEarlierMeeting({ ref: "m2", decisions: ["Paint the office"], people: ["Bilal"] });
+  for (const [decision, text, source] of cases) {
+    const earlier = anEarlierMeeting({ decisions: [decision, "Bilal paints the office"], people: ["Omar"] });
+    const another = anEarlierMeeting({ ref: "m2", decisions: ["Bilal tests the horn"], people: ["Bilal"] });
     const { say, pass } = meeting([earlier, another]);
     say("Bilal, can you lend us the vans for the shifts, من يخطط الورديات", "Fine");
     const { cards } = await pass({

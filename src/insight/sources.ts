@@ -23,11 +23,7 @@ export function sourcesOf(
   const sources = [...new Set(from)].filter((meeting) => meeting !== undefined);
   for (;;) {
     const others = records.filter(({ ref }) => !sources.some((source) => source.ref === ref));
-    const known = {
-      said: [...said, ...sources.flatMap(wordsOf)],
-      people,
-      isTraced: sources.length > 0,
-    };
+    const known = { said: [...said, ...sources.flatMap(wordsOf)], people };
     let source: MemoryRecord | undefined;
     for (const text of texts) source ??= unsaidSource(text, others, known);
     if (!source) break;

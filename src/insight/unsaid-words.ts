@@ -1,4 +1,4 @@
-import { mentions } from "./cues.ts";
+import { mentions, tellsOfLeaving } from "./cues.ts";
 import type { MemoryRecord } from "./live-memory.ts";
 import { strongTyped } from "./numbers.ts";
 import { remembered } from "./remembered.ts";
@@ -8,14 +8,14 @@ import { topicWords } from "./topic-words.ts";
 
 /**
  * The record whose unsaid words a live card has without naming it: the model had it before it, and others may read the
- * minutes of a running meeting, too. Told by a run of words; by a person or a sum that only the record's meeting knows;
- * and by a word that only this meeting has, beside another one or beside a person of whom the record speaks. One common
- * word is no sign.
+ * minutes of a running meeting, too. Told by a run of words; by a person or a sum that only the record's meeting knows,
+ * or that somebody leaves; and by a word that only this meeting has, beside another one or beside a person of whom the
+ * record speaks. One common word is no sign.
  */
 export function unsaidSource(
   text: string,
   records: readonly MemoryRecord[],
-  { said, people, isTraced }: { said: readonly string[]; people: readonly string[]; isTraced: boolean },
+  { said, people }: { said: readonly string[]; people: readonly string[] },
 ): MemoryRecord | undefined {
   // An item is about what was said last.
   const isSaid = (holds: Sign) => said.findLast(holds) !== undefined;
@@ -45,15 +45,8 @@ export function unsaidSource(
           overlap([word], contentTokens(other)) > 0,
     )
     .filter(isSecret);
-  const alone = [...sums, ...named].filter(isSecret);
-  // Whoever takes part is named anyway. Anything new about them may come from those who decided without them, unless it
-  // is known where it comes from.
-  const isNew = topicWords(text).some((word) => !isSaid((line) => overlap([word], contentTokens(line)) > 0));
-  const about =
-    !isTraced &&
-    isNew &&
-    records.find((record) => people.some((name) => isNamed(text, name) && isAbsent(name, record)));
-  if (about) return about;
+  const leaves: Sign = (other) => tellsOfLeaving(other) && named.some((holds) => holds(other));
+  const alone = [...sums, ...named, leaves].filter((holds) => holds(text) && isSecret(holds));
   return records.find((record) => {
     const meeting = records.filter(({ ref }) => ref === record.ref);
     const has = (signs: readonly Sign[]) =>
@@ -91,10 +84,6 @@ function runsOf(text: string): Run[] {
 }
 
 const wordsIn = remembered((text) => fold(text).match(/[\p{L}\p{N}]+/gu) ?? []);
-
-/** It speaks of somebody who wasn't there. */
-const isAbsent = (name: string, { text, people = [] }: MemoryRecord): boolean =>
-  people.length > 0 && isNamed(text, name) && !people.some((one) => isNamed(one, name));
 
 /** By the first name, in either script. */
 function isNamed(text: string, name: string): boolean {
