@@ -298,6 +298,7 @@ test("a card rests on the meeting that the model names, and on each other one wh
     ["Staffing plan: Huda leads the office from February", ["team", "pair"]],
     ["Staffing plan: does Bilal need help before he sends it?", ["team"]],
     ["Staffing plan: does Bilal lead the harbour office alone?", ["team"]],
+    ["Staffing plan: Bilal gets it only in February", ["team"]],
   ] as const;
   for (const [text, sources] of cases) {
     const { say, pass } = meeting([team, pair]);

@@ -1,6 +1,6 @@
 import type { EarlierMeeting, FollowupItem } from "../record/index.ts";
 import { refOf } from "./followup-card.ts";
-import { type MemoryRecord, recordsOf } from "./live-memory.ts";
+import { recordsOf } from "./live-memory.ts";
 import { unsaidSource } from "./unsaid-words.ts";
 
 export type Known = {
@@ -12,24 +12,27 @@ export type Known = {
 
 /**
  * The earlier meetings that an item rests on: those from which it is known to come, and those whose unsaid words it has.
- * What one of them says is no secret of another.
+ * What one of them says is no secret of another. A person's name is a weak sign: it counts where there is no other one.
  */
 export function sourcesOf(
   texts: readonly string[],
   from: readonly (EarlierMeeting | undefined)[],
   { earlier, said, people }: Known,
 ): Pick<FollowupItem, "ref" | "also"> {
-  const records = recordsOf(earlier);
-  const sources = [...new Set(from)].filter((meeting) => meeting !== undefined);
-  for (;;) {
-    const others = records.filter(({ ref }) => !sources.some((source) => source.ref === ref));
-    const known = { said: [...said, ...sources.flatMap(wordsOf)], people };
-    let source: MemoryRecord | undefined;
-    for (const text of texts) source ??= unsaidSource(text, others, known);
-    if (!source) break;
-    sources.push(earlier.find(({ ref }) => ref === source.ref)!);
-  }
-  const [ref, ...also] = sources.map(refOf);
+  const sources = new Set(from.filter((meeting) => meeting !== undefined));
+  const unsaid = (names: readonly string[]) => {
+    const records = recordsOf(earlier.filter((meeting) => !sources.has(meeting)));
+    const known = { said: [...said, ...[...sources].flatMap(wordsOf)], people: names };
+    for (const text of texts) {
+      const found = unsaidSource(text, records, known);
+      if (found) return earlier.find(({ ref }) => ref === found.ref);
+    }
+    return undefined;
+  };
+  for (let source = unsaid([]); source; source = unsaid([])) sources.add(source);
+  const guess = sources.size === 0 && unsaid(people);
+  if (guess) sources.add(guess);
+  const [ref, ...also] = [...sources].map(refOf);
   return { ...(ref && { ref }), ...(also.length > 0 && { also }) };
 }
 
