@@ -80,6 +80,7 @@ test("a recording goes on after a short sleep, and has ended after a long one", 
       async ({ clock, closeLid, record }) => {
         clock.set(4 * HOUR);
         await record(minutes(1));
+        await closeLid(seconds(5));
         await closeLid(minutes(10));
       },
     ],

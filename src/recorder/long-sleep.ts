@@ -21,14 +21,19 @@ export function createLongSleep({ meetings, clock, endMeeting }: LongSleepDeps) 
   let before = ahead();
   let slept: { meeting: MeetingRecord; ms: number; untilSecond: number } | undefined;
 
+  /** Since somebody was heard last. */
+  function sleptIn(meeting: MeetingRecord): number {
+    if (slept?.meeting !== meeting) return 0;
+    const { ms, untilSecond } = slept;
+    return audioPieces(meeting).some(({ t0 }) => t0 > untilSecond) ? 0 : ms;
+  }
+
   function look(): void {
     const ms = ahead() - before;
     before += ms;
     const meeting = recordingNow(meetings);
-    if (!meeting || ms < SLEPT_MS) return;
-    const last = slept?.meeting === meeting ? slept : undefined;
-    const isHeardSince = audioPieces(meeting).some(({ t0 }) => last && t0 > last.untilSecond);
-    slept = { meeting, ms: ms + (last && !isHeardSince ? last.ms : 0), untilSecond: meeting.elapsed };
+    if (meeting && ms >= SLEPT_MS)
+      slept = { meeting, ms: ms + sleptIn(meeting), untilSecond: meeting.elapsed };
   }
   const timer: Timer = clock.setInterval(look, 1000);
 
@@ -36,7 +41,8 @@ export function createLongSleep({ meetings, clock, endMeeting }: LongSleepDeps) 
     /** The system says that the computer has woken: otherwise only somebody has set its clock. */
     woke(): void {
       look();
-      if (slept && slept.meeting === recordingNow(meetings) && slept.ms > GO_ON_MS) endMeeting();
+      const meeting = recordingNow(meetings);
+      if (meeting && sleptIn(meeting) > GO_ON_MS) endMeeting();
     },
     stop: () => clock.clearInterval(timer),
   };
