@@ -57,7 +57,9 @@ function watchCalls(
   /** When the start of the recording meeting was asked for; 0 for one by hand. */
   let recording: number | undefined;
   let byHandSince = 0;
-  const shell: { pausedByCall: boolean; isHung?: boolean; detect?: DetectRecord } = { pausedByCall: false };
+  const shell: { pausedByCall: boolean; isHung?: boolean; detect?: DetectRecord; seesAfter?: number } = {
+    pausedByCall: false,
+  };
   let companion: Parameters<NonNullable<CallWatchHooks["spawnHelper"]>>[0];
   let request: AutoStartOptions | undefined;
   const note = (what: string) => happened.push(`${(clock.now() - began) / 1000} ${what}`);
@@ -75,7 +77,11 @@ function watchCalls(
       meetingActive: (start) => (start ? start.startedAt === recording : recording !== undefined),
       pausedByCall: () => shell.pausedByCall,
       detectOfMeeting: () => shell.detect,
-      showCountdown: ({ short, firstRun }) => note(`${firstRun ? "card" : "countdown"} ${short}`),
+      showCountdown({ short, firstRun }, seen) {
+        note(`${firstRun ? "card" : "countdown"} ${short}`);
+        if (shell.seesAfter) clock.setTimeout(seen, shell.seesAfter);
+        else seen();
+      },
       closeCountdown: () => note("closed"),
       registerCancelKey: () => true,
       async startMeeting(options) {
@@ -204,6 +210,20 @@ test("a declined call leaves nothing and isn't offered again; another one is", a
     ["286 countdown Teams", "286 records"],
     "a later call, once it is wanted again",
   );
+});
+
+test("whoever sees the countdown late has all of its ten seconds, and the call's first words", async () => {
+  for (const declines of [false, true]) {
+    const { app, title, wait, happened, cancelCountdown, shell } = watchCalls();
+    shell.seesAfter = 8000;
+    app("teams", true);
+    title("teams", "Call #a1");
+    await wait(25);
+    assert.deepEqual(happened(), ["0 companion", "8 countdown Teams", "8 records"]);
+    if (declines) cancelCountdown();
+    await wait(1);
+    assert.deepEqual(happened(), declines ? ["25 closed", "25 discards"] : ["26 closed"]);
+  }
 });
 
 test("only what the rules call a call is offered", async () => {

@@ -13,6 +13,7 @@ type Countdown = DetectedCall & {
   info: CountdownFacts;
   keyOk: boolean;
   phase: "card" | "count";
+  isSeen: boolean;
   tick?: Timer;
   end?: Timer;
   /** The recording that began with the count. */
@@ -24,8 +25,8 @@ type CountdownDeps = Omit<CallRecorderDeps, "ended"> & {
 };
 
 /**
- * The countdown and the recording of a detected call, one of each at most. The recording begins with the count: the
- * ten seconds are the person's time to decline, which leaves nothing of it.
+ * The countdown and the recording of a detected call, one of each at most. The recording begins at once, and the count
+ * as soon as the person sees it: the ten seconds are their time to decline, which leaves nothing of the recording.
  */
 export function createCountdown({ config, ...deps }: CountdownDeps) {
   const { T, clock, log, ask } = deps;
@@ -51,7 +52,8 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
       listenOnly,
       cancelKey: keyOk ? "Ctrl+Opt+Shift+C" : null,
     };
-    open = { ...call, info, keyOk, phase: firstRun ? "card" : "count" };
+    const mine: Countdown = { ...call, info, keyOk, phase: "card", isSeen: false };
+    open = mine;
     if (!keyOk)
       log({
         ev: "countdown",
@@ -66,16 +68,24 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
       ...(title && { title: title.title }),
       msg: `countdown ${firstRun ? "consent card shown" : "shown"} for ${info.label}`,
     });
-    ask("showCountdown", info);
+    ask("showCountdown", info, () => {
+      mine.isSeen = true;
+      count(mine);
+    });
     ask("statusChanged");
-    if (!firstRun) count(open);
+    if (!firstRun) start(mine);
+  }
+
+  function start(mine: Countdown): void {
+    mine.phase = "count";
+    ask("updateCountdown", mine.info.seconds);
+    if (!ask("meetingActive")) mine.began = record(mine);
+    count(mine);
   }
 
   function count(mine: Countdown): void {
-    mine.phase = "count";
+    if (open !== mine || mine.phase !== "count" || !mine.isSeen || mine.end) return;
     let left = mine.info.seconds;
-    ask("updateCountdown", left);
-    if (!ask("meetingActive")) mine.began = record(mine);
     mine.tick = clock.setInterval(() => {
       left--;
       if (left > 0) ask("updateCountdown", left);
@@ -140,7 +150,7 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
         ask("saveConfig");
         log({ ev: "consent", msg: "recording notice acknowledged" });
       }
-      if (open?.phase === "card") count(open);
+      if (open?.phase === "card") start(open);
     },
     /** Whose call is being offered. */
     offered: () => open?.family,

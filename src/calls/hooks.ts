@@ -72,7 +72,8 @@ export type CallWatchHooks = {
   detectOfMeeting?(): DetectRecord | undefined;
   /** A private call pauses the recording. */
   pausedByCall?(): boolean;
-  showCountdown?(countdown: CountdownFacts): void;
+  /** Calls `seen` once the person can see it, and decline. */
+  showCountdown?(countdown: CountdownFacts, seen: () => void): void;
   updateCountdown?(secondsLeft: number): void;
   closeCountdown?(): void;
   registerCancelKey?(cancel: (via: CancelledBy) => void): boolean;

@@ -1,7 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { systemClock } from "../base/clock.ts";
 import { until } from "../base/testing/until.ts";
-import { pages, testDesktop } from "../desktop/testing/test-desktop.ts";
+import { page, pages, testDesktop } from "../desktop/testing/test-desktop.ts";
 import { copy } from "../words/desktop.ts";
 import { createCountdownWindow } from "./countdown-window.ts";
 import { pageFilesIn } from "./page-files.ts";
@@ -12,6 +13,9 @@ test("the consent card becomes the counting pill, which names the call and takes
   const { show, update, close } = createCountdownWindow({
     desktop,
     pages: pageFilesIn(pages),
+    clock: systemClock,
+    notify: () => null,
+    pill: { flash() {}, hideOverlay() {} },
     onAction: (action) => actions.push(action),
   });
   const sight = () => desktop.hand.windows()[0];
@@ -25,7 +29,7 @@ test("the consent card becomes the counting pill, which names the call and takes
   const info = { seconds: 10, short: "<b>$& Meet", family: "meet", cancelKey: "Ctrl+Alt+Shift+C" };
 
   update(5);
-  show({ ...info, firstRun: true, lang: "en", copy: { ...copy("en").cd, cancel: "" } });
+  show({ ...info, firstRun: true, lang: "en", copy: { ...copy("en").cd, cancel: "" } }, () => {});
   await shown();
   const { bounds, excludedFromCapture, level, window } = sight()!;
   assert.deepEqual(
@@ -50,12 +54,50 @@ test("the consent card becomes the counting pill, which names the call and takes
   );
   assert.deepEqual(actions, ["copy", "ack", "never", "cancel"], "a press is enough to decline");
 
-  show({ ...info, lang: "ar", copy: copy("ar").cd });
+  await new Promise<void>((seen) => show({ ...info, lang: "ar", copy: copy("ar").cd }, seen));
+  assert.equal(sight()?.visible, true);
   update(9);
-  await shown();
   assert.equal(desktop.hand.windows().length, 1, "the older window is gone");
   assert.match(await text(), /^9 سيبدأ تسجيل مكالمة <b>\$& Meet خلال 9/);
   assert.equal(await run("document.documentElement.dir"), "rtl");
   close();
   assert.deepEqual(desktop.hand.windows(), []);
+});
+
+test("where the countdown can't be shown, the person is told otherwise and can decline, or nothing is recorded", async (t) => {
+  const desktop = testDesktop(t);
+  const info = { seconds: 10, short: "Meet", copy: copy("en").cd };
+  const told = ["Recording this Meet call", "Click here to cancel. Nothing of it is kept then."];
+  const cancelKey = "Ctrl+Alt+Shift+C";
+  const cases = [
+    { notifies: true, cancelKey, happens: [...told, `${told[0]}. Cancel: ${cancelKey}`, "seen", "cancel"] },
+    { notifies: true, happens: [...told, told[0], "seen", "cancel"] },
+    { notifies: false, cancelKey, happens: [`${told[0]}. Cancel: ${cancelKey}`, "seen"] },
+    { notifies: false, happens: ["cancel"] },
+    { notifies: true, firstRun: true, happens: [] },
+  ];
+  for (const { notifies, happens, ...given } of cases) {
+    const happened: string[] = [];
+    let click = () => {};
+    const { show, close } = createCountdownWindow({
+      desktop,
+      pages: { ...pageFilesIn(pages), countdown: page("shell/missing.html") },
+      clock: systemClock,
+      notify({ title, body }, onClick) {
+        if (!notifies) return null;
+        happened.push(title, body);
+        click = onClick!;
+        return { show() {}, close: () => happened.push("taken away"), on() {} };
+      },
+      pill: { flash: (text) => happened.push(text), hideOverlay: () => happened.push("pill gone") },
+      onAction: (action) => happened.push(action),
+    });
+    show({ ...info, ...given }, () => happened.push("seen"));
+    await until(() => desktop.hand.windows().length === 0, "the end of the window");
+    click();
+    assert.deepEqual(happened.splice(0), happens);
+    close();
+    click();
+    assert.equal(happened.includes("taken away"), notifies && !given.firstRun);
+  }
 });

@@ -1,15 +1,31 @@
 import { attempt } from "../base/attempt.ts";
+import type { Clock } from "../base/clock.ts";
 import { oneOf } from "../base/one-of.ts";
-import type { Desktop, DesktopWindow, Display, Rectangle } from "../desktop/index.ts";
+import { within } from "../base/within.ts";
+import type { Desktop, DesktopWindow, Display, Notification, Rectangle } from "../desktop/index.ts";
 import type { CountdownAction, CountdownInfo } from "../ui/index.ts";
 import { makeFloating } from "./floating-window.ts";
+import type { NoticePill } from "./notice-pill.ts";
+import type { ShellNotifications } from "./notifications.ts";
 import type { PageFiles } from "./page-files.ts";
 
 export const SIZES = { pill: { width: 440, height: 58 }, card: { width: 520, height: 176 } };
 const NO_DISPLAY: Rectangle = { x: 0, y: 0, width: 1440, height: 900 };
 const ACTIONS: CountdownAction[] = ["cancel", "never", "ack", "copy"];
 
-type Needs = { desktop: Pick<Desktop, "windows" | "displays">; pages: PageFiles };
+/** A page that hasn't loaded by then won't. */
+const LOAD_MS = 15_000;
+
+type CountdownWindowDeps = {
+  desktop: Pick<Desktop, "windows" | "displays">;
+  pages: PageFiles;
+  clock: Clock;
+  notify: ShellNotifications["notify"];
+  pill: Pick<NoticePill, "flash" | "hideOverlay">;
+  onAction(action: CountdownAction): void;
+};
+
+type Shown = { window: DesktopWindow; info: CountdownInfo; notification?: Notification | null };
 
 /** The upper right corner, out of the way of the call. */
 function countdownBounds(display: Partial<Display> | undefined, firstRun: boolean): Rectangle {
@@ -25,55 +41,97 @@ function countdownBounds(display: Partial<Display> | undefined, firstRun: boolea
 export function createCountdownWindow({
   desktop,
   pages,
+  clock,
+  notify,
+  pill,
   onAction,
-}: Needs & { onAction(action: CountdownAction): void }) {
-  let shown: { window: DesktopWindow; info: CountdownInfo; left?: number; isLoaded?: true } | null = null;
+}: CountdownWindowDeps) {
+  let shown: Shown | null = null;
+  let ready: ReturnType<typeof make> | null = null;
   const boundsFor = (firstRun: boolean) =>
     countdownBounds(
       attempt(() => desktop.displays.nearest(desktop.displays.pointer())),
       firstRun,
     );
 
+  function make() {
+    const window = makeFloating({ desktop, pages }, SIZES.pill);
+    const loaded = within(clock, window.load(pages.countdown), LOAD_MS, "the countdown");
+    loaded.catch(() => window.destroy());
+    window.page.on("process gone", () => window.destroy());
+    return { window, loaded };
+  }
+
+  const standing = () => (ready?.window.isDestroyed() ? null : ready);
+
   function close(): void {
     const old = shown;
     shown = null;
-    if (old && !old.window.isDestroyed()) old.window.destroy();
+    if (old?.notification !== undefined) pill.hideOverlay();
+    old?.notification?.close();
+    old?.window.destroy();
   }
 
-  function show(info: CountdownInfo): void {
+  /** `seen` is called once the person can see it, and decline. */
+  function show(info: CountdownInfo, seen: () => void): void {
     close();
-    const window = makeFloating({ desktop, pages }, boundsFor(info.firstRun === true));
-    const mine = { window, info };
+    const { window, loaded } = standing() ?? make();
+    ready = null;
+    window.setBounds(boundsFor(info.firstRun === true));
+    const mine: Shown = { window, info };
     shown = mine;
     window.page.onMessage((channel, [name]) => {
       const action = channel === "cd:action" && oneOf(ACTIONS, name);
       if (action && shown === mine) onAction(action);
     });
-    window.page.on("process gone", () => window.destroy());
-    void window.load(pages.countdown).then(
-      () => {
-        if (shown !== mine) return;
-        shown.isLoaded = true;
-        window.page.send("cd:show", info);
-        // The count began while the page was loading.
-        if (shown.left !== undefined) window.page.send("cd:tick", shown.left);
-        window.showInactive();
-      },
-      () => {},
+    const failed = () => {
+      if (shown === mine && mine.notification === undefined) sayOtherwise(mine, seen);
+    };
+    window.page.on("process gone", failed);
+    void loaded.then(() => {
+      if (shown !== mine) return;
+      window.page.send("cd:show", info);
+      window.showInactive();
+      seen();
+    }, failed);
+  }
+
+  /** There is no window to decline in. Before the notice was acknowledged nothing is recorded anyway. */
+  function sayOtherwise(mine: Shown, seen: () => void): void {
+    const { firstRun, short, app, cancelKey, copy = {} } = mine.info;
+    if (firstRun) return;
+    const title = (copy.unshown ?? "").replace("{app}", () => short || app || "");
+    const cancel = () => shown === mine && onAction("cancel");
+    mine.notification = notify(
+      { title, body: copy.clickToCancel ?? "", urgency: "critical", stays: true },
+      cancel,
     );
+    if (mine.notification || cancelKey) {
+      // The system may show none of this application's notifications; the pill takes no clicks.
+      pill.flash(cancelKey ? `${title}. ${copy.cancel}: ${cancelKey}` : title, mine.info.seconds * 1000);
+      seen();
+    } else cancel();
   }
 
   return {
+    /** Has a page stand by: on a busy computer it takes its time. */
+    prepare(): void {
+      ready = standing() ?? make();
+    },
     show,
     close,
+    stop(): void {
+      close();
+      ready?.window.destroy();
+      ready = null;
+    },
     update(secondsLeft: number): void {
       if (!shown || shown.window.isDestroyed()) return;
       if (shown.info.firstRun) {
         shown.info = { ...shown.info, firstRun: false };
         shown.window.setBounds(boundsFor(false));
       }
-      shown.left = secondsLeft;
-      if (shown.isLoaded) shown.window.page.send("cd:tick", secondsLeft);
+      shown.window.page.send("cd:tick", secondsLeft);
     },
     /** The application whose call is being offered. */
     family: () => shown?.info.family,

@@ -27,7 +27,7 @@ const CANCEL_KEYS = "Control+Alt+Shift+C";
  * Calls begin and end their recording by themselves, and a private call pauses the recording of the room that it is
  * taken in.
  */
-export function addCalls(run: Run, { recording, store, pages }: Parts) {
+export function addCalls(run: Run, { recording, store, pages, pill, notifications }: Parts) {
   const { platform, brand, cfg, clock, log, diag, desktop, env, lang, words } = run;
   const { control, pauser } = recording;
   const rules = readCallRules(platform.callRulesFile(), brand.releaseBundleId, log.warn);
@@ -46,6 +46,9 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
   const countdown = createCountdownWindow({
     desktop,
     pages,
+    clock,
+    notify: notifications.notify,
+    pill,
     onAction(action) {
       const family = countdown.family();
       if (action === "ack") watch.acknowledgeConsent(clock.now());
@@ -65,19 +68,18 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       heard() {
         personalCalls.look();
         callEnd.look();
+        // It will be offered in some seconds.
+        if (!watch.call() && [...watch.families.values()].some(({ use }) => use.held)) countdown.prepare();
       },
       saveConfig: run.saveCfg,
       meetingActive: (start) => store.active() && (!start || isOf(start)),
       detectOfMeeting: () => store.cur?.detect,
       pausedByCall: () => pauser.state()?.reason === "call",
-      showCountdown: (info) =>
-        countdown.show({
-          ...info,
-          cancelKey:
-            platform.id === "darwin" ? info.cancelKey : (info.cancelKey?.replace("Opt", "Alt") ?? null),
-          lang: lang(),
-          copy: words().cd,
-        }),
+      showCountdown(info, seen) {
+        const cancelKey =
+          platform.id === "darwin" ? info.cancelKey : (info.cancelKey?.replace("Opt", "Alt") ?? null);
+        countdown.show({ ...info, cancelKey, lang: lang(), copy: words().cd }, seen);
+      },
       updateCountdown: countdown.update,
       closeCountdown: countdown.close,
       registerCancelKey: (cancel) => desktop.shortcuts.register(CANCEL_KEYS, () => cancel("key")),
@@ -141,7 +143,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       watch.stop();
       callEnd.stop();
       personalCalls.stop();
-      countdown.close();
+      countdown.stop();
       desktop.shortcuts.unregister(CANCEL_KEYS);
     },
     tray: {
