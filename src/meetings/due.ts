@@ -116,9 +116,15 @@ export function createDue(store: Meetings) {
     store.emit("update", meeting);
   }
 
+  /** Somebody has deleted or moved the folder, or its drive is away: the changes wait until it is there. */
+  function isMissed(id: string): boolean {
+    const row = attempt(() => store.rows.get(id));
+    return row?.exportDue === "changes" && !ownFolder(row);
+  }
+
   const writeFiles = async () => {
     await inSteps([...withOldFiles], (id) => {
-      if (withOldFiles.delete(id) && !store.isDeleted(id)) bringDue(store.load(id));
+      if (!isMissed(id) && withOldFiles.delete(id) && !store.isDeleted(id)) bringDue(store.load(id));
     });
     watch();
   };

@@ -28,9 +28,9 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
     for (const folder of foldersOf(store, id)) if (existsSync(folder)) await trash(folder);
   } catch (error) {
     store.removed.delete(meeting);
-    // Whatever was to be saved meanwhile was refused.
+    // Whatever was to be saved meanwhile was refused, and its folder may lie in the Trash already.
     if (isTheirs) store.save(meeting);
-    else if (!store.isDamaged(id)) store.saveWithFiles(meeting);
+    else if (!store.isDamaged(id)) store.saveWithFiles(Object.assign(meeting, { exportDue: true as const }));
     throw error;
   }
   await store.due.removeNote(meeting);

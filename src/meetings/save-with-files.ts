@@ -27,7 +27,7 @@ export function saveWithFiles(
   // What comes from the account is only written where there are files of this computer's.
   if (!meeting.quiet) becomeWriter(store, meeting);
   // Said in the record before the files are touched: a run that ends between the two leaves them to the next start.
-  if (store.exportRoot()) meeting.exportDue = true;
+  if (store.exportRoot()) meeting.exportDue ??= meeting.exportDir ? "changes" : true;
   const isSaved = store.save(meeting, false);
   if (!isSaved && orNothing) return false;
   bringFiles(store, meeting, options);
@@ -55,7 +55,7 @@ export function bringFiles(
   } catch (error) {
     store.options.log({ ev: "meeting-export-failed", id: meeting.id, error: faultOf(error, 120) });
     const isKnown = meeting.exportDue;
-    meeting.exportDue = true;
+    meeting.exportDue ??= true;
     sayFailedExport(meeting, failed, error);
     // As long as a drive is away, thousands may fail in the same way each minute.
     if (!isKnown || meeting.error !== said) store.save(meeting, false);

@@ -114,7 +114,9 @@ async function moveAll(store: Meetings, base: string, fits: (row: Row) => boolea
     .filter(
       (row) => row.status === "done" && belongsHere(row) && isOurs(row) && !isTakenAway(row) && fits(row),
     );
-  await inSteps(rows, ({ id }) => bringFiles(store, store.load(id)));
+  await inSteps(rows, ({ id }) =>
+    bringFiles(store, Object.assign(store.load(id), { exportDue: true as const })),
+  );
   await goOn();
   const left = store.list().filter(({ exportDir }) => exportDir && !isInside(base, exportDir));
   store.exportBases.use(base);

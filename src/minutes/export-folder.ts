@@ -51,12 +51,15 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   if (old) leaveFor(store, meeting, old);
   const isOthers = !writes(store, meeting);
   const isElsewhere = old !== undefined && !isInside(base, old);
-  if (isOthers && (old ? isOpened(store, meeting) || !isElsewhere : awaitsFolder(store, meeting))) {
+  const isFiled = meeting.exportDue === "changes";
+  const isRead = old ? isFiled || isOpened(store, meeting) || !isElsewhere : awaitsFolder(store, meeting);
+  if ((isFiled && !old) || (isOthers && isRead)) {
     onlyRead(store, meeting, old);
     return;
   }
 
-  const target = freeFolderFor(store, base, meeting, old);
+  const isTheirPlace = isFiled && old && !store.exportBases.contain(old);
+  const target = isTheirPlace ? old : freeFolderFor(store, base, meeting, old);
   // The computer that recorded it may go on writing there, and somebody may look for it there.
   const stays = isElsewhere && meeting.fromServer === true && store.recorder(meeting) === "computer";
   if (old && old !== target) moveFolder(store, meeting, old, target, stays);
@@ -75,13 +78,14 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   // an opened document is the person's.
   if (store.save(meeting, false) && spare && isInside(store.dir(meeting.id), spare))
     rmSync(spare, { force: true });
-  store.reindex([rootOf(target), ourRootOf(store, old)]);
+  store.reindex([ourRootOf(store, target), ourRootOf(store, old)]);
 }
 
-/** Its folder is another computer's to write, or may be on its way here. */
+/** Its folder is another computer's to write, or isn't there: changes wait for it to come, or to come back. */
 function onlyRead(store: Store, meeting: MeetingRecord, folder: string | undefined): void {
   if (folder) meeting.exportDir = folder;
-  if (syncVault(store, meeting)) delete meeting.exportDue;
+  const isMissed = !folder && meeting.exportDue === "changes";
+  if (syncVault(store, meeting) && !isMissed) delete meeting.exportDue;
   store.save(meeting, false);
   store.reindex([ourRootOf(store, folder)]);
 }

@@ -21,7 +21,7 @@ type Context = { after(run: () => void): void };
 
 /** One person's store, whose meetings folder may be shared with others. */
 function person(t: Context, base: string) {
-  const { store, home } = testStore(t);
+  const { store, home, clock } = testStore(t);
   store.exportRoot = () => base;
   store.isFlat = () => true;
   const add = (fields: Partial<MeetingRecord> = {}) => {
@@ -34,7 +34,7 @@ function person(t: Context, base: string) {
     store.exportMeeting(meeting);
     return meeting;
   };
-  return { store, home, add };
+  return { store, home, clock, add };
 }
 
 type Person = ReturnType<typeof person>;
@@ -230,6 +230,42 @@ test("a folder that was renamed in the file manager is still the meeting's", (t)
   assert.deepEqual(readdirSync(dirname(mine)), ["0900 · Launch"]);
   assert.equal(readFileSync(meeting.audio!, "utf8"), `sound of ${meeting.startedAt}`);
   assert.equal(dirname(meeting.audio!), meeting.exportDir);
+});
+
+test("a folder that somebody has deleted or moved gets no double, and what has changed follows where it is found", async (t) => {
+  const { store, home, clock, add } = person(t, join(tempFolder(t), "Meetings"));
+  const base = store.exportRoot();
+  const meeting = add({ title: "Plan", summary: { ...noMinutes, actionItems: [{ task: "Pay" }] } });
+  const { id, exportDir = "" } = meeting;
+  const aside = join(home, "Clients", basename(exportDir));
+  mkdirSync(dirname(aside));
+  const folders = () => readdirSync(base, { recursive: true }).filter((path) => `${path}`.includes(" · "));
+  const changes = [
+    () => store.setTodo(id, 0, true),
+    () => store.saveWithFiles(meeting),
+    () => store.file(id, "personal"),
+    () => store.rename(id, "Launch"),
+    () => store.ensureDocs(),
+  ];
+  renameSync(exportDir, aside);
+  for (const change of changes) {
+    await change();
+    assert.deepEqual(folders(), [], `${change}`);
+  }
+  renameSync(aside, exportDir);
+  await clock.advance(60_000);
+  assert.match(readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8"), /# Launch[\s\S]*- \[x\] Pay/);
+
+  renameSync(meeting.exportDir!, aside);
+  store.importFile(join(aside, "Launch.meeting"));
+  store.setTodo(id, 0, false);
+  store.rename(id, "Plan");
+  assert.match(readFileSync(join(aside, "Minutes.md"), "utf8"), /# Plan[\s\S]*- \[ \] Pay/);
+  assert.deepEqual(folders(), []);
+
+  rmSync(aside, { recursive: true });
+  assert.equal(store.folderToShow(id), exportDir, "somebody asks for it");
+  assert.ok(existsSync(join(exportDir, "Transcript.md")));
 });
 
 test("what lies around an opened document is the person's", (t) => {

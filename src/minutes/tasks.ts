@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import { lineOf } from "../base/model-text.ts";
 import type { ActionItem, MeetingRecord } from "../record/index.ts";
 import { writeFiles } from "./meeting-files.ts";
@@ -9,7 +8,7 @@ import type { MinutesStore } from "./store.ts";
 export function setTodo(
   store: Pick<
     MinutesStore,
-    "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "exportRoot" | "recorder" | "dir"
+    "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "recorder" | "dir"
   >,
   id: string,
   index: number,
@@ -21,15 +20,11 @@ export function setTodo(
   store.saveWithFiles(meeting, {
     emit: false,
     write() {
-      // An opened document gets a folder here with its first change.
-      if (wasDue || !meeting.exportDir) return store.exportMeeting(meeting);
-      const folder = ownFolder(meeting);
-      if (folder) {
-        meeting.exportDir = folder;
-        writeFiles(store, folder, meeting);
-      }
-      // A folder that somebody has deleted stays away; on a drive that is away the files are yet to follow.
-      if (folder || existsSync(store.exportRoot(meeting))) delete meeting.exportDue;
+      const folder = wasDue ? undefined : ownFolder(meeting);
+      if (!folder) return store.exportMeeting(meeting);
+      meeting.exportDir = folder;
+      writeFiles(store, folder, meeting);
+      delete meeting.exportDue;
       store.save(meeting, false);
     },
   });

@@ -56,11 +56,13 @@ export const awaitsFolder = (store: Pick<Store, "recorder" | "options">, meeting
 
 /** Where the meeting's files lie, for somebody who asks for them: they wait for no other computer any longer. */
 export function folderToShow(
-  store: Pick<MinutesStore, "exportMeeting">,
+  store: Pick<MinutesStore, "exportMeeting" | "dir" | "exportBases">,
   meeting: MeetingRecord,
 ): string | undefined {
-  if (meeting.fromServer && !existsSync(meeting.exportDir ?? "")) {
+  const isOurs = meeting.fromServer || writes(store, meeting);
+  if (meeting.status === "done" && isOurs && !ownFolder(meeting)) {
     delete meeting.arrivedAt;
+    meeting.exportDue = true;
     attempt(() => store.exportMeeting(meeting));
   }
   return ownFolder(meeting) ?? meeting.exportDir;

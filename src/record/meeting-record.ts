@@ -37,8 +37,12 @@ export type MeetingRecord = {
   followup?: FollowupCard;
 
   exportDir?: string;
-  /** The files in `exportDir` are older than this record: the meeting runs, an export is under way, or a disk refused it. */
-  exportDue?: true;
+  /**
+   * The files in `exportDir` are older than this record: the meeting runs, an export is under way, or a disk refused it.
+   * "changes": they were whole once. What has changed since follows only where the folder is: it is the person's to delete
+   * and to move.
+   */
+  exportDue?: true | "changes";
   /**
    * The list of what this computer has written in `exportDir`: each file's digests, as it was written last and as what it
    * replaced then. Without a list it only reads that folder, unless it recorded the meeting.
