@@ -81,6 +81,24 @@ test("another account begins from the start, and a taken id gives way", async (t
   );
 });
 
+test("what was deleted elsewhere while somebody else was signed in is heard of all the same", async (t) => {
+  const server = await aServer(t);
+  const [mac, phone] = [aComputer(t, server), aComputer(t, server)];
+  for (const one of [mac, phone]) await one.signIn("sarah@acme.example");
+  await fill(phone, ["m-1", "m-2"]);
+  await mac.bridge.pull(mac.store);
+  const { server: link } = mac.store.load("m-1");
+  await mac.api.logout();
+  await mac.signIn("omar@acme.example");
+  await mac.bridge.pull(mac.store);
+  await phone.api.deleteMeeting(link!.id!);
+  await mac.api.logout();
+  await mac.signIn("sarah@acme.example");
+  await mac.bridge.pull(mac.store);
+  const statusOf = (id: string) => mac.store.load(id).server?.status;
+  assert.deepEqual(["m-1", "m-2"].map(statusOf), ["deleted", "done"]);
+});
+
 test("a copy that the application died over gets its files for people with the next pull", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);

@@ -30,7 +30,7 @@ import { byServerId, localIds } from "./find-meeting.ts";
 import { isPassing } from "./passing-failure.ts";
 import { persistQuietly } from "./quiet.ts";
 import type { Recorders } from "./recorders.ts";
-import { ownedBy } from "./rules.ts";
+import { isOfAnother, ownedBy } from "./rules.ts";
 import type { Replay, SmallChanges } from "./small-changes.ts";
 import type { Speakers } from "./speakers.ts";
 
@@ -52,6 +52,7 @@ type Counts = { added: number; updated: number; skipped: number; tombstones: num
 type Position = { user?: string; updatedSince?: string };
 
 const MAX_PAGES = 100;
+const BEFORE_ALL = "2000-01-01T00:00:00.000Z";
 const DAY_MS = 24 * 60 * 60_000;
 
 /** Brings the account's finished meetings to this computer. */
@@ -92,7 +93,7 @@ export function createPull({
     const inSession = thisSession(api);
     const outbox = await changes.flush();
     await recorders.read(store.options.clock.now());
-    const position = positionOf(me);
+    const position = positionOf(store, me);
     const goOn = deferRebuilds(store);
     let serverTime: string | undefined;
     let isComplete = true;
@@ -247,10 +248,13 @@ export function createPull({
     if (deviceId) record.server = { ...record.server, device: deviceId };
   }
 
-  function positionOf(me: Me): Position {
+  /** Without a time the server names only what is there: whoever has copies here must hear of what was deleted, too. */
+  function positionOf(store: Meetings, me: Me): Position {
     const saved = readJson(file);
     const position: Position = isRecord(saved) ? saved : {};
-    return position.user && position.user !== me.user.id ? {} : position;
+    if (position.updatedSince && position.user === me.user.id) return position;
+    const isCopy = (row: MeetingListRow) => row.server?.id && !isOfAnother(row, me.user.id);
+    return store.list().some(isCopy) ? { updatedSince: BEFORE_ALL } : {};
   }
 
   /** Without it the next pull only looks at more meetings than it must. */
