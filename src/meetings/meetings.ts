@@ -437,6 +437,9 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   recorder(meeting: MeetingRecord): minutes.Recorder {
     return this.remote?.recorder?.(meeting) ?? "computer";
   }
+  isOwn(meeting: Pick<MeetingRecord, "server">): boolean {
+    return this.remote?.isOwn?.(meeting) === true;
+  }
   rootOf(folder: string): string | null {
     return minutes.rootOf(folder);
   }

@@ -22,6 +22,8 @@ export type Remote = {
   ): Promise<unknown> | undefined;
   /** It waits for somebody else than the person who is here, whose answers say nothing of it. */
   isForeign?(meeting: MeetingRecord): boolean;
+  /** It is known to be of the account that is here. */
+  isOwn?(meeting: Pick<MeetingRecord, "server">): boolean;
   /** The person asks for the minutes of a meeting once more; they follow. */
   onRegenerate?(store: Meetings, meeting: MeetingRecord): void;
   /** A meeting came to rest without minutes, since too little was said. */

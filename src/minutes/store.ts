@@ -30,6 +30,8 @@ export type MinutesStore = {
   saveWithFiles(meeting: MeetingRecord, options?: SaveOptions): boolean;
   exportMeeting(meeting: MeetingRecord): void;
   recorder(meeting: MeetingRecord): Recorder;
+  /** It is known to be of the account that is here. */
+  isOwn(meeting: Pick<MeetingRecord, "server">): boolean;
   writeDoc(meeting: MeetingRecord): void;
   reindex(roots: (string | null)[]): void;
   rebuildIndex(root: string): Steps;

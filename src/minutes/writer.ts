@@ -36,10 +36,18 @@ export function writes(store: Pick<Store, "dir" | "exportBases">, meeting: Meeti
   );
 }
 
-/** Somebody changes the meeting here. The folder of an opened document still belongs to whoever put it there. */
-export function becomeWriter(store: Pick<Store, "dir" | "exportBases">, meeting: MeetingRecord): void {
+/**
+ * Somebody changes the meeting here. The folder of an opened document still belongs to whoever put it there, unless that is
+ * the same person: they have taken a deleted meeting back out of the Trash.
+ */
+export function becomeWriter(
+  store: Pick<MinutesStore, "dir" | "exportBases" | "isOwn">,
+  meeting: MeetingRecord,
+): void {
   if (writes(store, meeting)) return;
-  if (isOpened(store, meeting)) delete meeting.exportDir;
+  const { exportDir = "" } = meeting;
+  const document = store.exportBases.contain(exportDir) && ownDocument(exportDir, meeting)?.meeting;
+  if (isOpened(store, meeting) && !(document && store.isOwn(document))) delete meeting.exportDir;
   // Without a folder it may be on its way here.
   else if (!meeting.exportDir) return;
   // What other computers of the account wrote there is listed in the document beside it.

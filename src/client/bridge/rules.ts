@@ -64,8 +64,10 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
   /** Meetings for which the server wants the guest to sign in. */
   const refused = new Set<string>();
 
+  const here = () => getMe()?.user.id ?? sessionOwner();
+
   /** Such a meeting waits for its own: nobody's text goes out under another's name. */
-  const isForeign = (record: Owned): boolean => isOfAnother(record, getMe()?.user.id ?? sessionOwner());
+  const isForeign = (record: Owned): boolean => isOfAnother(record, here());
 
   /**
    * The one gate: why a meeting's words and sound stay on this computer now; undefined lets them go. The owner may
@@ -101,6 +103,7 @@ export function createRules({ getMe, sessionOwner, log, onSigninRequired }: Rule
 
   return {
     isForeign,
+    isOwn: ({ server }: Owned): boolean => server?.user !== undefined && server.user === here(),
     held,
     blocked,
     staysHere,

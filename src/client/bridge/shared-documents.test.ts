@@ -11,7 +11,7 @@ import {
   statSync,
   writeFileSync,
 } from "node:fs";
-import { dirname, join, relative } from "node:path";
+import { basename, dirname, join, relative } from "node:path";
 import { test } from "node:test";
 import { playSyncedFolder } from "../../../dev/months/synced-folder.ts";
 import { settle } from "../../base/testing/moved-clock.ts";
@@ -189,6 +189,20 @@ test("what was deleted on one computer stays deleted, however late the other one
     rmSync(own.exportDir!, { recursive: true });
     await other.clock.advance(600_000);
   }
+});
+
+test("a deleted meeting that is taken back out of the Trash goes on in its one folder", async (t) => {
+  const base = join(tempFolder(t), "Meetings");
+  const mac = await signedIn(t, await aServer(t), base);
+  const { id, exportDir = "" } = await recordOne(mac, "Launch");
+  const trash = tempFolder(t);
+  await mac.store.remove(id, async (path) => renameSync(path, join(trash, basename(path))));
+  mkdirSync(dirname(exportDir), { recursive: true });
+  renameSync(join(trash, basename(exportDir)), exportDir);
+  mac.store.importFile(join(exportDir, "Launch.meeting"));
+  mac.store.setTodo(id, 0, true);
+  mac.store.rename(id, "Launched");
+  assert.deepEqual(readdirSync(dirname(exportDir)), ["2136 · Launched"]);
 });
 
 test("a meeting that only the account has lost goes along to another folder, also from one renamed by hand", async (t) => {
