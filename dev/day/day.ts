@@ -182,8 +182,9 @@ export async function beginDay(say: (line: string) => void) {
     closeLid: (seconds: number) => closeLid(seconds),
     /** Everybody goes home, and nobody presses End: by the next morning the meeting has ended. */
     async leaveRecording(): Promise<void> {
-      microphone().endedAt = Date.now();
       await closeLid(12, 15);
+      // It is heard until the system tells that it has woken.
+      microphone().endedAt = Date.now();
       happens("stop", "the meeting has ended meanwhile");
     },
     async killAndStart(): Promise<void> {
