@@ -79,11 +79,11 @@ export async function openApplication(
 }
 
 /** Waits until a page shows this text; answers all that it shows. */
-export async function shows(page: DesktopPage, text: string): Promise<string> {
+export async function shows(page: DesktopPage, text: string | RegExp): Promise<string> {
   let seen = "";
   for (const end = Date.now() + 30_000; Date.now() < end; ) {
     seen = String(await page.run("document.body.innerText"));
-    if (seen.includes(text)) return seen;
+    if (typeof text === "string" ? seen.includes(text) : text.test(seen)) return seen;
     await new Promise((done) => setTimeout(done, 50));
   }
   assert.fail(`The page never showed "${text}", but:\n${seen}`);

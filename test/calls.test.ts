@@ -71,7 +71,8 @@ test("the first call asks for consent; a declined one leaves nothing; the next e
   assert.deepEqual([meetings(), store.active()], [[], false]);
   await card.run(`document.getElementById("ok").click()`);
   await until(() => store.active(), "the recording");
-  await shows(card, "Recording this Google Meet call in 9");
+  // On a busy computer a second may pass unread.
+  await shows(card, /Recording this Google Meet call in [1-9]\b/);
   assert.equal(windows("countdown")[0]?.bounds.height, 58);
   await until(() => (store.cur?.elapsed ?? 0) >= 2, "two recorded seconds");
   // The window closes before it could answer.
