@@ -21,6 +21,8 @@ test("which screen shows, wherever the person went", () => {
     [{ hasSession: false, isOpening: true, isAsked: true }, "signin"],
     [{ isAsked: true, currentId: "a" }, "signin"],
     [{ isWelcomed: false, stored: "settings" }, "onboarding"],
+    [{ isWelcomed: false, stored: "meeting" }, "onboarding"],
+    [{ isWelcomed: false, stored: "meeting", hasMinutes: true }, "meeting"],
     [{ isWelcomed: false, currentId: "a" }, "live"],
     [{ currentId: "a" }, "live"],
     [{ currentId: "a", inBackground: "a" }, "home"],

@@ -18,7 +18,7 @@ type Standing = {
 };
 
 /**
- * The screen that shows. A recording wins over the welcome; and it opens on its own screen, unless the person went
+ * The screen that shows. A recording wins over the welcome, and so do minutes that were opened; and it opens on its own screen, unless the person went
  * Home meanwhile or was typing, which then holds for the rest of it.
  */
 export function shownView(standing: Standing): ShownView {
@@ -26,7 +26,8 @@ export function shownView(standing: Standing): ShownView {
   if (!standing.hasSession && standing.isOpening && !standing.isAsked) return "opening";
   if (!standing.hasSession || standing.isAsked) return "signin";
   const takesScreen = currentId !== null && standing.inBackground !== currentId;
-  if (!standing.isWelcomed && !takesScreen) return "onboarding";
+  const hasOpened = stored === "meeting" && standing.hasMinutes;
+  if (!standing.isWelcomed && !takesScreen && !hasOpened) return "onboarding";
   if (stored === "home") return takesScreen ? "live" : "home";
   if (stored === "live") return currentId || standing.isFollowing ? "live" : "home";
   return stored === "meeting" && !standing.hasMinutes ? "home" : stored;
