@@ -13,7 +13,9 @@ const RULES = {
   apps: [
     { id: TEAMS, titles: [{ re: "^Call" }] },
     { id: "zoom", titles: [{ re: "^Zoom" }] },
+    { id: "browser", surface: "browser" as const },
   ],
+  browserTitles: [{ re: "^Zoom" }],
 };
 
 const piece = (i: number, t0: number, text = ""): Segment => ({
@@ -225,6 +227,7 @@ test("what is said in the next call leaves the minutes of the one before, but no
     live: (o: ReturnType<typeof observe>) => Promise<void>,
     callEnd: number | undefined,
     reason?: string,
+    bundle?: string,
   ];
   const cases: Case[] = [
     [
@@ -347,6 +350,19 @@ test("what is said in the next call leaves the minutes of the one before, but no
       undefined,
     ],
     [
+      "a call that was left out of sight, and then a talk in another page",
+      async ({ audio, wait }) => {
+        await wait(60, "Notes");
+        audio(false);
+        await wait(30, "Talk");
+        audio(true);
+        await wait(60, "Talk");
+      },
+      366,
+      "manual",
+      "browser",
+    ],
+    [
       "a lost connection long before",
       async ({ audio, wait }) => {
         audio(false);
@@ -357,8 +373,8 @@ test("what is said in the next call leaves the minutes of the one before, but no
       undefined,
     ],
   ];
-  for (const [what, live, callEnd, reason = "new-call"] of cases) {
-    const meeting = meetingOf("zoom");
+  for (const [what, live, callEnd, reason = "new-call", bundle = "zoom"] of cases) {
+    const meeting = meetingOf(bundle);
     const observed = observe(meeting);
     observed.audio(true);
     await observed.wait(6, "Zoom");

@@ -921,6 +921,25 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Teams", "records"],
     ],
     [
+      "a chat whose window looks like a call's, after a No",
+      async (c) => {
+        c.app("teams", true);
+        c.title("teams", "Call with Omar", "Call");
+        await c.wait(10);
+        c.cancelCountdown();
+        await c.wait(600);
+      },
+      async (c) => {
+        c.app("teams", false);
+        c.title("teams", "Call with Omar");
+        await c.wait(20);
+        c.app("teams", true);
+        c.title("teams", "Call with Omar", "Call with Sara");
+        await c.wait(20);
+      },
+      ["countdown Teams", "records", "closed"],
+    ],
+    [
       "the next call, where all have one name",
       (c) => record(c, "chrome", "Zoom Meeting"),
       async (c) => {

@@ -27,6 +27,9 @@ export type CallFamily = {
   /** By process; 0 for the application as a whole. */
   wins: Map<number, WindowReport>;
   titles: string[];
+  /** Those that look like calls: as they last were in one, and those that stayed when its window closed. */
+  callTitles: string[];
+  standing: string[];
   /** Empty until the first report, which came last at `titlesAt`. */
   titleState: TitleState | "";
   titlesAt: number;
@@ -121,6 +124,8 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   freeAsleepMs: 0,
   wins: new Map(),
   titles: [],
+  callTitles: [],
+  standing: [],
   titleState: "",
   titlesAt: NEVER,
   ep: null,
@@ -132,9 +137,31 @@ export const nameOf = ({ name, id }: CompiledApp): string => name ?? id;
 export const shortOf = (rule: CompiledApp): string => rule.short ?? nameOf(rule);
 
 /** The page of the call that is known, where it is in sight; else that of another one. */
-export function pageOf({ titles, rule, ep }: CallFamily): TitleMatch | null {
-  const pages = titles.flatMap((title) => matchTitle([title], rule.titleRes) ?? []);
+export function pageOf({ titles, standing, rule, ep }: CallFamily): TitleMatch | null {
+  const pages = without(titles, standing).flatMap((title) => matchTitle([title], rule.titleRes) ?? []);
   return pages.find((page) => ep && isSameCall(ep, page) !== false) ?? pages[0] ?? null;
+}
+
+/** Two windows may have one title. */
+function without(titles: readonly string[], others: readonly string[]): string[] {
+  const left = [...others];
+  return titles.filter((title) => {
+    const at = left.indexOf(title);
+    if (at >= 0) left.splice(at, 1);
+    return at < 0;
+  });
+}
+
+/**
+ * Chats and channels have titles like a call's. Of several such windows the one that closes when the devices are free was
+ * the call's, and the others are none. A browser has the title of the page that is looked at.
+ */
+export function noteWindows(family: CallFamily): void {
+  const { titles, rule, use, callTitles } = family;
+  const now = titles.filter((title) => matchTitle([title], rule.titleRes));
+  if (use.held) family.callTitles = now;
+  const hasClosed = !use.held && rule.surface !== "browser" && without(callTitles, now).length > 0;
+  family.standing = (hasClosed ? callTitles : family.standing).filter((title) => now.includes(title));
 }
 
 /** Notes whether a device is held now. Who has let go of it for less than `flapMs` has held it all the time. */
@@ -268,8 +295,8 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   // As long as a call holds a device before it is taken for one.
   const isBack = ({ held, back, until }: Hold) =>
     back >= hungUpAt && (held ? now : until) - back >= T_DEFAULT.holdMs;
-  // Somebody listened beside another page, and does so again.
-  if (goneAt < hungUpAt) return input.back >= hungUpAt && isBack(output);
-  // The page went with the call: in a browser, another page may hold the microphone by now.
-  return rule.surface !== "browser" && isBack(input);
+  // Another page may hold them by now.
+  if (rule.surface === "browser") return false;
+  // Somebody listened while the window had another name, and does so again; or the window went with the call.
+  return goneAt < hungUpAt ? input.back >= hungUpAt && isBack(output) : isBack(input);
 }
