@@ -55,7 +55,7 @@ export function playComputer(clock: Clock) {
         speaker: mine.some(({ speaker }) => speaker),
         titles: BROWSERS.includes(id)
           ? [lookedAt.get(id) ?? "New Tab"]
-          : [...mine.map(({ title }) => title), "Home"].filter(Boolean),
+          : [...mine.map(({ title }) => title), lookedAt.get(id) ?? "Home"].filter(Boolean),
       };
     });
   }

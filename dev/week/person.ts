@@ -1,7 +1,7 @@
 import { createCalls } from "./calls.ts";
 import { createHands, type World } from "./hands.ts";
 import type { Scene } from "./scenes.ts";
-import { SERVICES, WHATSAPP } from "./services.ts";
+import { SERVICES, TEAMS, WHATSAPP } from "./services.ts";
 import { createWishes, DECLINE } from "./wishes.ts";
 
 const MINUTE = 60_000;
@@ -128,6 +128,8 @@ export function createPerson(world: World) {
     async liveUntil(evening: number): Promise<void> {
       await leftOpen?.();
       leftOpen = undefined;
+      // A channel has a title like a call's.
+      computer.look(TEAMS, `${oneOf(["Calendar", "General (Marketing)"])} | Microsoft Teams`);
       while (clock.now() < evening) {
         await meet();
         await forSeconds(3, 15);

@@ -207,6 +207,8 @@ const nameIn = ({ title }: TitleMatch) => title.replace(ADDED, "");
 const HANG_UP_MS = 2_000;
 /** Whoever leaves a call loses its page this soon before or after its microphone. Who changes it takes less time. */
 const LEAVE_MS = 5_000;
+/** A lost connection is back so soon. */
+const LOST_MS = 30_000;
 
 /** Writes down what the signs of this moment say of the call that is known. */
 export function followCall(family: CallFamily, now: number): void {
@@ -290,13 +292,15 @@ function hungUpSince(family: CallFamily, now: number): number | undefined {
 /** Whether a call that seemed to be hung up goes on: only its connection was lost. */
 function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   const { ep, input, output, use, rule } = family;
+  const isBrowser = rule.surface === "browser";
   const goneAt = ep?.page?.goneAt;
   if (goneAt === undefined) return ep?.page ? isSeenWith(family, use) : use.held;
   // As long as a call holds a device before it is taken for one.
   const isBack = ({ held, back, until }: Hold) =>
     back >= hungUpAt && (held ? now : until) - back >= T_DEFAULT.holdMs;
-  // Another page may hold them by now.
-  if (rule.surface === "browser") return false;
-  // Somebody listened while the window had another name, and does so again; or the window went with the call.
-  return goneAt < hungUpAt ? input.back >= hungUpAt && isBack(output) : isBack(input);
+  // Somebody listened beside another page, and does so again: later, that page may hold them.
+  if (goneAt < hungUpAt)
+    return input.back >= hungUpAt && isBack(output) && (!isBrowser || input.back - hungUpAt < LOST_MS);
+  // The page went with the call, and in a browser another one may hold the microphone at once.
+  return !isBrowser && isBack(input);
 }
