@@ -54,8 +54,9 @@ test("the recorder hears the microphone and sends capture, ticks, and its last p
   ]);
   assert.deepEqual(sent("m:capture"), [[MIC_ONLY], [{ sys: true, sysError: "" }]]);
 
-  await run("new Promise((done) => setTimeout(done, 1600))");
-  assert.match(String(await text("t")), /^1:02:0[67]$/);
+  // The first tick may come a moment before the first second is full.
+  await run("new Promise((done) => setTimeout(done, 2100))");
+  assert.match(String(await text("t")), /^1:02:0[678]$/);
   // As after an hour with the lid closed: the page's clock went on, the sound did not.
   await run("{ const now = performance.now.bind(performance); performance.now = () => now() + 3_600_000; }");
   await run("new Promise((done) => setTimeout(done, 1100))");
