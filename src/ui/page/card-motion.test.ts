@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { capsuleState, type MeetingRecord } from "../../record/index.ts";
 import type { Language } from "../../words/language.ts";
 import type { DrawnCard } from "../state/cards.ts";
 import type { UiState } from "../state/ui-state.ts";
@@ -188,6 +189,25 @@ test("in half a screen all cards stand whole, and the wheel that leads to the la
   assert.equal(inSight, true);
   assert.deepEqual(page.answers(), []);
   assert.equal(await page.shown(), "a,b,c,d,e");
+});
+
+test("the snackbar stands above the bar of a recording, whatever screen shows", async (t) => {
+  const page = await liveCards(t);
+  const recording = { id: "m", status: "recording", elapsed: 5, title: "Budget" } as MeetingRecord;
+  const activeMeeting = capsuleState({ cur: recording, recovered: [] });
+  await page.push(page.state(["a", "b"], { activeMeeting }));
+  await page.click(`${page.cardOf("a")} [data-leave="t"]`);
+  for (const [view, bar] of [
+    ["live", ".ldock"],
+    ["home", ".amcap"],
+  ] as const) {
+    await page.push(page.state(["b"], { activeMeeting, view }));
+    await page.wait(300);
+
+    const gap = await page.run(`document.querySelector("${bar}").getBoundingClientRect().top -
+      document.querySelector(".xsnack").getBoundingClientRect().bottom`);
+    assert.ok(Number(gap) > 0, `${view}: ${gap}`);
+  }
 });
 
 test("the snackbar waits under a pointer, and a drag that never ends holds nothing", async (t) => {

@@ -79,10 +79,10 @@ export function createSnackbar({ clock, root, lang, reduce, pressed, paused }: S
     place();
   }
 
-  /** Over the meeting's dock, else over the column that the cards are in. */
+  /** Over the meeting's dock or its bar, else over the column that the cards are in. */
   function place(): void {
     if (!shown) return;
-    const dock = boxOf(root.querySelector(".ldock"));
+    const dock = boxOf(root.querySelector(".ldock, .amcap"));
     const box =
       dock ??
       boxOf(root.querySelector(".live .ccol")) ??
