@@ -162,3 +162,18 @@ test("Home shows the organisation that was chosen, and searches there", async (t
   await act("search", { query: "website" });
   assert.equal(found().items[0]?.orgName, "شخصي");
 });
+
+test("a meeting whose minutes are still being written no longer counts as recorded once the next one is", async (t) => {
+  const { act, state, store, shows, controller } = await aWindow(t);
+  await act("onboarding:finish", {});
+  const ended = store.start({ lang: "en" });
+  await shows("its place on the server", () => ended.server?.id !== undefined);
+  const badge = () => state().home.recent.find(({ id }) => id === ended.server?.id)?.live;
+  await act("nav", { view: "home" });
+  await shows("it on Home", () => badge()?.phase === "recording");
+  Object.assign(ended, { status: "summarizing" });
+  store.cur = null;
+  store.start({ lang: "en" });
+  controller.push();
+  assert.equal(badge()?.phase, "preparing");
+});
