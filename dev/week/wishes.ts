@@ -74,9 +74,9 @@ export function createWishes(
     },
     async "loses the companion for good"() {
       await forSeconds(30, 600);
-      for (let times = 0; times < 5; times++) {
-        computer.crash();
+      for (let times = 0; times < 4; times++) {
         await forSeconds(9);
+        computer.crash();
       }
       const without: Unclear = {
         from: clock.now(),
