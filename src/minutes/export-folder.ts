@@ -47,11 +47,13 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   if (!base) return;
   store.exportBases.use(base);
   joinFolder(store, meeting);
-  const old = ownFolder(meeting);
+  const isFiled = meeting.exportDue === "changes";
+  // Where it has a new organisation, another computer may have brought it there already.
+  const named = folderFor(base, meeting, store.isFlat());
+  const old = ownFolder(meeting) ?? (isFiled && holderOf(named, meeting) === "own" ? named : undefined);
   if (old) leaveFor(store, meeting, old);
   const isOthers = !writes(store, meeting);
   const isElsewhere = old !== undefined && !isInside(base, old);
-  const isFiled = meeting.exportDue === "changes";
   const isRead = old ? isFiled || isOpened(store, meeting) || !isElsewhere : awaitsFolder(store, meeting);
   if ((isFiled && !old) || (isOthers && isRead)) {
     onlyRead(store, meeting, old);
