@@ -171,7 +171,7 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
 
   function forgetWindows(family: CallFamily): void {
     family.wins.clear();
-    Object.assign(family, { titles: [], callTitles: [], titleState: "", closedAt: undefined });
+    Object.assign(family, { titles: [], windows: [], titleState: "", closedAt: undefined });
   }
 
   function drop(family: CallFamily): void {

@@ -27,8 +27,8 @@ export type CallFamily = {
   /** By process; 0 for the application as a whole. */
   wins: Map<number, WindowReport>;
   titles: string[];
-  /** Those that look like calls: as they last were in one, and those that stayed when its window closed. */
-  callTitles: string[];
+  /** As they last were with a device held; and those of them that look like calls, but stayed when the call's window closed. */
+  windows: string[];
   standing: string[];
   /** Empty until the first report, which came last at `titlesAt`. */
   titleState: TitleState | "";
@@ -126,7 +126,7 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   freeAsleepMs: 0,
   wins: new Map(),
   titles: [],
-  callTitles: [],
+  windows: [],
   standing: [],
   titleState: "",
   titlesAt: NEVER,
@@ -144,6 +144,8 @@ export function pageOf({ titles, standing, rule, ep }: CallFamily): TitleMatch |
   return pages.find((page) => ep && isSameCall(ep, page) !== false) ?? pages[0] ?? null;
 }
 
+const isCallTitle = ({ rule }: CallFamily, title: string) => matchTitle([title], rule.titleRes) !== null;
+
 /** Two windows may have one title. */
 function without(titles: readonly string[], others: readonly string[]): string[] {
   const left = [...others];
@@ -159,11 +161,12 @@ function without(titles: readonly string[], others: readonly string[]): string[]
  * the call's, and the others are none. A browser has the title of the page that is looked at.
  */
 export function noteWindows(family: CallFamily): void {
-  const { titles, rule, use, callTitles } = family;
-  const now = titles.filter((title) => matchTitle([title], rule.titleRes));
-  if (use.held) family.callTitles = now;
-  const hasClosed = !use.held && rule.surface !== "browser" && without(callTitles, now).length > 0;
-  family.standing = (hasClosed ? callTitles : family.standing).filter((title) => now.includes(title));
+  const { titles, rule, use, windows } = family;
+  if (use.held) family.windows = titles;
+  const hasClosed = !use.held && rule.surface !== "browser" && titles.length < windows.length;
+  const isCall = (title: string) => isCallTitle(family, title);
+  if (hasClosed && without(windows, titles).some(isCall)) family.standing = windows.filter(isCall);
+  family.standing = family.standing.filter((title) => titles.includes(title));
 }
 
 /** Notes whether a device is held now. Who has let go of it for less than `flapMs` has held it all the time. */
@@ -243,13 +246,17 @@ function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, now: num
   if (at < 0) names.push({ title, key });
   // They are back, and hear it: what came in between was another page.
   else if (!isQuiet) names.splice(at + 1);
-  const others = family.callTitles
+  const others = family.titles
+    .filter((other) => isCallTitle(family, other))
     .map((other) => nameIn({ title: other }))
     .filter((other) => other !== title);
+  const last = ep.page && nameIn(ep.page);
+  // What seemed to be its window has closed while it goes on: it is another one.
+  const known = last === undefined || last === title || others.includes(last) ? beside : [];
   ep.page = {
     ...page,
     names,
-    beside: [...new Set([...beside, ...others])],
+    beside: [...new Set([...known, ...others])],
     seenAt,
     shownAt: goneAt === undefined ? shownAt : now,
   };
