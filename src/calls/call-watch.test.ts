@@ -131,6 +131,11 @@ function watchCalls(
       else watch.notifyManualStop(byHandSince, isGuess);
       recording = on ? 0 : undefined;
     },
+    sleepThroughEnd(ms: number) {
+      clock.sleep(ms);
+      watch.notifyLongSleep();
+      recording = undefined;
+    },
     app: (bundle: string, input: boolean, output = input) =>
       say({ t: "audio", bundle, pid: bundle.length, input, output }),
     title(bundle: string, ...titles: string[]) {
@@ -879,6 +884,18 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(600);
       },
       [],
+    ],
+    [
+      "a night that ended its recording, and the same room the next morning",
+      (c) => record(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.sleepThroughEnd(minutes(600));
+        await c.wait(3);
+        c.app("chrome", false);
+        await c.wait(3);
+        await record(c, "chrome", "Meet - a");
+      },
+      ["countdown Google Meet", "records", "closed"],
     ],
     [
       "lunch with the lid closed, and then the same room after a No",

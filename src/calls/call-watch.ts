@@ -10,7 +10,7 @@ import { createCountdown } from "./countdown.ts";
 import type { DetectLogEntry, WriteDetectLog } from "./detect-log.ts";
 import { createEpisodes } from "./episodes.ts";
 import { createEvidence } from "./evidence.ts";
-import { type CallFamily, pageOf, shortOf } from "./family.ts";
+import { type CallFamily, newEpisode, pageOf, shortOf } from "./family.ts";
 import { type CallWatchHooks, type CancelledBy, hookCaller } from "./hooks.ts";
 import { createTitlePoll } from "./title-poll.ts";
 
@@ -193,6 +193,15 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
     notifyManualStop(recordedSince: number, isGuess = false): void {
       if (calls.recorded()) calls.endedElsewhere(isGuess);
       else episodes.settleCandidates(recordedSince, isGuess);
+      candidates.look();
+    },
+    /** The recording has ended since the computer slept for hours: what is held from now on is another call. */
+    notifyLongSleep(): void {
+      calls.endedElsewhere();
+      for (const family of families.values()) {
+        evidence.forget(family);
+        family.ep = family.use.held ? newEpisode() : null;
+      }
       candidates.look();
     },
     /** The recorded call, as far as it can be seen. */

@@ -125,7 +125,9 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
     beforeStop(meeting, reason) {
       // What is known of the call is forgotten once its recording was ended by hand.
       const answer = callEnd.beforeStop(meeting, reason) ?? undefined;
-      if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt, isGuessedEnd(meeting, reason));
+      if (reason === "slept") watch.notifyLongSleep();
+      else if (!isEndOfWatch(reason))
+        watch.notifyManualStop(meeting.startedAt, isGuessedEnd(meeting, reason));
       return answer;
     },
     call: watch.call,
