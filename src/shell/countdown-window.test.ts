@@ -74,7 +74,6 @@ test("where the countdown can't be shown, the person is told otherwise and can d
     { notifies: true, happens: [...told, told[0], "seen", "cancel"] },
     { notifies: false, cancelKey, happens: [`${told[0]}. Cancel: ${cancelKey}`, "seen"] },
     { notifies: false, happens: ["cancel"] },
-    { notifies: true, firstRun: true, happens: [] },
   ];
   for (const { notifies, happens, ...given } of cases) {
     const happened: string[] = [];
@@ -98,6 +97,25 @@ test("where the countdown can't be shown, the person is told otherwise and can d
     assert.deepEqual(happened.splice(0), happens);
     close();
     click();
-    assert.equal(happened.includes("taken away"), notifies && !given.firstRun);
+    assert.equal(happened.includes("taken away"), notifies);
   }
+});
+
+test("the notice before the very first call is tried until it can be shown", async (t) => {
+  const desktop = testDesktop(t);
+  const files = { ...pageFilesIn(pages), countdown: page("shell/missing.html") };
+  const { show, close } = createCountdownWindow({
+    desktop,
+    pages: files,
+    clock: systemClock,
+    notify: () => assert.fail("a notification can't ask for consent"),
+    pill: { flash() {}, hideOverlay() {} },
+    onAction() {},
+  });
+  const isSeen = new Promise<void>((seen) =>
+    show({ seconds: 10, short: "Meet", firstRun: true, lang: "en", copy: copy("en").cd }, seen),
+  );
+  files.countdown = pageFilesIn(pages).countdown;
+  await isSeen;
+  close();
 });

@@ -1,5 +1,5 @@
 import { attempt } from "../base/attempt.ts";
-import type { Clock } from "../base/clock.ts";
+import type { Clock, Timer } from "../base/clock.ts";
 import { oneOf } from "../base/one-of.ts";
 import { within } from "../base/within.ts";
 import type { Desktop, DesktopWindow, Display, Notification, Rectangle } from "../desktop/index.ts";
@@ -15,6 +15,8 @@ const ACTIONS: CountdownAction[] = ["cancel", "never", "ack", "copy"];
 
 /** A page that hasn't loaded by then won't. */
 const LOAD_MS = 15_000;
+/** The notice before the very first call is tried again so soon: without it nothing is ever recorded. */
+const AGAIN_MS = 2_000;
 
 type CountdownWindowDeps = {
   desktop: Pick<Desktop, "windows" | "displays">;
@@ -25,7 +27,12 @@ type CountdownWindowDeps = {
   onAction(action: CountdownAction): void;
 };
 
-type Shown = { window: DesktopWindow; info: CountdownInfo; notification?: Notification | null };
+type Shown = {
+  window: DesktopWindow;
+  info: CountdownInfo;
+  notification?: Notification | null;
+  again?: Timer;
+};
 
 /** The upper right corner, out of the way of the call. */
 function countdownBounds(display: Partial<Display> | undefined, firstRun: boolean): Rectangle {
@@ -67,6 +74,7 @@ export function createCountdownWindow({
   function close(): void {
     const old = shown;
     shown = null;
+    clock.clearTimeout(old?.again);
     if (old?.notification !== undefined) pill.hideOverlay();
     old?.notification?.close();
     old?.window.destroy();
@@ -96,10 +104,13 @@ export function createCountdownWindow({
     }, failed);
   }
 
-  /** There is no window to decline in. Before the notice was acknowledged nothing is recorded anyway. */
+  /** There is no window to decline in. */
   function sayOtherwise(mine: Shown, seen: () => void): void {
     const { firstRun, short, app, cancelKey, copy = {} } = mine.info;
-    if (firstRun) return;
+    if (firstRun) {
+      mine.again ??= clock.setTimeout(() => show(mine.info, seen), AGAIN_MS);
+      return;
+    }
     const title = (copy.unshown ?? "").replace("{app}", () => short || app || "");
     const cancel = () => shown === mine && onAction("cancel");
     mine.notification = notify(
