@@ -75,6 +75,8 @@ export function persist(store: Meetings, meeting: MeetingRecord): void {
   closeCard(meeting);
   forgetFailedExport(meeting);
   sayUnread(meeting);
+  // New minutes are filed, also where somebody has put the folder away that was there before them.
+  if (!meeting.quiet && store.exportRoot()) meeting.exportDue = true;
   store.saveWithFiles(meeting);
   attempt(() => store.options.notes.note(diaryLine(meeting)));
   store.emit("done", meeting);

@@ -266,6 +266,10 @@ test("a folder that somebody has deleted or moved gets no double, and what has c
   rmSync(aside, { recursive: true });
   assert.equal(store.folderToShow(id), exportDir, "somebody asks for it");
   assert.ok(existsSync(join(exportDir, "Transcript.md")));
+
+  rmSync(exportDir, { recursive: true });
+  store.persist(meeting);
+  assert.ok(existsSync(join(exportDir, "Minutes.md")), "its minutes were written anew");
 });
 
 test("what lies around an opened document is the person's", (t) => {
