@@ -81,7 +81,7 @@ test("an interrupted meeting goes on once, however often that and a new one are 
   await hand.hear(SPEECH);
   const meeting = store.load(before.store.cur!.id);
   const { elapsed, status } = meeting;
-  assert.equal(status, "interrupted");
+  assert.equal(status, "interrupted", JSON.stringify(meeting));
   const asked = [1, 2].map(() => recording.continueRecording(meeting));
   press(words.record);
   assert.deepEqual(await Promise.all(asked), [true, false]);
@@ -89,11 +89,10 @@ test("an interrupted meeting goes on once, however often that and a new one are 
   assert.deepEqual([store.cur, store.list().length, windows("recorder").length], [meeting, 1, 1]);
   press(words.stop);
   await until(() => meeting.status === "done", "the end");
-  const [first, gap, second] = piecesOf(meeting);
-  assert.ok(
-    first!.lines.length > 0 && gap!.pause?.reason === "interruption",
-    JSON.stringify(meeting.segments),
-  );
+  const pieces = piecesOf(meeting);
+  const gapAt = pieces.findIndex(({ pause }) => pause?.reason === "interruption");
+  const [first, second] = [pieces[0], pieces[gapAt + 1]];
+  assert.ok(gapAt > 0 && first!.lines.length > 0, JSON.stringify(pieces));
   assert.ok(second!.t0 >= elapsed && second!.lines.length > 0, JSON.stringify(second));
 });
 

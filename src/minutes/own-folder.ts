@@ -34,11 +34,8 @@ function documentAt(file: string): OwnDocument | undefined {
     : undefined;
 }
 
-/** Where another meeting of that minute was first, the account's copy has the id of the server: its start tells alone. */
-const mayBeSame = (...ids: unknown[]) => ids[0] === ids[1] || ids.some((id) => `${id}`.startsWith("srv-"));
-
 const isOf = ({ meeting: one }: OwnDocument, { id, startedAt }: Named) =>
-  mayBeSame(one.id, id) && (one.startedAt ?? 0) === (startedAt ?? 0);
+  one.id === id && (one.startedAt ?? 0) === (startedAt ?? 0);
 
 /** Undefined for a file that nobody can read: it speaks for no meeting. */
 export function isDocumentOf(file: string, meeting: Named): boolean | undefined {
@@ -94,7 +91,7 @@ function mayBeOf(file: string, { id }: Named): boolean {
     }
   });
   const first = head?.match(/"meeting":\{"id":"([^"\\]*)"/)?.[1];
-  return first === undefined || mayBeSame(first, id);
+  return first === undefined || first === id;
 }
 
 /**

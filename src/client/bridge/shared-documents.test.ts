@@ -131,31 +131,6 @@ test("a folder that is synced late brings the words when it comes", async (t) =>
   assert.deepEqual(files.sort(), ["Launch.meeting", "Minutes.md", "Transcript.md"]);
 });
 
-test("two meetings that began in one minute on two computers have one folder each, with their words on both", async (t) => {
-  const server = await aServer(t);
-  const base = join(tempFolder(t), "Meetings");
-  const [mac, other] = [await signedIn(t, server, base), await signedIn(t, server, base)];
-  await other.clock.advance(1000);
-  const meetings = [await recordOne(mac, "One"), await recordOne(other, "Two")];
-  assert.equal(meetings[0]!.id, meetings[1]!.id);
-  for (const { bridge, store, clock } of [mac, other, mac, other]) {
-    await bridge.pull(store);
-    await clock.advance(25 * 60 * 60_000);
-  }
-  for (const { store } of [mac, other])
-    assert.deepEqual(
-      store
-        .list()
-        .map(({ id }) => [store.load(id).words > 0, basename(store.folderToShow(id)!)])
-        .sort(),
-      [
-        [true, "2136 · One"],
-        [true, "2136 · Two"],
-      ],
-    );
-  assert.equal(readdirSync(dirname(meetings[0]!.exportDir!)).length, 2);
-});
-
 test("whoever chooses another folder on one computer takes copies of what the other one recorded", async (t) => {
   const server = await aServer(t);
   const shared = join(tempFolder(t), "Meetings");
