@@ -957,6 +957,32 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Teams", "records", "closed"],
     ],
     [
+      "the second call from a chat of its name, whose window stays open, after a No",
+      async (c) => {
+        await record(c, "teams", "Call with Omar");
+        c.title("teams", "Call with Omar", "Call with Omar");
+        await c.wait(60);
+        c.app("teams", false);
+        c.title("teams", "Call with Omar");
+        await c.wait(120);
+        c.app("teams", true);
+        c.title("teams", "Call with Omar", "Call with Omar");
+        await c.wait(10);
+        c.cancelCountdown();
+        await c.wait(60);
+      },
+      async (c) => {
+        c.app("teams", false, true);
+        for (const name of ["Call in General", "Calendar", "Call in Sales"]) {
+          c.title("teams", "Call with Omar", "Call with Omar", name);
+          await c.wait(60);
+        }
+        c.app("teams", true);
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
       "the next call, where all have one name",
       (c) => record(c, "chrome", "Zoom Meeting"),
       async (c) => {

@@ -162,11 +162,15 @@ function without(titles: readonly string[], others: readonly string[]): string[]
  */
 export function noteWindows(family: CallFamily): void {
   const { titles, rule, use, windows } = family;
-  if (use.held) family.windows = titles;
-  const hasClosed = !use.held && rule.surface !== "browser" && titles.length < windows.length;
+  const closed = without(windows, titles);
   const isCall = (title: string) => isCallTitle(family, title);
-  if (hasClosed && without(windows, titles).some(isCall)) family.standing = windows.filter(isCall);
-  family.standing = family.standing.filter((title) => titles.includes(title));
+  if (use.held) {
+    // One of two windows with its title has closed, and the other may be the call's.
+    family.standing = without(family.standing, closed);
+    family.windows = titles;
+  } else if (rule.surface !== "browser" && titles.length < windows.length && closed.some(isCall))
+    family.standing = windows.filter(isCall);
+  family.standing = without(family.standing, without(family.standing, titles));
 }
 
 /** Notes whether a device is held now. Who has let go of it for less than `flapMs` has held it all the time. */
