@@ -74,9 +74,10 @@ export function persist(store: Meetings, meeting: MeetingRecord): void {
   if (store.isGone(meeting)) return;
   closeCard(meeting);
   forgetFailedExport(meeting);
+  const hasMinutes = meeting.summary && !meeting.error && !meeting.pending;
   sayUnread(meeting);
   // New minutes are filed, also where somebody has put the folder away that was there before them.
-  if (!meeting.quiet && store.exportRoot()) meeting.exportDue = true;
+  if (hasMinutes && !meeting.quiet && store.exportRoot()) meeting.exportDue = true;
   store.saveWithFiles(meeting);
   attempt(() => store.options.notes.note(diaryLine(meeting)));
   store.emit("done", meeting);

@@ -268,7 +268,11 @@ test("a folder that somebody has deleted or moved gets no double, and what has c
   assert.ok(existsSync(join(exportDir, "Transcript.md")));
 
   rmSync(exportDir, { recursive: true });
-  store.persist(meeting);
+  for (const why of [{ pending: "cloud" }, { pending: undefined, error: "No connection" }] as const) {
+    store.persist(Object.assign(meeting, why));
+    assert.ok(!existsSync(exportDir), "no minutes were written");
+  }
+  store.persist(Object.assign(meeting, { error: "" }));
   assert.ok(existsSync(join(exportDir, "Minutes.md")), "its minutes were written anew");
 });
 
