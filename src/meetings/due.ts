@@ -29,7 +29,9 @@ const AGAIN_MS = 60_000;
 
 /** What is to go: the note or the folder of a deleted meeting, or what a moved folder has left where it was. */
 type Removal = Pick<MeetingRecord, "id"> &
-  Partial<Pick<MeetingRecord, "startedAt" | "vaultNote" | "exportDir" | "written">> & { held?: Held };
+  Partial<Pick<MeetingRecord, "startedAt" | "vaultNote" | "exportDir" | "written" | "copy">> & {
+    held?: Held;
+  };
 
 /**
  * The work on disks that a full one, a drive that is away or another program has refused. It is tried again each minute,
@@ -260,9 +262,9 @@ export function createDue(store: Meetings) {
       if (vaultNote && !(await removesNote(meeting).catch(() => false))) addRemoval({ id, vaultNote });
     },
     /** The folder of a deleted meeting wasn't found. Where all around it is there, somebody has taken it away. */
-    missFolder({ id, startedAt, exportDir, written }: MeetingRecord): void {
+    missFolder({ id, startedAt, exportDir, written, copy }: MeetingRecord): void {
       if (exportDir && !existsSync(placeOf(exportDir)))
-        addRemoval({ id, startedAt, exportDir, ...(written && { written }) });
+        addRemoval({ id, startedAt, exportDir, ...(written && { written }), ...(copy && { copy }) });
     },
   };
 }

@@ -107,10 +107,7 @@ function freeFolderFor(
   base: string,
   meeting: MeetingRecord,
   present = ownFolder(meeting),
-  // Beside a colleague's folder of the same meeting an opened document gets one of its own.
-  isFree = (folder: string) =>
-    holderOf(folder, meeting) === "free" ||
-    (!isOpened(store, meeting) && holderOf(folder, meeting) === "own"),
+  isFree = (folder: string) => holderOf(folder, meeting) !== "other",
 ): string {
   const wanted = folderFor(base, meeting, store.isFlat());
   // A name once taken stays, also when the plain one becomes free.

@@ -136,7 +136,7 @@ const context = recordOf({
 
 const MEETING = recordOf({
   ...fields(LOCAL_FIELDS.join(" "), nothing),
-  ...fields("title date timezone sysError lang error errorCode"),
+  ...fields("title date timezone sysError lang error errorCode copy"),
   ...fields("elapsed words pauses pausedSeconds", number),
   startedAt: moment,
   sys: orNull(flag),

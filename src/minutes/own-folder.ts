@@ -9,10 +9,10 @@ import { folderFor } from "./layout.ts";
 /**
  * A meetings folder may be shared with colleagues, and people rename and copy what lies in it. Which meeting a folder
  * holds is told by the document in it, never by its name. An id is only the minute in which a meeting began: together
- * with the exact start it names one meeting.
+ * with the exact start it names one meeting, or somebody's copy of it.
  */
 export type Named = Pick<MeetingRecord, "id"> &
-  Partial<Pick<MeetingRecord, "startedAt" | "exportDir">> & { server?: object | undefined };
+  Partial<Pick<MeetingRecord, "startedAt" | "exportDir" | "copy">>;
 
 export function documentsIn(folder: string): string[] {
   const names = attempt(() => readdirSync(folder)) ?? [];
@@ -34,8 +34,8 @@ function documentAt(file: string): OwnDocument | undefined {
     : undefined;
 }
 
-const isOf = ({ meeting: one }: OwnDocument, { id, startedAt }: Named) =>
-  one.id === id && (one.startedAt ?? 0) === (startedAt ?? 0);
+const isOf = ({ meeting: one }: OwnDocument, { id, startedAt, copy }: Named) =>
+  one.id === id && (one.startedAt ?? 0) === (startedAt ?? 0) && one.copy === copy;
 
 /** Undefined for a file that nobody can read: it speaks for no meeting. */
 export function isDocumentOf(file: string, meeting: Named): boolean | undefined {
@@ -108,12 +108,11 @@ function isRenamed(from: string, { file, meeting }: OwnDocument): boolean {
  * the account has moved it and something is left behind. One without a document is the meeting's as long as there is no other.
  */
 export function ownFolder(meeting: Named): string | undefined {
-  const { exportDir, server } = meeting;
+  const { exportDir } = meeting;
   if (!exportDir) return undefined;
   if (ownDocument(exportDir, meeting)) return exportDir;
   const isThere = existsSync(exportDir);
-  // Of one that no account has, a document beside it is that of the colleague from whom it was opened.
-  const moved = isThere && !server ? undefined : documentBelow(dirname(exportDir), meeting);
+  const moved = documentBelow(dirname(exportDir), meeting);
   if (moved && (!isThere || isRenamed(exportDir, moved))) return dirname(moved.file);
   return isThere && holderOf(exportDir, meeting) === "free" ? exportDir : undefined;
 }

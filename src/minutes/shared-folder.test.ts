@@ -123,11 +123,18 @@ test("whatever is done here with a colleague's opened meeting, their folder stay
     trashed.push(basename(path));
     rmSync(path, { recursive: true });
   };
+  /** Somebody has thrown the folder away in the file manager. */
+  const tickWithout = ({ store }: Person, folder: string) => {
+    rmSync(folder, { recursive: true });
+    store.setTodo(id, 0, false);
+  };
   const changes: [name: string, change: () => unknown, folders: string[]][] = [
     ["read", () => store.ensureDocs(), ["0900 · Theirs"]],
     ["ticked", () => store.setTodo(id, 0, true), ["0900 · Theirs", "0900 · Theirs (2)"]],
     ["renamed", () => store.rename(id, "Mine"), ["0900 · Mine", "0900 · Theirs"]],
     ["named as theirs again", () => store.rename(id, "Theirs"), ["0900 · Theirs", "0900 · Theirs (2)"]],
+    ["ticked without its folder", () => tickWithout(mine, `${exportDir} (2)`), ["0900 · Theirs"]],
+    ["asked for", () => store.folderToShow(id), ["0900 · Theirs", "0900 · Theirs (2)"]],
     ["deleted", () => store.remove(id, trash), ["0900 · Theirs"]],
     ["deleted unchanged", () => store.remove(open().id, trash), ["0900 · Theirs"]],
   ];
@@ -138,6 +145,12 @@ test("whatever is done here with a colleague's opened meeting, their folder stay
     assert.deepEqual(readdirSync(dirname(exportDir!)).sort(), folders, name);
   }
   assert.deepEqual(trashed, ["0900 · Theirs (2)", id, id]);
+
+  store.setTodo(open().id, 0, true);
+  const copy = filesIn(`${exportDir} (2)`);
+  tickWithout(theirs, exportDir!);
+  await theirs.store.remove(id, trash);
+  assert.deepEqual(filesIn(`${exportDir} (2)`), copy, "and theirs leaves ours alone");
 });
 
 test("of two colleagues' meetings that a service has laid into one folder, each deletes the own", async (t) => {

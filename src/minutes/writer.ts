@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
@@ -47,7 +48,10 @@ export function becomeWriter(
   if (writes(store, meeting)) return;
   const { exportDir = "" } = meeting;
   const document = store.exportBases.contain(exportDir) && ownDocument(exportDir, meeting)?.meeting;
-  if (isOpened(store, meeting) && !(document && store.isOwn(document))) delete meeting.exportDir;
+  if (isOpened(store, meeting) && !(document && store.isOwn(document))) {
+    delete meeting.exportDir;
+    meeting.copy = randomUUID();
+  }
   // Without a folder it may be on its way here.
   else if (!meeting.exportDir) return;
   // What other computers of the account wrote there is listed in the document beside it.

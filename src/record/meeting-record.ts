@@ -48,6 +48,8 @@ export type MeetingRecord = {
    * replaced then. Without a list it only reads that folder, unless it recorded the meeting.
    */
   written?: Record<string, string[]>;
+  /** Somebody has changed a colleague's meeting here: from then on theirs and this one are two, each with its folder. */
+  copy?: string;
   vaultNote?: VaultNote;
   audio?: string;
   /** The transcript's note in the owner's dictation application, and how many pieces had a text when it was made. */

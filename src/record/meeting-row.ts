@@ -12,7 +12,15 @@ import { isUnsorted } from "./work-context.ts";
 export type MeetingListRow = Partial<
   Pick<
     MeetingRecord,
-    "startedAt" | "timezone" | "elapsed" | "date" | "exportDir" | "exportDue" | "pending" | "finishRetry"
+    | "startedAt"
+    | "timezone"
+    | "elapsed"
+    | "date"
+    | "exportDir"
+    | "exportDue"
+    | "copy"
+    | "pending"
+    | "finishRetry"
   >
 > & {
   id: string;
@@ -36,7 +44,7 @@ export type MeetingListRow = Partial<
 
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
   const { id, title, status, startedAt, timezone, elapsed, date, context, pending, finishRetry } = meeting;
-  const { exportDir, exportDue, summary, server } = meeting;
+  const { exportDir, exportDue, copy, summary, server } = meeting;
   const earlier = attempt(() => restsOn(meeting)) ?? [];
   return {
     id,
@@ -50,6 +58,7 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
     project: context?.project,
     exportDir,
     exportDue,
+    copy,
     ...(meeting.fromServer && wordCount(meeting) === 0 && { awaitsWords: true }),
     pending,
     finishRetry,
