@@ -17,13 +17,13 @@ const decoded = (file: string) =>
 
 /** A recording of three pieces of 3 s, and the names that lie in its folder of pieces. */
 async function recorded(t: { after(run: () => void): void }, options: Parameters<typeof testStore>[1] = {}) {
-  const { store, clock, logged } = testStore(t, options);
+  const { store, clock, home, logged } = testStore(t, options);
   const meeting = store.start();
   for (const i of [0, 1, 2]) store.segment(i, sound(3), i * 3, false, i * 3 + 3);
   await Promise.all(store.jobs.get(meeting.id) ?? []);
   store.stopping();
   const pieces = () => readdirSync(join(store.dir(meeting.id), "segments"));
-  return { store, clock, meeting, pieces, logged };
+  return { store, clock, home, meeting, pieces, logged };
 }
 
 test("the pieces become one file, and later pieces stay beside it", async (t) => {
@@ -56,20 +56,27 @@ test("a meeting that ended on a full disk has its sound in one file once there i
     mode: 0o755,
   });
   let ffmpeg = full;
-  const { store, clock, meeting, pieces } = await recorded(t, { ffmpeg: () => ffmpeg });
-  const exports = tempFolder(t);
-  store.exportRoot = () => exports;
-  store.enqueue(meeting, null);
-  await ended(store);
-  await clock.advance(minutes(5));
-  await ended(store);
-  assert.deepEqual([meeting.status, pieces().length, meeting.audio], ["done", 3, undefined]);
+  for (const isNextRun of [false, true]) {
+    ffmpeg = full;
+    const { store, clock, home, meeting, pieces } = await recorded(t, { ffmpeg: () => ffmpeg });
+    const exports = tempFolder(t);
+    store.exportRoot = () => exports;
+    store.enqueue(meeting, null);
+    await ended(store);
+    await clock.advance(minutes(5));
+    await ended(store);
+    assert.deepEqual([meeting.status, pieces().length, meeting.audio], ["done", 3, undefined]);
 
-  ffmpeg = "ffmpeg";
-  await clock.advance(minutes(1));
-  await ended(store);
-  assert.equal(meeting.audio, join(meeting.exportDir!, "Audio.m4a"));
-  assert.ok(Math.abs(decoded(meeting.audio!) - 9) < 0.2);
+    ffmpeg = "ffmpeg";
+    if (isNextRun) store.close();
+    const run = isNextRun ? testStore(t, { home, ffmpeg: () => ffmpeg }) : { store, clock };
+    run.store.exportRoot = () => exports;
+    await run.clock.advance(minutes(1));
+    await ended(run.store);
+    const { audio, exportDir } = run.store.load(meeting.id);
+    assert.equal(audio, join(exportDir!, "Audio.m4a"));
+    assert.ok(Math.abs(decoded(audio!) - 9) < 0.2);
+  }
 });
 
 test("a damaged piece keeps every piece, and so does a computer without ffmpeg", async (t) => {

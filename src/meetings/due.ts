@@ -38,20 +38,18 @@ type Removal = Pick<MeetingRecord, "id"> &
  * and by the next run:
  * - to write: records and sound that are in memory only, which also go with the next save that succeeds and when the
  *   application quits; and files for people that are older than their record, which says so itself (`exportDue`).
- * - to join: the pieces of meetings that ended on a full disk, by this run alone.
+ * - to join: the pieces of meetings that ended on a full disk.
  * - to move: all meetings to another base.
  * - to remove: copies of deleted meetings, and of moved folders.
  */
 export function createDue(store: Meetings) {
   const { root, clock, trash } = store.options;
   const file = `${root}-due.json`;
-  const saved = readJson(file);
-  let { moveTo, removals } = readDue(saved);
+  const { withPieces, ...saved } = readDue(readJson(file));
+  let { moveTo, removals } = saved;
   const unsaved = new Set<MeetingRecord>();
   /** By their ids: there may be thousands, and their records are on the disk. */
   const withOldFiles = new Set<string>();
-  /** The meetings whose pieces had no room for their joined sound. */
-  const withPieces = new Set<string>();
   /** The folders whose index could not be written. */
   const withOldIndex = new Set<string>();
   let timer: Timer | undefined;
@@ -77,7 +75,7 @@ export function createDue(store: Meetings) {
   }
 
   function keep(): void {
-    attempt(() => atomicWrite(file, JSON.stringify({ moveTo, removals })));
+    attempt(() => atomicWrite(file, JSON.stringify({ moveTo, removals, withPieces: [...withPieces] })));
     watch();
   }
 
@@ -132,14 +130,17 @@ export function createDue(store: Meetings) {
   };
 
   function joinSound(): void {
-    const ids = [...withPieces];
-    withPieces.clear();
-    for (const id of ids)
+    for (const id of withPieces)
       queueEndWork(store, async () => {
-        if (store.isDeleted(id)) return;
-        const meeting = store.load(id);
-        await joinAudio(store, meeting);
-        if (meeting.audio) store.saveWithFiles(meeting);
+        // It was tried while this stood behind another meeting's end.
+        if (!withPieces.delete(id)) return;
+        const meeting = store.isDeleted(id) ? undefined : store.load(id);
+        // One that was taken up again has an end of its own, which joins them.
+        if (meeting && isAtRest(meeting)) {
+          await joinAudio(store, meeting);
+          if (meeting.audio) store.saveWithFiles(meeting);
+        }
+        keep();
       });
   }
 
@@ -233,7 +234,7 @@ export function createDue(store: Meetings) {
     /** Its pieces could not be joined yet. */
     sound({ id }: MeetingRecord): void {
       withPieces.add(id);
-      watch();
+      keep();
     },
     index(root: string): void {
       withOldIndex.add(root);
@@ -269,11 +270,15 @@ export function createDue(store: Meetings) {
   };
 }
 
-function readDue(saved: unknown): { moveTo: string | undefined; removals: Removal[] } {
-  const { moveTo, removals } = isRecord(saved) ? saved : {};
+/** `withPieces`: the meetings whose pieces had no room for their joined sound. */
+type Due = { moveTo: string | undefined; removals: Removal[]; withPieces: Set<string> };
+
+function readDue(saved: unknown): Due {
+  const { moveTo, removals, withPieces } = isRecord(saved) ? saved : {};
   return {
     moveTo: typeof moveTo === "string" ? moveTo : undefined,
     removals: (Array.isArray(removals) ? removals : []).filter(isRecord) as Removal[],
+    withPieces: new Set((Array.isArray(withPieces) ? withPieces : []).filter((id) => typeof id === "string")),
   };
 }
 
