@@ -79,7 +79,7 @@ test("what lies on a drive that was away follows its deleted meeting to the Tras
   // A try from before the drive came back may still be under way, and then the next minute's counts.
   await until(() => {
     void clock.advance(60_000);
-    return readFileSync(left, "utf8") === '{"removals":[]}';
+    return JSON.parse(readFileSync(left, "utf8")).removals.length === 0;
   }, "the Trash");
   assert.deepEqual(readdirSync(trashed).sort(), ["0 a", "1 b", `2 ${basename(deleted.exportDir!)}`]);
   assert.equal(readFileSync(document, "utf8"), others, "a colleague's meeting in the same place");
