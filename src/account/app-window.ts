@@ -23,10 +23,7 @@ export type AppWindow = {
   isTyping(): boolean;
   /** The person is at something there that no news may take from them. */
   isOccupied(): boolean;
-  /**
-   * The person sees what the window says of this meeting, or else what it says on every screen: nobody else has to
-   * say it.
-   */
+  /** The person sees what the window says of this meeting; without one, what it says on every screen. */
   isSeen(meetingId?: string): boolean;
   /** Draws what is now. */
   push(): void;

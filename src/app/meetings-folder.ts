@@ -8,8 +8,8 @@ export type FolderSettings = Pick<AppConfig, "meetingsDir" | "chosenDirs"> &
 const here = ({ server }: FolderSettings) => server?.account ?? server?.lastHere;
 
 /**
- * Where a meeting is saved; without one, the next. Several people may use this computer, and each chooses for their own. What
- * nobody owns yet, or a guest does, is whoever's is here.
+ * Where a meeting is saved; without one, the next. Several people may use this computer, and each chooses for their
+ * own. What belongs to nobody yet, or to a guest, goes with whoever is here.
  */
 export function meetingsFolder(settings: FolderSettings, meeting?: Pick<MeetingListRow, "server">): string {
   const { user, guest } = meeting?.server ?? {};
