@@ -1,9 +1,9 @@
-import type { Capture } from "./capture.ts";
+import { type Capture, isLive } from "./capture.ts";
 
 /** The sound of this last moment is still on its way to the cutter, longer on a busy computer. */
 const ON_ITS_WAY_MS = 300;
 
-export function createPausing(capture: Capture) {
+export function createPausing(capture: Capture, reopenMicrophone: () => unknown) {
   function enableTracks(enabled: boolean): void {
     for (const stream of [capture.mic, capture.sys])
       for (const track of stream?.getAudioTracks() ?? []) track.enabled = enabled;
@@ -27,6 +27,8 @@ export function createPausing(capture: Capture) {
       capture.paused = false;
       enableTracks(true);
       capture.ctx?.resume().catch(() => {});
+      // A headset was put away meanwhile: until that is noticed, the first words would be lost.
+      if (!isLive(capture.mic)) void reopenMicrophone();
       return true;
     },
   };

@@ -3,7 +3,7 @@ import { LONGEST_PIECE_S } from "../../record/index.ts";
 import { Segmenter } from "../../speech/segmenter.ts";
 import { api } from "../../ui/page/api.ts";
 import { timeOf } from "../../words/safeguards.ts";
-import { type Capture, hear, isLive, release } from "./capture.ts";
+import { type Capture, hear, release } from "./capture.ts";
 import { createDeviceChanges } from "./device-changes.ts";
 import { createEndWindow } from "./end-window.ts";
 import { createMicActivity } from "./mic-activity.ts";
@@ -28,7 +28,6 @@ const devices = createDeviceChanges();
 const { checkMicrophone, reopenMicrophone } = createMicrophoneWatch(capture, devices);
 const { keepPace } = createPace(capture, devices);
 const { openSystemSound, keepSystemSound } = createSystemSound(capture, devices, tellCapture);
-const pausing = createPausing(capture);
 const { holdEnd, releaseEnd, dropEnd } = endWindow;
 const { startTap, drainTap, stopTap } = tap;
 
@@ -37,8 +36,7 @@ const recorder = {
   goOn,
   finish,
   setSource,
-  pause: pausing.pause,
-  resume,
+  ...createPausing(capture, reopenMicrophone),
   holdEnd,
   releaseEnd,
   dropEnd,
@@ -138,13 +136,6 @@ async function goOn({ elapsed, nextIndex }: { elapsed: number; nextIndex: number
   capture.seg.clock += elapsed;
   capture.seg.t0 += elapsed;
   return true;
-}
-
-/** A headset that was put away in the pause is missing from the first word on: nobody waits until that is noticed. */
-function resume(): boolean {
-  const goesOn = pausing.resume();
-  if (goesOn && !isLive(capture.mic)) void reopenMicrophone();
-  return goesOn;
 }
 
 function tellCapture(whySystemIsMissing: string): void {
