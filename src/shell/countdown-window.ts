@@ -1,8 +1,8 @@
 import { attempt } from "../base/attempt.ts";
-import type { Clock, Timer } from "../base/clock.ts";
+import type { Clock } from "../base/clock.ts";
 import { oneOf } from "../base/one-of.ts";
 import { within } from "../base/within.ts";
-import type { Desktop, DesktopWindow, Display, Notification, Rectangle } from "../desktop/index.ts";
+import type { Desktop, DesktopWindow, Display, Rectangle } from "../desktop/index.ts";
 import type { CountdownAction, CountdownInfo } from "../ui/index.ts";
 import { makeFloating } from "./floating-window.ts";
 import type { NoticePill } from "./notice-pill.ts";
@@ -30,8 +30,8 @@ type CountdownWindowDeps = {
 type Shown = {
   window: DesktopWindow;
   info: CountdownInfo;
-  notification?: Notification | null;
-  again?: Timer;
+  /** Where the window couldn't be shown: takes back what was done instead. */
+  takeBack?(): void;
 };
 
 /** The upper right corner, out of the way of the call. */
@@ -74,9 +74,7 @@ export function createCountdownWindow({
   function close(): void {
     const old = shown;
     shown = null;
-    clock.clearTimeout(old?.again);
-    if (old?.notification !== undefined) pill.hideOverlay();
-    old?.notification?.close();
+    old?.takeBack?.();
     old?.window.destroy();
   }
 
@@ -93,7 +91,7 @@ export function createCountdownWindow({
       if (action && shown === mine) onAction(action);
     });
     const failed = () => {
-      if (shown === mine && mine.notification === undefined) sayOtherwise(mine, seen);
+      if (shown === mine && !mine.takeBack) sayOtherwise(mine, seen);
     };
     window.page.on("process gone", failed);
     void loaded.then(() => {
@@ -108,20 +106,27 @@ export function createCountdownWindow({
   function sayOtherwise(mine: Shown, seen: () => void): void {
     const { firstRun, short, app, cancelKey, copy = {} } = mine.info;
     if (firstRun) {
-      mine.again ??= clock.setTimeout(() => show(mine.info, seen), AGAIN_MS);
+      const again = clock.setTimeout(() => show(mine.info, seen), AGAIN_MS);
+      mine.takeBack = () => clock.clearTimeout(again);
       return;
     }
     const title = (copy.unshown ?? "").replace("{app}", () => short || app || "");
     const cancel = () => shown === mine && onAction("cancel");
-    mine.notification = notify(
+    const notification = notify(
       { title, body: copy.clickToCancel ?? "", urgency: "critical", stays: true },
       cancel,
     );
-    if (mine.notification || cancelKey) {
-      // The system may show none of this application's notifications; the pill takes no clicks.
-      pill.flash(cancelKey ? `${title}. ${copy.cancel}: ${cancelKey}` : title, mine.info.seconds * 1000);
-      seen();
-    } else cancel();
+    if (!notification && !cancelKey) {
+      cancel();
+      return;
+    }
+    // The system may show none of this application's notifications; the pill takes no clicks.
+    pill.flash(cancelKey ? `${title}. ${copy.cancel}: ${cancelKey}` : title, mine.info.seconds * 1000);
+    mine.takeBack = () => {
+      notification?.close();
+      pill.hideOverlay();
+    };
+    seen();
   }
 
   return {
