@@ -68,6 +68,7 @@ test("the question after a silence is asked outside the window for as long as no
     keep: "Yes",
     end: "No",
     secondsLeft: 60,
+    lang: "en" as const,
     id: "m",
   };
   const asked = "Still going? Nobody spoke.";

@@ -3,6 +3,7 @@ import { faultOf } from "../base/error-message.ts";
 import { firstWords } from "../base/first-words.ts";
 import type { LogEvent } from "../base/log.ts";
 import type { Desktop, Notification, NotificationOptions } from "../desktop/index.ts";
+import type { SilenceAsk } from "../recorder/index.ts";
 
 type NotificationsDeps = {
   desktop: Pick<Desktop, "notifications">;
@@ -20,16 +21,6 @@ type NotificationsDeps = {
   shareWords(sharer: string): { title: string; body: string };
   answerSilence: { keep(origin: "notification"): void; end(): void };
   retryMicrophone(): void;
-};
-
-/** The question of the silence check, already in the person's language. */
-export type SilenceAsk = {
-  title: string;
-  line: string;
-  keep: string;
-  end: string;
-  secondsLeft: number;
-  id: string;
 };
 
 /** Six lines or so: all that the notices of a meeting have to say. */
