@@ -213,9 +213,12 @@ export async function beginDay(say: (line: string) => void) {
       await forSeconds((call.endedAt - Date.now()) / 1000);
       await hearOthers(call, answers);
       happens("stop", "the call is left");
+      // Its recording goes on until the silence is sure, and no notice of its end is true before.
+      const end = moments.at(-1)!;
       await application.ask({ ask: "hang up" });
       for (let waited = 0; (await statuses()).some(({ status }) => status === "recording"); waited++) {
         if (waited === 40) throw new Error("The recording went on 40 seconds after its call.");
+        end.at = Date.now();
         await forSeconds(1);
       }
     },
