@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
-import { isOpened, leaveFor, ourFiles, ownFolder, writes } from "../minutes/index.ts";
+import { isTheirs, leaveFor, ourFiles, ownFolder } from "../minutes/index.ts";
 import { foldersOf, forget } from "./discarded.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
@@ -17,9 +17,8 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   if (store.cur === meeting && store.busy()) throw new Error("this meeting is still being processed");
   // A second click: what the first can't find any more would count as a failure, and be written again.
   if (store.removed.has(meeting)) return;
-  // The folder of an opened document belongs to whoever put it there.
-  const isTheirs = isOpened(store, meeting) && !writes(store, meeting);
-  const exportDir = isTheirs ? undefined : ownFolder(meeting);
+  const isOurs = !isTheirs(store, meeting);
+  const exportDir = isOurs ? ownFolder(meeting) : undefined;
   if (exportDir) leaveFor(store, meeting, exportDir);
   // From here on: its minutes may be finished while its folders move.
   store.removed.add(meeting);
@@ -29,14 +28,14 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   } catch (error) {
     store.removed.delete(meeting);
     // Whatever was to be saved meanwhile was refused, and its folder may lie in the Trash already.
-    if (isTheirs) store.save(meeting);
+    if (!isOurs) store.save(meeting);
     else if (!store.isDamaged(id)) store.saveWithFiles(Object.assign(meeting, { exportDue: true as const }));
     throw error;
   }
   await store.due.removeNote(meeting);
   forget(store, meeting);
   if (exportDir) tidyExport(store, exportDir);
-  else if (!isTheirs) store.due.missFolder(meeting);
+  else if (isOurs) store.due.missFolder(meeting);
   forgetInDiary(join(store.options.notes.DIR, "memory"), id);
   tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
   store.emit("removed", id);

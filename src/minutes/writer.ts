@@ -38,17 +38,26 @@ export function writes(store: Pick<Store, "dir" | "exportBases">, meeting: Meeti
 }
 
 /**
- * Somebody changes the meeting here. The folder of an opened document still belongs to whoever put it there, unless that is
- * the same person: they have taken a deleted meeting back out of the Trash.
+ * The folder of an opened document belongs to whoever put it there, unless that is the same person: they have taken a deleted
+ * meeting back out of the Trash.
  */
+export function isTheirs(
+  store: Pick<MinutesStore, "dir" | "exportBases" | "isOwn">,
+  meeting: MeetingRecord,
+): boolean {
+  if (!isOpened(store, meeting) || writes(store, meeting)) return false;
+  const { exportDir = "" } = meeting;
+  const document = store.exportBases.contain(exportDir) && ownDocument(exportDir, meeting)?.meeting;
+  return !(document && store.isOwn(document));
+}
+
+/** Somebody changes the meeting here. */
 export function becomeWriter(
   store: Pick<MinutesStore, "dir" | "exportBases" | "isOwn">,
   meeting: MeetingRecord,
 ): void {
   if (writes(store, meeting)) return;
-  const { exportDir = "" } = meeting;
-  const document = store.exportBases.contain(exportDir) && ownDocument(exportDir, meeting)?.meeting;
-  if (isOpened(store, meeting) && !(document && store.isOwn(document))) {
+  if (isTheirs(store, meeting)) {
     delete meeting.exportDir;
     meeting.copy = randomUUID();
   }
@@ -68,11 +77,10 @@ export const awaitsFolder = (store: Pick<Store, "recorder" | "options">, meeting
 
 /** Where the meeting's files lie, for somebody who asks for them: they wait for no other computer any longer. */
 export function folderToShow(
-  store: Pick<MinutesStore, "exportMeeting" | "dir" | "exportBases">,
+  store: Pick<MinutesStore, "exportMeeting" | "dir" | "exportBases" | "isOwn">,
   meeting: MeetingRecord,
 ): string | undefined {
-  const isOurs = meeting.fromServer || writes(store, meeting);
-  if (meeting.status === "done" && isOurs && !ownFolder(meeting)) {
+  if (meeting.status === "done" && !isTheirs(store, meeting) && !ownFolder(meeting)) {
     delete meeting.arrivedAt;
     meeting.exportDue = true;
     attempt(() => store.exportMeeting(meeting));

@@ -195,11 +195,15 @@ test("a deleted meeting that is taken back out of the Trash goes on in its one f
   const base = join(tempFolder(t), "Meetings");
   const mac = await signedIn(t, await aServer(t), base);
   const { id, exportDir = "" } = await recordOne(mac, "Launch");
-  const trash = tempFolder(t);
-  await mac.store.remove(id, async (path) => renameSync(path, join(trash, basename(path))));
-  mkdirSync(dirname(exportDir), { recursive: true });
-  renameSync(join(trash, basename(exportDir)), exportDir);
-  mac.store.importFile(join(exportDir, "Launch.meeting"));
+  const takeBack = async () => {
+    const trash = tempFolder(t);
+    await mac.store.remove(id, async (path) => renameSync(path, join(trash, basename(path))));
+    mkdirSync(dirname(exportDir), { recursive: true });
+    renameSync(join(trash, basename(exportDir)), exportDir);
+    mac.store.importFile(join(exportDir, "Launch.meeting"));
+  };
+  await takeBack();
+  await takeBack();
   mac.store.setTodo(id, 0, true);
   mac.store.rename(id, "Launched");
   assert.deepEqual(readdirSync(dirname(exportDir)), ["2136 · Launched"]);
