@@ -96,11 +96,11 @@ function mayBeOf(file: string, { id }: Named): boolean {
 
 /**
  * Whether the application has moved a document there. It names a folder after its meeting: in any other, somebody has laid
- * the document, or a copy, and one that differs in its number alone is a colleague's.
+ * the document, or a copy.
  */
-function isRenamed(from: string, { file, meeting }: OwnDocument): boolean {
-  const [before, name] = [from, dirname(file)].map((folder) => basename(folder).replace(/ \(\d+\)$/, ""));
-  return before !== name && name!.endsWith(basename(folderFor("", meeting as MeetingRecord, true)));
+function isRenamed({ file, meeting }: OwnDocument): boolean {
+  const name = basename(dirname(file)).replace(/ \(\d+\)$/, "");
+  return name.endsWith(basename(folderFor("", meeting as MeetingRecord, true)));
 }
 
 /**
@@ -113,7 +113,7 @@ export function ownFolder(meeting: Named): string | undefined {
   if (ownDocument(exportDir, meeting)) return exportDir;
   const isThere = existsSync(exportDir);
   const moved = documentBelow(dirname(exportDir), meeting);
-  if (moved && (!isThere || isRenamed(exportDir, moved))) return dirname(moved.file);
+  if (moved && (!isThere || isRenamed(moved))) return dirname(moved.file);
   return isThere && holderOf(exportDir, meeting) === "free" ? exportDir : undefined;
 }
 
