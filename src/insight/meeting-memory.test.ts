@@ -180,6 +180,7 @@ test("an item of two earlier meetings waits for both answers, and goes with eith
   const state = () => [shown(meeting), held(meeting)];
   store.answerLink("now", "pair", "related");
   assert.deepEqual(state(), ["Team linked by itself?", "Does Huda see the plan?"]);
+  assert.equal(meeting.followup!.ask[0]!.auto, true, "which the card says");
   store.answerLink("now", "team", "related");
   assert.deepEqual(state(), ["Team linked by itself? Does Huda see the plan?", ""]);
   await store.remove("pair", async (folder) => rmSync(folder, { recursive: true }));

@@ -10,6 +10,7 @@ import {
   type MeetingRecord,
   type RankedMeeting,
   refsOf,
+  shownItem,
 } from "../record/index.ts";
 
 /**
@@ -59,10 +60,7 @@ export function split(
       const waitsFor = decided("hold");
       if (decided("drop").length > 0) continue;
       if (waitsFor.length > 0) held.push({ kind, item, ...(waitsFor.length < ids.length && { waitsFor }) });
-      else if (decided("auto").length > 0) shown[kind].push({ ...item, auto: true });
-      else if (ids.some((id) => answerOf(meeting, id) === "agenda"))
-        shown[kind].push({ ...item, planned: true });
-      else shown[kind].push(item);
+      else shown[kind].push(shownItem(meeting, item));
     }
   return { shown, held };
 }

@@ -13,6 +13,7 @@ import {
   type MeetingRecord,
   RELATIONS,
   refsOf,
+  shownItem,
 } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -68,15 +69,10 @@ function closeAnswered(asks: LinkQuestion[], links: Links, isNone: boolean): Lin
 }
 
 function withAnswers(card: FollowupCard, links: Links): FollowupCard {
-  const answers = (refs: EarlierRef[]) => refs.map(({ id }) => answerOf({ memoryLinks: links }, id));
+  const meeting = { memoryLinks: links };
+  const answers = (refs: EarlierRef[]) => refs.map(({ id }) => answerOf(meeting, id));
   const isRefused = (item: FollowupItem) => answers(refsOf(item)).includes("not_related");
   const waits = (entry: HeldItem) => answers(awaited(entry)).includes(null);
-  const marked = (item: FollowupItem): FollowupItem => {
-    const given = answers(refsOf(item));
-    if (given.every((answer) => answer === null)) return item;
-    const { auto: _auto, planned: _planned, ...plain } = item;
-    return given.includes("agenda") ? { ...plain, planned: true } : plain;
-  };
   const held = (card.held ?? []).filter(({ item }) => !isRefused(item));
   const next: FollowupCard = { ...card, held: held.filter(waits) };
   for (const kind of KINDS) {
@@ -84,7 +80,7 @@ function withAnswers(card: FollowupCard, links: Links): FollowupCard {
     const items = [...(card[kind] ?? []), ...released.map(({ item }) => item)];
     next[kind] = items
       .filter((item) => !isRefused(item))
-      .map(marked)
+      .map((item) => shownItem(meeting, item))
       .sort((a, b) => (b.score ?? 0) - (a.score ?? 0));
   }
   return next;

@@ -31,6 +31,16 @@ export function answerOf({ memoryLinks }: Answered, id: string): LinkRelation | 
   return RELATIONS.find((known) => known === relation) ?? null;
 }
 
+/** An item that may be shown, with how its earlier meetings were linked: by themselves where the owner has said nothing. */
+export function shownItem(
+  meeting: Answered,
+  { auto: _auto, planned: _planned, ...item }: FollowupItem,
+): FollowupItem {
+  const answers = refsOf(item).map(({ id }) => answerOf(meeting, id));
+  if (answers.includes(null)) return { ...item, auto: true };
+  return answers.includes("agenda") ? { ...item, planned: true } : item;
+}
+
 /** The earlier meetings that a meeting's answers, questions and cards name. */
 export function restsOn({ memoryLinks, linkAsk, followup, live5 }: MeetingRecord): string[] {
   const items: FollowupItem[] = [
