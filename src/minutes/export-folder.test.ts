@@ -14,7 +14,7 @@ import { test } from "node:test";
 import { minutes } from "../base/testing/moved-clock.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
-import { aMeeting } from "../record/testing/a-meeting.ts";
+import { aMeeting, aSummary } from "../record/testing/a-meeting.ts";
 import { deferRebuilds } from "./reindex.ts";
 
 type Context = { after(run: () => void): void };
@@ -54,17 +54,7 @@ function tree(folder: string, below = ""): string[] {
 }
 
 const filed = (org: string, more = {}) => ({ ...unsortedContext(), org, state: "filed" as const, ...more });
-const summary = (text: string, tags: string[]) => ({
-  title: "",
-  topic: "",
-  summary: text,
-  attendees: [],
-  topicsDiscussed: [],
-  tags,
-  decisions: [],
-  actionItems: [],
-  risks: [],
-});
+const summary = (text: string, tags: string[]) => aSummary({ summary: text, tags });
 
 test("the flat layout: one index for all, and shortcuts by topic", (t) => {
   const { add, read, tree } = exportStore(t, { flat: true });

@@ -3,7 +3,7 @@ import { dirname, join, parse, resolve } from "node:path";
 import { isInside } from "../base/is-inside.ts";
 import { isRecord } from "../base/is-record.ts";
 import { EDITED } from "../base/keep-theirs.ts";
-import { blankMeeting, KINDS, type MeetingRecord, unsortedContext } from "../record/index.ts";
+import { blankMeeting, blankSummary, KINDS, type MeetingRecord, unsortedContext } from "../record/index.ts";
 
 /**
  * A document may come from a mail or a download. What could name a place on this computer is dropped, and what
@@ -166,7 +166,7 @@ export function importable(id: string, given: Record<string, unknown>): MeetingR
     ...kept,
     id,
     status: given.status === "done" ? "done" : "interrupted",
-    ...(kept.summary ? { summary: { ...NO_MINUTES, ...kept.summary } } : {}),
+    ...(kept.summary ? { summary: { ...blankSummary(), ...kept.summary } } : {}),
     segments: placed(kept.segments ?? []),
     context: kept.context ? { ...unsortedContext(), ...kept.context } : null,
     detect: { auto: false, ...kept.detect },
@@ -190,18 +190,6 @@ function placed(given: MeetingRecord["segments"]): MeetingRecord["segments"] {
   }
   return segments;
 }
-
-const NO_MINUTES = {
-  title: "",
-  topic: "",
-  summary: "",
-  attendees: [],
-  topicsDiscussed: [],
-  tags: [],
-  decisions: [],
-  actionItems: [],
-  risks: [],
-};
 
 /** What the store itself puts into a meeting folder, and what people and their systems leave there. */
 const OWN_FILES = /^(?:Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting|Notes\.md|\.DS_Store|desktop\.ini)$/;

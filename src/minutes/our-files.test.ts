@@ -16,16 +16,13 @@ import { minutes, settle } from "../base/testing/moved-clock.ts";
 import { until } from "../base/testing/until.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
-import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+import { aMeeting, aPiece, aSummary } from "../record/testing/a-meeting.ts";
 
 /** `MEETINGS=1000` takes half a minute. */
 const MEETINGS = Number(process.env.MEETINGS) || 20;
 
 const said = (text: string) => [aPiece({ lines: [{ t: 1, text }] })];
-const summary = {
-  ...{ title: "", topic: "", summary: "We go on.", attendees: [], topicsDiscussed: [], tags: [] },
-  ...{ decisions: [], risks: [], actionItems: [{ task: "Pay" }] },
-};
+const summary = aSummary({ summary: "We go on.", actionItems: [{ task: "Pay" }] });
 
 function computer(t: TestContext, given: Parameters<typeof testStore>[1] = {}) {
   const made = testStore(t, given);

@@ -15,7 +15,7 @@ import { test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
-import { aMeeting, aPiece } from "../record/testing/a-meeting.ts";
+import { aMeeting, aPiece, aSummary } from "../record/testing/a-meeting.ts";
 
 type Context = { after(run: () => void): void };
 
@@ -45,7 +45,7 @@ test("two colleagues who share a folder and record the same call keep their file
   const title = "Call";
   const startedAt = aMeeting().startedAt + 7;
   const segments = [aPiece({ lines: [{ t: 1, text: "As I heard it" }] })];
-  const first = mine.add({ title, segments, summary: { ...noMinutes, summary: "As I see it" } });
+  const first = mine.add({ title, segments, summary: aSummary({ summary: "As I see it" }) });
   const second = theirs.add({ title, startedAt, summary: null });
   assert.deepEqual(
     [first, second].map(({ exportDir, audio }) => [basename(exportDir!), readFileSync(audio!, "utf8")]),
@@ -113,7 +113,7 @@ const filesIn = (folder: string) =>
 test("whatever is done here with a colleague's opened meeting, their folder stays as it is", async (t) => {
   const base = join(tempFolder(t), "Shared");
   const [mine, theirs] = [person(t, base), person(t, base)];
-  const summary = { ...noMinutes, actionItems: [{ task: "Pay" }] };
+  const summary = aSummary({ actionItems: [{ task: "Pay" }] });
   const { id, exportDir } = theirs.add({ title: "Theirs", summary });
   const before = filesIn(exportDir!);
   const { store } = mine;
@@ -158,10 +158,10 @@ test("of two colleagues' meetings that a service has laid into one folder, each 
   const [mine, theirs] = bases.map((base) => person(t, base)) as [Person, Person];
   const own = mine.add({
     title: "Call",
-    summary: { ...noMinutes, summary: "As I saw it" },
+    summary: aSummary({ summary: "As I saw it" }),
     segments: [aPiece({ lines: [{ t: 1, text: "As I heard it" }] })],
   });
-  const summary = { ...noMinutes, summary: "Omar's view" };
+  const summary = aSummary({ summary: "Omar's view" });
   const other = theirs.add({ title: "Call", startedAt: own.startedAt + 7, summary });
   renameSync(join(other.exportDir!, "Call.meeting"), join(other.exportDir!, "Call 2.meeting"));
   rmSync(join(own.exportDir!, "Audio.m4a"));
@@ -233,7 +233,7 @@ test("what a link leads to that lies in place of the minutes is neither read nor
 
 test("a folder that was renamed in the file manager is still the meeting's", (t) => {
   const { store, add } = person(t, join(tempFolder(t), "Meetings"));
-  const meeting = add({ summary: { ...noMinutes, actionItems: [{ task: "Pay" }] } });
+  const meeting = add({ summary: aSummary({ actionItems: [{ task: "Pay" }] }) });
   const mine = join(dirname(meeting.exportDir!), "Kickoff");
   renameSync(meeting.exportDir!, mine);
   store.setTodo(meeting.id, 0, true);
@@ -248,7 +248,7 @@ test("a folder that was renamed in the file manager is still the meeting's", (t)
 test("a folder that somebody has deleted or moved gets no double, and what has changed follows where it is found", async (t) => {
   const { store, home, clock, add } = person(t, join(tempFolder(t), "Meetings"));
   const base = store.exportRoot();
-  const meeting = add({ title: "Plan", summary: { ...noMinutes, actionItems: [{ task: "Pay" }] } });
+  const meeting = add({ title: "Plan", summary: aSummary({ actionItems: [{ task: "Pay" }] }) });
   const { id, exportDir = "" } = meeting;
   const aside = join(home, "Clients", basename(exportDir));
   mkdirSync(dirname(aside));
@@ -333,18 +333,6 @@ test("a meeting keeps the day and the hour of the place where it was recorded", 
   assert.match(readFileSync(join(base, "Index.md"), "utf8"), /\*\*2026-11-04 01:30\*\* · \[Night\]/);
   assert.ok(existsSync(far.exportDir!));
 });
-
-const noMinutes = {
-  title: "",
-  topic: "",
-  summary: "",
-  attendees: [],
-  topicsDiscussed: [],
-  tags: [],
-  decisions: [],
-  actionItems: [],
-  risks: [],
-};
 
 test("the index of a shared folder lists everybody's meetings, as long as they lie there", async (t) => {
   for (const org of [null, "orrin"]) {

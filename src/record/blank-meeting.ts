@@ -1,4 +1,4 @@
-import type { MeetingRecord } from "./meeting-record.ts";
+import type { MeetingRecord, MeetingSummary } from "./meeting-record.ts";
 
 /** A finished meeting of which nothing is known. */
 export const blankMeeting = (id: string): MeetingRecord => ({
@@ -18,4 +18,16 @@ export const blankMeeting = (id: string): MeetingRecord => ({
   lastSeg: true,
   context: null,
   detect: { auto: false },
+});
+
+export const blankSummary = (): MeetingSummary => ({
+  title: "",
+  topic: "",
+  summary: "",
+  attendees: [],
+  topicsDiscussed: [],
+  tags: [],
+  decisions: [],
+  actionItems: [],
+  risks: [],
 });

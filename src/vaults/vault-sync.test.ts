@@ -4,9 +4,9 @@ import { dirname, join } from "node:path";
 import { test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { blankCard, type MeetingRecord, unsortedContext } from "../record/index.ts";
-import { aMeeting } from "../record/testing/a-meeting.ts";
+import { aMeeting, aSummary } from "../record/testing/a-meeting.ts";
 import { timesIn, wholeVault } from "./testing/whole-vault.ts";
-import { arabicWeek, englishWeek, minutes } from "./testing/woven-meetings.ts";
+import { arabicWeek, englishWeek } from "./testing/woven-meetings.ts";
 import { createVaults } from "./vault-sync.ts";
 
 const WORK = "Orrin Work Vault";
@@ -43,7 +43,7 @@ function vaults(t: { after(run: () => unknown): void }, root = tempFolder(t)) {
 }
 
 const meetingOn = (topic: string, fields: Partial<MeetingRecord> = {}) =>
-  aMeeting({ summary: minutes({ tags: [topic], attendees: ["Sara"] }), ...fields });
+  aMeeting({ summary: aSummary({ tags: [topic], attendees: ["Sara"] }), ...fields });
 
 test("whole vaults read as they should, and a second sync touches no file", async (t) => {
   const cases = [
@@ -74,7 +74,7 @@ test("a hub that its owner wrote in outlives its last meeting, whatever became o
   assert.equal(kept.match(/meetings:end/g)?.length, 1);
 
   writeFileSync(at("Topics/hiring.md"), read("Topics/hiring.md").replace("# hiring", "# hiring, until June"));
-  for (const meeting of [budget, hiring]) meeting.summary = minutes({ tags: ["plans"] });
+  for (const meeting of [budget, hiring]) meeting.summary = aSummary({ tags: ["plans"] });
   await sync(budget, hiring);
   assert.deepEqual(readdirSync(at("Topics")), ["budget.md", "hiring.md", "plans.md"]);
   assert.match(read("Topics/hiring.md"), /^# hiring, until June\n/);
@@ -86,7 +86,7 @@ test("a hub that its owner wrote in outlives its last meeting, whatever became o
 
 test("a tick made in a note stays until the application has another", async (t) => {
   const { sync, at, read } = vaults(t);
-  const summary = minutes({ tags: ["budget"], actionItems: [{ task: "Write the plan" }] });
+  const summary = aSummary({ tags: ["budget"], actionItems: [{ task: "Write the plan" }] });
   const plan = aMeeting({ summary });
   const other = meetingOn("hiring", { id: "2", title: "Hiring" });
   await sync(plan, other);
@@ -259,7 +259,7 @@ test("what somebody writes in a note is theirs: there, left alone while the meet
 
 test("a note keeps what somebody has written in it, whatever its meeting has to say", async (t) => {
   const { sync, notes, root, read, at } = vaults(t);
-  const summary = minutes({ actionItems: [{ task: "Pay" }, { task: "Call" }] });
+  const summary = aSummary({ actionItems: [{ task: "Pay" }, { task: "Call" }] });
   const plan = aMeeting({ title: "Plan", summary });
   await sync(plan);
   const [note] = notes();
@@ -287,7 +287,7 @@ test("a note keeps what somebody has written in it, whatever its meeting has to 
 
 test("ticks, properties and pages renamed in Obsidian are nobody's words", async (t) => {
   const { sync, at, notes, read } = vaults(t);
-  const summary = minutes({
+  const summary = aSummary({
     graph: { topics: ["budget"], discussed: [], decisions: [], actions: [["budget"]], related: [] },
     attendees: ["Sara"],
     actionItems: [{ task: "Pay", owner: "Sara" }],
@@ -329,7 +329,7 @@ test("what somebody corrects in a note's properties, or adds, is theirs", async 
     .replace("\n---\n", "\nrating: 5\n---\n");
   writeFileSync(note, theirs);
   plan.title = "Costs";
-  plan.summary = minutes({ tags: ["budget"], attendees: ["Sara", "Omar"] });
+  plan.summary = aSummary({ tags: ["budget"], attendees: ["Sara", "Omar"] });
   await sync(plan);
   const costs = read("Meetings", plan.vaultNote!.file);
   for (const line of ['title: "Costs"', "project: kite", "rating: 5"])
@@ -348,7 +348,7 @@ test("a heading in somebody's notes doesn't make a page another person's", async
       at("People/Sara.md"),
       `${read("People/Sara.md").replace("# Sara\n", "").replace(words, "")}\n# Omar\n`,
     );
-    await sync(aMeeting({ id: "2", title: "Plan", summary: minutes({ attendees: ["Omar"] }) }));
+    await sync(aMeeting({ id: "2", title: "Plan", summary: aSummary({ attendees: ["Omar"] }) }));
     assert.match(read("People/Omar.md"), /## Meetings \(1\)/);
     assert.match(read("People/Sara.md"), /## Meetings \(1\)/);
   }
@@ -478,7 +478,7 @@ test("one hub serves a person however the name is written, and a title may chang
   const meeting = meetingOn("budget", { title: "budget" });
   const other = meetingOn("budget", { id: "2", title: "Plan" });
   await sync(meeting, other);
-  other.summary = minutes({ attendees: ["SARA"], tags: ["budget"] });
+  other.summary = aSummary({ attendees: ["SARA"], tags: ["budget"] });
   meeting.title = "Budget";
   await sync(other, meeting);
   assert.deepEqual(readdirSync(at("People")), ["Sara.md"]);
@@ -489,9 +489,9 @@ test("one hub serves a person however the name is written, and a title may chang
 test("what was woven together ranks first, and a vault keeps its topics to itself", async (t) => {
   const { sync, knownTopics, read } = vaults(t);
   const graph = { topics: ["a", "woven"], discussed: [], decisions: [], actions: [] };
-  const woven = minutes({ graph: { ...graph, related: [["woven", "a"]] } });
+  const woven = aSummary({ graph: { ...graph, related: [["woven", "a"]] } });
   const beside = [1, 2, 3].map((n) =>
-    aMeeting({ id: `${n}`, title: `Plan ${n}`, summary: minutes({ tags: ["a", "beside"] }) }),
+    aMeeting({ id: `${n}`, title: `Plan ${n}`, summary: aSummary({ tags: ["a", "beside"] }) }),
   );
   const personal = { ...unsortedContext(), org: "personal", state: "filed" as const };
   const own = meetingOn("holiday", { id: "5", context: personal });

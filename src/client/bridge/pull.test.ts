@@ -7,13 +7,12 @@ import { settle } from "../../base/testing/moved-clock.ts";
 import { until } from "../../base/testing/until.ts";
 import { ended } from "../../meetings/testing/ended.ts";
 import { unsortedContext } from "../../record/index.ts";
-import { aMeeting, aPiece } from "../../record/testing/a-meeting.ts";
+import { aMeeting, aPiece, aSummary } from "../../record/testing/a-meeting.ts";
 import { toImport } from "../mapping/to-server.ts";
 import { T } from "./end-texts.ts";
 import { aComputer, aServer, type Computer } from "./testing/a-computer.ts";
 
-const summary = { title: "Budget", topic: "", summary: "We agreed.", attendees: [], topicsDiscussed: [] };
-const minutes = { ...summary, tags: [], decisions: ["March"], actionItems: [], risks: [] };
+const minutes = aSummary({ title: "Budget", summary: "We agreed.", decisions: ["March"] });
 
 /** Finished meetings that the account has from another computer. */
 async function fill({ api, account }: Computer, ids: string[]): Promise<void> {

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Meetings } from "../../meetings/index.ts";
 import { unsortedContext } from "../../record/index.ts";
-import { aMeeting } from "../../record/testing/a-meeting.ts";
+import { aMeeting, aSummary } from "../../record/testing/a-meeting.ts";
 import type { Weave } from "../api/meeting-shapes.ts";
 import { createTopicGraph, knownTopics } from "./topic-graph.ts";
 
@@ -15,17 +15,7 @@ test("a graph that comes without whole minutes is kept with the minutes that are
     rules: { staysHere: () => undefined, serverId: () => "s1" },
   });
   const record = aMeeting({
-    summary: {
-      title: "Budget",
-      topic: "",
-      summary: "",
-      attendees: ["Abdul-Rahman", "Sara"],
-      topicsDiscussed: [],
-      tags: ["money"],
-      decisions: [],
-      actionItems: [],
-      risks: [],
-    },
+    summary: aSummary({ attendees: ["Abdul-Rahman", "Sara"], tags: ["money"] }),
   });
   const store = { vault: {} } as Meetings;
   assert.equal(await weaveOne(store, record), true);

@@ -1,8 +1,8 @@
 import { mkdirSync } from "node:fs";
 import { Meetings } from "../../meetings/index.ts";
 import { testStore } from "../../meetings/testing/test-store.ts";
-import { type MeetingRecord, unsortedContext } from "../../record/index.ts";
-import { aMeeting } from "../../record/testing/a-meeting.ts";
+import { type MeetingRecord, type MeetingSummary, unsortedContext } from "../../record/index.ts";
+import { aMeeting, aSummary } from "../../record/testing/a-meeting.ts";
 import { createFollowupMaker } from "../make-followup.ts";
 import { memoryRules } from "../meeting-memory.ts";
 
@@ -53,15 +53,5 @@ export function rememberingStore(
   return { ...made, asked, earlier };
 }
 
-export const minutes = (fields: Partial<NonNullable<MeetingRecord["summary"]>> = {}) => ({
-  title: "",
-  topic: "",
-  summary: "What was said.",
-  attendees: [],
-  topicsDiscussed: [],
-  tags: [],
-  decisions: [],
-  actionItems: [],
-  risks: [],
-  ...fields,
-});
+export const minutes = (fields: Partial<MeetingSummary> = {}) =>
+  aSummary({ summary: "What was said.", ...fields });

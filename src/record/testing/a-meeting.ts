@@ -1,5 +1,5 @@
-import { blankMeeting } from "../blank-meeting.ts";
-import type { MeetingRecord, Segment } from "../meeting-record.ts";
+import { blankMeeting, blankSummary } from "../blank-meeting.ts";
+import type { MeetingRecord, MeetingSummary, Segment } from "../meeting-record.ts";
 
 /** A finished meeting with nothing in it; a test names only what it is about. */
 export const aMeeting = (fields: Partial<MeetingRecord> = {}): MeetingRecord => ({
@@ -7,6 +7,12 @@ export const aMeeting = (fields: Partial<MeetingRecord> = {}): MeetingRecord => 
   title: "Budget",
   date: "Tuesday, November 3, 2026",
   startedAt: new Date(2026, 10, 3, 9, 0).getTime(),
+  ...fields,
+});
+
+/** Minutes with nothing in them; a test names only what it is about. */
+export const aSummary = (fields: Partial<MeetingSummary> = {}): MeetingSummary => ({
+  ...blankSummary(),
   ...fields,
 });
 

@@ -1,19 +1,6 @@
 import { arabic, english } from "../../minutes/testing/rich-meetings.ts";
 import type { MeetingRecord, TopicGraph } from "../../record/index.ts";
-import { aMeeting } from "../../record/testing/a-meeting.ts";
-
-export const minutes = (given: Partial<NonNullable<MeetingRecord["summary"]>>): MeetingRecord["summary"] => ({
-  title: "",
-  topic: "",
-  summary: "",
-  attendees: [],
-  topicsDiscussed: [],
-  tags: [],
-  decisions: [],
-  actionItems: [],
-  risks: [],
-  ...given,
-});
+import { aMeeting, aSummary } from "../../record/testing/a-meeting.ts";
 
 const graph = (given: Partial<TopicGraph>): TopicGraph => ({
   topics: [],
@@ -41,7 +28,7 @@ export function englishWeek(): MeetingRecord[] {
     id: "2026-11-05-1000",
     title: "Prices [Q1]: $& and $1?",
     startedAt: new Date(2026, 10, 5, 10, 0).getTime(),
-    summary: minutes({
+    summary: aSummary({
       attendees: ["sara"],
       tags: ["Kite launch", "Minutes"],
       actionItems: [{ task: "Ask for $1 less, $& all", owner: "SARA" }],
