@@ -64,8 +64,8 @@ export class Segmenter {
    */
   #aside = 0;
   #asideVoice = 0;
-  /** How loud the mix and the microphone are while nobody speaks. */
-  readonly #floors = [0.004, 0.004];
+  readonly #isVoiceInMix = createVoiceSense();
+  readonly #isVoiceInMicrophone = createVoiceSense();
 
   constructor(options: SegmenterOptions = {}) {
     this.sr = options.sr || 16000;
@@ -119,15 +119,8 @@ export class Segmenter {
       samples = new Float32Array(samples.length);
       rms = 0;
     }
-    const inMix = this.#standsOut(0, rms);
-    return { samples, rms, voiced: this.#standsOut(1, microphone) || inMix };
-  }
-
-  #standsOut(side: 0 | 1, level: number): boolean {
-    const floor = this.#floors[side]!;
-    if (level >= Math.max(LEAST_THRESHOLD, 3 * floor)) return true;
-    this.#floors[side] = 0.99 * floor + 0.01 * level;
-    return false;
+    const [inMix, inMicrophone] = [this.#isVoiceInMix(rms), this.#isVoiceInMicrophone(microphone)];
+    return { samples, rms, voiced: inMix || inMicrophone };
   }
 
   #passSilence(): void {
@@ -234,6 +227,16 @@ export class Segmenter {
       this.#held -= this.#blocks[--count]!.samples.length;
     return this.#blocks.splice(count);
   }
+}
+
+/** Learns how loud one source is while nobody speaks, and tells what stands out of that. */
+function createVoiceSense(): (level: number) => boolean {
+  let floor = 0.004;
+  return (level) => {
+    if (level >= Math.max(LEAST_THRESHOLD, 3 * floor)) return true;
+    floor = 0.99 * floor + 0.01 * level;
+    return false;
+  };
 }
 
 function lengthOf(blocks: Block[]): number {
