@@ -19,21 +19,20 @@ type LongSleepDeps = {
 export function createLongSleep({ meetings, clock, endMeeting }: LongSleepDeps) {
   const ahead = () => clock.now() - clock.awake();
   let before = ahead();
-  let slept: { meeting: MeetingRecord; ms: number; untilSecond: number } | undefined;
+  /** All sleeps since somebody was heard last, and the recorded second at which the latest one came. */
+  let slept: { meeting: MeetingRecord; ms: number; atSecond: number } | undefined;
 
-  /** Since somebody was heard last. */
   function sleptIn(meeting: MeetingRecord): number {
     if (slept?.meeting !== meeting) return 0;
-    const { ms, untilSecond } = slept;
-    return audioPieces(meeting).some(({ t0 }) => t0 > untilSecond) ? 0 : ms;
+    const { ms, atSecond } = slept;
+    return audioPieces(meeting).some(({ t0 }) => t0 > atSecond) ? 0 : ms;
   }
 
   function look(): void {
     const ms = ahead() - before;
     before += ms;
     const meeting = recordingNow(meetings);
-    if (meeting && ms >= SLEPT_MS)
-      slept = { meeting, ms: ms + sleptIn(meeting), untilSecond: meeting.elapsed };
+    if (meeting && ms >= SLEPT_MS) slept = { meeting, ms: ms + sleptIn(meeting), atSecond: meeting.elapsed };
   }
   const timer: Timer = clock.setInterval(look, 1000);
 

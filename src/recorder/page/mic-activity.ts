@@ -9,7 +9,7 @@ const MIN_DB = -70;
 const FLOOR_WINDOW_S = 300;
 const SILENT_DB = -120;
 
-/** One source of the room's sound: its seconds, and how quiet it can be. */
+/** How loud one sound is from second to second, and how quiet it has been. */
 function createSource() {
   let sum = 0;
   const history: number[] = [];
