@@ -131,6 +131,19 @@ test("a folder that is synced late brings the words when it comes", async (t) =>
   assert.deepEqual(files.sort(), ["Launch.meeting", "Minutes.md", "Transcript.md"]);
 });
 
+test("a computer to which no folder comes has files of its own after a day", async (t) => {
+  const server = await aServer(t);
+  const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
+  const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
+  const { id } = await recordOne(mac);
+  for (const hours of [0, 23, 2]) {
+    assert.ok(!existsSync(bases[1]));
+    await laptop.clock.advance(hours * 60 * 60_000);
+    await laptop.bridge.pull(laptop.store);
+  }
+  assert.deepEqual(readdirSync(laptop.store.load(id).exportDir!), ["Minutes.md"]);
+});
+
 test("whoever chooses another folder on one computer takes copies of what the other one recorded", async (t) => {
   const server = await aServer(t);
   const shared = join(tempFolder(t), "Meetings");
