@@ -89,7 +89,7 @@ function onlyRead(store: Store, meeting: MeetingRecord, folder: string | undefin
   const isMissed = !folder && meeting.exportDue === "changes";
   if (syncVault(store, meeting) && !isMissed) delete meeting.exportDue;
   store.save(meeting, false);
-  store.reindex([ourRootOf(store, folder)]);
+  store.reindex([ourRootOf(store, meeting.exportDir)]);
 }
 
 /** Where somebody opened a document, the surroundings are the person's: only our own bases are indexed and tidied. */

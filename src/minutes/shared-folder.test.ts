@@ -260,11 +260,14 @@ test("a folder that somebody has deleted or moved gets no double, and what has c
     () => store.rename(id, "Launch"),
     () => store.ensureDocs(),
   ];
+  store.indexes.finish();
   renameSync(exportDir, aside);
   for (const change of changes) {
     await change();
     assert.deepEqual(folders(), [], `${change}`);
   }
+  store.indexes.finish();
+  assert.ok(!existsSync(join(base, "Index.md")), "nothing leads there any more");
   renameSync(aside, exportDir);
   await clock.advance(60_000);
   assert.match(readFileSync(join(meeting.exportDir!, "Minutes.md"), "utf8"), /# Launch[\s\S]*- \[x\] Pay/);
