@@ -138,7 +138,7 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
   function readTitles(family: CallFamily): void {
     const { state, titles } = joinWindows(family.wins.values(), perms.screen);
     Object.assign(family, { titleState: state, titles });
-    noteWindows(family);
+    noteWindows(family, clock.awake());
     family.closedAt = state === "none" ? (family.closedAt ?? clock.awake()) : undefined;
   }
 

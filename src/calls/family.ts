@@ -27,8 +27,12 @@ export type CallFamily = {
   /** By process; 0 for the application as a whole. */
   wins: Map<number, WindowReport>;
   titles: string[];
-  /** As they last were with a device held; and those of them that look like calls, but stayed when the call's window closed. */
+  /** As they were in the report before. */
   windows: string[];
+  /** When one of them closed last, and one that looks like a call's, with those like it that stayed open. */
+  shrunkAt: number;
+  stayed: { at: number; titles: string[] };
+  /** Those that look like calls, but stayed open when the call's own closed. */
   standing: string[];
   /** Empty until the first report, which came last at `titlesAt`. */
   titleState: TitleState | "";
@@ -127,6 +131,8 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   wins: new Map(),
   titles: [],
   windows: [],
+  shrunkAt: NEVER,
+  stayed: { at: NEVER, titles: [] },
   standing: [],
   titleState: "",
   titlesAt: NEVER,
@@ -141,7 +147,8 @@ export const shortOf = (rule: CompiledApp): string => rule.short ?? nameOf(rule)
 /** The page of the call that is known, where it is in sight; else that of another one. */
 export function pageOf({ titles, standing, rule, ep }: CallFamily): TitleMatch | null {
   const pages = without(titles, standing).flatMap((title) => matchTitle([title], rule.titleRes) ?? []);
-  return pages.find((page) => ep && isSameCall(ep, page) !== false) ?? pages[0] ?? null;
+  const own = ep?.prompted ? pages.find(({ title }) => title === ep.page?.title) : undefined;
+  return own ?? pages.find((page) => ep && isSameCall(ep, page) !== false) ?? pages[0] ?? null;
 }
 
 const isCallTitle = ({ rule }: CallFamily, title: string) => matchTitle([title], rule.titleRes) !== null;
@@ -157,19 +164,27 @@ function without(titles: readonly string[], others: readonly string[]): string[]
 }
 
 /**
- * Chats and channels have titles like a call's. Of several such windows the one that closes when the devices are free was
- * the call's, and the others are none. A browser has the title of the page that is looked at.
+ * Chats and channels have titles like a call's. Of several such windows the one that closes as the devices are let go was
+ * the call's, and the others are none, until a call begins in one of them. A browser has the title of the page that is
+ * looked at.
  */
-export function noteWindows(family: CallFamily): void {
+export function noteWindows(family: CallFamily, now: number): void {
   const { titles, rule, use, windows } = family;
+  if (rule.surface === "browser") return;
+  const callsIn = (some: string[]) => some.filter((title) => isCallTitle(family, title));
+  const isWithDevices = () => family.stayed.at > use.until - LEAVE_MS;
   const closed = without(windows, titles);
-  const isCall = (title: string) => isCallTitle(family, title);
+  const isFewer = titles.length < windows.length;
+  if (isFewer) family.shrunkAt = now;
+  if (isFewer && callsIn(closed).length > 0 && (use.held || !isWithDevices()))
+    family.stayed = { at: now, titles: callsIn(titles) };
+  family.windows = titles;
   if (use.held) {
     // One of two windows with its title has closed, and the other may be the call's.
     family.standing = without(family.standing, closed);
-    family.windows = titles;
-  } else if (rule.surface !== "browser" && titles.length < windows.length && closed.some(isCall))
-    family.standing = windows.filter(isCall);
+    const isJoined = isWithDevices() && now - use.back > OWN_WINDOW_MS;
+    if (isJoined && without(callsIn(titles), family.standing).length === 0) family.standing = [];
+  } else if (isWithDevices()) family.standing = family.stayed.titles;
   family.standing = without(family.standing, without(family.standing, titles));
 }
 
@@ -213,6 +228,8 @@ const ADDED =
   /^\(\d+\)\s*|\s[-–—]\s(?:(?:Camera|Microphone|Camera and microphone) recording|Audio (?:playing|muted)|Tab content shared|(?:High )?[Mm]emory usage[^–—]*|(?:تسجيل|جار\S*) [^-–—]*(?:الكاميرا|الميكروفون|الصوت)[^-–—]*)(?=\s[-–—]\s|$)| (?:and \d+ more pages?|و\S* ?\d+ صفح\S*)(?= |$)/gu;
 const nameIn = ({ title }: Pick<TitleMatch, "title">) => title.replace(ADDED, "");
 
+/** A call that has no window of its own by then is in one that was open before. */
+const OWN_WINDOW_MS = 12_000;
 /** Whoever hangs up lets go of microphone and speaker within this time; else the microphone was muted before. */
 const HANG_UP_MS = 2_000;
 /** Whoever leaves a call loses its page this soon before or after its microphone. Who changes it takes less time. */
@@ -228,6 +245,8 @@ export function followCall(family: CallFamily, now: number): void {
   const page = pageOf(family);
   if (page && isSameCall(ep, page) !== false) seePage(family, ep, page, now);
   else if (ep.page && (titleState === "ok" || titleState === "none")) {
+    // A shared screen had renamed its window, which has closed now.
+    if (family.shrunkAt === now) ep.page.goneAt = now;
     ep.page.goneAt ??= now;
     if (!input.held) ep.leftAt ??= now;
     else if (isOtherMicrophone(family)) ep.leftAt = undefined;
