@@ -957,6 +957,54 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Teams", "records", "closed"],
     ],
     [
+      "the next call beside a chat, after a No to one whose window closed before its devices were free",
+      async (c) => {
+        c.app("teams", true);
+        c.title("teams", "Call with Omar", "Call");
+        await c.wait(10);
+        c.cancelCountdown();
+        await c.wait(60);
+      },
+      async (c) => {
+        c.title("teams", "Call with Omar");
+        await c.wait(2);
+        c.app("teams", false);
+        c.title("teams", "Call with Omar");
+        await c.wait(20);
+        c.app("teams", true);
+        c.title("teams", "Call with Omar", "Call with Sara");
+        await c.wait(9);
+      },
+      ["countdown Teams", "records"],
+    ],
+    [
+      "two calls, the first of them in a window that was opened in front of the call before",
+      async (c) => {
+        await record(c, "teams", "Call");
+        c.title("teams", "Call with Sara", "Call");
+        await c.wait(20);
+      },
+      async (c) => {
+        c.app("teams", false);
+        c.title("teams", "Call with Sara");
+        await c.wait(5);
+        c.app("teams", true);
+        for (let polls = 0; polls < 8; polls++) {
+          c.title("teams", "Call with Sara");
+          await c.wait(3);
+        }
+        c.cancelCountdown();
+        await c.wait(60);
+        c.app("teams", false);
+        c.title("teams", "Home");
+        await c.wait(20);
+        c.app("teams", true);
+        c.title("teams", "Call with Omar");
+        await c.wait(9);
+      },
+      ["ends: new-call", "countdown Teams", "records", "closed", "discards", "countdown Teams", "records"],
+    ],
+    [
       "the second call from a chat of its name, whose window stays open, after a No",
       async (c) => {
         await record(c, "teams", "Call with Omar");

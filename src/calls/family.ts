@@ -313,12 +313,16 @@ export const isSurelyLeft = ({ rule, input, ep }: CallFamily): boolean =>
   rule.keepsMicrophone === true && !input.held && ep?.page !== undefined && input.until >= ep.page.seenAt;
 
 /** Microphone and page went together: somebody has left, and not muted first and then looked elsewhere. */
-export const wentTogether = ({ ep, input }: CallFamily, device = input): boolean =>
-  ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - device.until) < LEAVE_MS;
+export const wentTogether = ({ ep, input }: CallFamily): boolean =>
+  ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - input.until) < LEAVE_MS;
 
 /** What was still held of the call went with its page: it was left. Whoever only loses the connection keeps the page. */
-export const isClosed = (family: CallFamily): boolean =>
-  family.ep?.hungUpAt !== undefined && wentTogether(family, family.use);
+export function isClosed({ ep, use }: CallFamily): boolean {
+  if (ep?.hungUpAt === undefined || ep.page?.goneAt === undefined) return false;
+  const laterMs = ep.page.goneAt - use.until;
+  // It may have stood there until just before it was asked for.
+  return laterMs > -LEAVE_MS && laterMs < LEAVE_MS + T_DEFAULT.titlePollMs;
+}
 
 /** Since when the call seems to be hung up. */
 function hungUpSince(family: CallFamily, now: number): number | undefined {
