@@ -1005,6 +1005,18 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call", "countdown Teams", "records", "closed", "discards", "countdown Teams", "records"],
     ],
     [
+      "the next call in another window of the browser, while the last one's page stays open, after a No",
+      (c) => decline(c, "chrome", "Meet - abc-defg-hij"),
+      async (c) => {
+        c.app("chrome", false);
+        await c.wait(20);
+        c.app("chrome", true);
+        c.title("chrome", "Meet - abc-defg-hij", "Meet - xyz-uvwx-rst");
+        await c.wait(9);
+      },
+      ["countdown Google Meet", "records"],
+    ],
+    [
       "the second call from a chat of its name, whose window stays open, after a No",
       async (c) => {
         await record(c, "teams", "Call with Omar");

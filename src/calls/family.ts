@@ -30,7 +30,7 @@ export type CallFamily = {
   /** As they were in the report before. */
   windows: string[];
   /** When one of them closed last, and one that looks like a call's, with those like it that stayed open. */
-  shrunkAt: number;
+  closingAt: number;
   stayed: { at: number; titles: string[] };
   /** Those that look like calls, but stayed open when the call's own closed. */
   standing: string[];
@@ -131,7 +131,7 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   wins: new Map(),
   titles: [],
   windows: [],
-  shrunkAt: NEVER,
+  closingAt: NEVER,
   stayed: { at: NEVER, titles: [] },
   standing: [],
   titleState: "",
@@ -147,8 +147,13 @@ export const shortOf = (rule: CompiledApp): string => rule.short ?? nameOf(rule)
 /** The page of the call that is known, where it is in sight; else that of another one. */
 export function pageOf({ titles, standing, rule, ep }: CallFamily): TitleMatch | null {
   const pages = without(titles, standing).flatMap((title) => matchTitle([title], rule.titleRes) ?? []);
-  const own = ep?.prompted ? pages.find(({ title }) => title === ep.page?.title) : undefined;
-  return own ?? pages.find((page) => ep && isSameCall(ep, page) !== false) ?? pages[0] ?? null;
+  if (!ep) return pages[0] ?? null;
+  const isOwn = (page: TitleMatch) => isSameCall(ep, page) !== false;
+  const isNew = (page: TitleMatch) => !isOwn(page) && !ep.page?.beside.includes(nameIn(page));
+  // A browser's page stays open when its call was left, and the next one's may be in another window.
+  const next = rule.surface === "browser" && ep.hungUpAt !== undefined ? pages.find(isNew) : undefined;
+  const last = ep.prompted ? pages.find(({ title }) => title === ep.page?.title) : undefined;
+  return next ?? last ?? pages.find(isOwn) ?? pages[0] ?? null;
 }
 
 const isCallTitle = ({ rule }: CallFamily, title: string) => matchTitle([title], rule.titleRes) !== null;
@@ -174,10 +179,11 @@ export function noteWindows(family: CallFamily, now: number): void {
   const callsIn = (some: string[]) => some.filter((title) => isCallTitle(family, title));
   const isWithDevices = () => family.stayed.at > use.until - LEAVE_MS;
   const closed = without(windows, titles);
-  const isFewer = titles.length < windows.length;
-  if (isFewer) family.shrunkAt = now;
-  if (isFewer && callsIn(closed).length > 0 && (use.held || !isWithDevices()))
-    family.stayed = { at: now, titles: callsIn(titles) };
+  // In a call, one that is there instead may be the same by a new name.
+  const isClosing = closed.length > (use.held ? without(titles, windows).length : 0);
+  if (isClosing) family.closingAt = now;
+  if (isClosing && callsIn(closed).length > 0 && (use.held || !isWithDevices()))
+    family.stayed = { at: now, titles: callsIn(without(windows, closed)) };
   family.windows = titles;
   if (use.held) {
     // One of two windows with its title has closed, and the other may be the call's.
@@ -246,7 +252,7 @@ export function followCall(family: CallFamily, now: number): void {
   if (page && isSameCall(ep, page) !== false) seePage(family, ep, page, now);
   else if (ep.page && (titleState === "ok" || titleState === "none")) {
     // A shared screen had renamed its window, which has closed now.
-    if (family.shrunkAt === now) ep.page.goneAt = now;
+    if (family.closingAt === now) ep.page.goneAt = now;
     ep.page.goneAt ??= now;
     if (!input.held) ep.leftAt ??= now;
     else if (isOtherMicrophone(family)) ep.leftAt = undefined;
