@@ -145,15 +145,29 @@ export const nameOf = ({ name, id }: CompiledApp): string => name ?? id;
 export const shortOf = (rule: CompiledApp): string => rule.short ?? nameOf(rule);
 
 /** The page of the call that is known, where it is in sight; else that of another one. */
-export function pageOf({ titles, standing, rule, ep }: CallFamily): TitleMatch | null {
+export function pageOf(family: CallFamily): TitleMatch | null {
+  const { titles, standing, rule, ep } = family;
   const pages = without(titles, standing).flatMap((title) => matchTitle([title], rule.titleRes) ?? []);
-  if (!ep) return pages[0] ?? null;
+  if (!ep?.page) return pages[0] ?? null;
+  const { title: last, beside } = ep.page;
   const isOwn = (page: TitleMatch) => isSameCall(ep, page) !== false;
-  const isNew = (page: TitleMatch) => !isOwn(page) && !ep.page?.beside.includes(nameIn(page));
-  // A browser's page stays open when its call was left, and the next one's may be in another window.
-  const next = rule.surface === "browser" && ep.hungUpAt !== undefined ? pages.find(isNew) : undefined;
-  const last = ep.prompted ? pages.find(({ title }) => title === ep.page?.title) : undefined;
-  return next ?? last ?? pages.find(isOwn) ?? pages[0] ?? null;
+  const isNew = (page: TitleMatch) => !beside.includes(nameIn(page));
+  if (rule.surface === "browser") {
+    // A page stays open when its call was left, and the next one's may be in another window.
+    const next = ep.hungUpAt !== undefined && pages.find((page) => !isOwn(page) && isNew(page));
+    if (next) return next;
+  }
+  const own = ep.prompted ? pages.find(({ title }) => title === last) : undefined;
+  // A window that was open beside the call's isn't this one by a new name.
+  const others =
+    !ep.prompted || rule.surface === "browser" || isNextJoined(family) ? pages : pages.filter(isNew);
+  return own ?? others.find(isOwn) ?? others[0] ?? null;
+}
+
+/** The window of the known call was closed, and not only renamed, and a device is held for something else. */
+function isNextJoined({ ep, input, use, closingAt, titlesAt }: CallFamily): boolean {
+  const goneAt = ep?.page?.goneAt ?? titlesAt;
+  return closingAt >= goneAt && (input.held || use.back > goneAt);
 }
 
 const isCallTitle = ({ rule }: CallFamily, title: string) => matchTitle([title], rule.titleRes) !== null;
