@@ -191,20 +191,26 @@ export function noteWindows(family: CallFamily, now: number): void {
   const { titles, rule, use, windows } = family;
   if (rule.surface === "browser") return;
   const callsIn = (some: string[]) => some.filter((title) => isCallTitle(family, title));
-  const isWithDevices = () => family.stayed.at > use.until - LEAVE_MS;
+  const isSoonAfter = (since: number) => now - since <= T_DEFAULT.titlePollMs;
+  const isWithDevices = ({ at }: CallFamily["stayed"]) =>
+    at > use.until - LEAVE_MS && (!use.held || at <= use.back + T_DEFAULT.titlePollMs);
   const closed = without(windows, titles);
   // In a call, one that is there instead may be the same by a new name.
-  const isClosing = closed.length > (use.held ? without(titles, windows).length : 0);
+  const isInCall = use.held && !isSoonAfter(use.until);
+  const isClosing = closed.length > (isInCall ? without(titles, windows).length : 0);
   if (isClosing) family.closingAt = now;
-  if (isClosing && callsIn(closed).length > 0 && (use.held || !isWithDevices()))
+  const isFirst = !isWithDevices(family.stayed) || (use.held && !isSoonAfter(use.back));
+  if (isClosing && isFirst && callsIn(closed).length > 0)
     family.stayed = { at: now, titles: callsIn(without(windows, closed)) };
   family.windows = titles;
-  if (use.held) {
+  const { stayed } = family;
+  if (isWithDevices(stayed) && (!use.held || stayed.at === now)) family.standing = stayed.titles;
+  else if (use.held) {
     // One of two windows with its title has closed, and the other may be the call's.
     family.standing = without(family.standing, closed);
-    const isJoined = isWithDevices() && now - use.back > OWN_WINDOW_MS;
+    const isJoined = isWithDevices(stayed) && now - use.back > OWN_WINDOW_MS;
     if (isJoined && without(callsIn(titles), family.standing).length === 0) family.standing = [];
-  } else if (isWithDevices()) family.standing = family.stayed.titles;
+  }
   family.standing = without(family.standing, without(family.standing, titles));
 }
 
