@@ -73,7 +73,9 @@ const SEEN_WITHIN_MS = 25_000;
  * because a muted listener left it, the next call tells by its beginning, in this application or another.
  */
 export function callOverAt(family: CallFamily, maybeBegun: CallFamily[], now: number): number | undefined {
-  const overAt = family.ep?.hungUpAt ?? family.freeAt;
+  const { ep, freeAt } = family;
+  // Without a companion that tells who holds the devices, it never seemed to hold any.
+  const overAt = Number.isFinite(ep?.hungUpAt) ? ep?.hungUpAt : freeAt;
   if (overAt !== undefined) return overAt;
   const begun = maybeBegun.flatMap(({ input, use }) =>
     input.held ? [input.back] : use.held ? [use.back] : [],

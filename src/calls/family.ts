@@ -369,7 +369,8 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   const { ep, input, output, use, rule } = family;
   const isBrowser = rule.surface === "browser";
   const goneAt = ep?.page?.goneAt;
-  if (goneAt === undefined) return ep?.page ? isSeenWith(family, use) : use.held;
+  // In sight, too, the speaker may be another page's.
+  if (goneAt === undefined) return ep?.page ? isSeenWith(family, use) && !isSurelyLeft(family) : use.held;
   // As long as a call holds a device before it is taken for one.
   const isBack = ({ held, back, until }: Hold) =>
     back >= hungUpAt && (held ? now : until) - back >= T_DEFAULT.holdMs;
