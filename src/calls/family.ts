@@ -29,10 +29,8 @@ export type CallFamily = {
   titles: string[];
   /** As they were in the report before. */
   windows: string[];
-  /** When one that looks like a call's closed last, and those like it that stayed open. */
-  stayed: { at: number; titles: string[] };
-  /** Those that look like calls, but stayed open when the call's own closed. */
-  standing: string[];
+  /** Those that were open beside the last call's, with titles like a call's. */
+  beside: string[];
   /** Empty until the first report, which came last at `titlesAt`. */
   titleState: TitleState | "";
   titlesAt: number;
@@ -99,6 +97,9 @@ export type CallPage = TitleMatch & {
   names: Pick<TitleMatch, "title" | "key">[];
   /** What its window is called now; undefined once that was closed. */
   window?: string | undefined;
+  /** It was chosen among several, and when another one of them has closed. */
+  isGuess: boolean;
+  otherClosedAt: number;
   /** Windows that were open beside it, with titles like a call's: none of them is its own by another name. */
   beside: string[];
   /** When it was seen first, and when it last came into sight. */
@@ -132,8 +133,7 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   wins: new Map(),
   titles: [],
   windows: [],
-  stayed: { at: NEVER, titles: [] },
-  standing: [],
+  beside: [],
   titleState: "",
   titlesAt: NEVER,
   ep: null,
@@ -146,74 +146,59 @@ export const shortOf = (rule: CompiledApp): string => rule.short ?? nameOf(rule)
 
 /** The page of the call that is known, where it is in sight; else that of another one. */
 export function pageOf(family: CallFamily): TitleMatch | null {
-  const { titles, standing, rule, ep } = family;
-  const pages = without(titles, standing).flatMap((title) => matchTitle([title], rule.titleRes) ?? []);
-  if (!ep?.page) return pages[0] ?? null;
-  const { title: last, beside } = ep.page;
+  const { titles, rule, ep, use, titlesAt } = family;
+  const pages = titles.flatMap((title) => matchTitle([title], rule.titleRes) ?? []);
+  const known = ep?.page;
+  if (!known) return without(pages, family.beside, nameIn)[0] ?? pages[0] ?? null;
+  const isBrowser = rule.surface === "browser";
   const isOwn = (page: TitleMatch) => isSameCall(ep, page) !== false;
-  const isNew = (page: TitleMatch) => !beside.includes(nameIn(page));
-  if (rule.surface === "browser") {
-    // A page stays open when its call was left, and the next one's may be in another window.
-    const next = ep.hungUpAt !== undefined && pages.find((page) => !isOwn(page) && isNew(page));
-    if (next) return next;
-  }
-  const own = ep.prompted ? pages.find(({ title }) => title === last) : undefined;
-  // A window that was open beside the call's isn't this one by a new name.
-  const others =
-    !ep.prompted || rule.surface === "browser" || isNextJoined(family) ? pages : pages.filter(isNew);
-  return own ?? others.find(isOwn) ?? others[0] ?? null;
+  const isKnown = ({ title }: TitleMatch) => title === known.title;
+  // Chats and channels have titles like a call's, too.
+  const since = without(pages, known.beside, nameIn);
+  // A browser's page stays open when its call was left, and the next one's may be in another window.
+  const next = isBrowser && ep.hungUpAt !== undefined && since.find((page) => !isOwn(page));
+  if (next) return next;
+  const isBeginning = !isBrowser && !ep.prompted && titlesAt - use.back < OWN_WINDOW_MS;
+  const opened = isBeginning ? since.find((page) => !isKnown(page)) : undefined;
+  // One of two windows with its title may have closed.
+  const own = opened ?? (known.goneAt === undefined && use.held ? pages : since).find(isKnown);
+  return own ?? since.find(isOwn) ?? since[0] ?? (isNextJoined(family) ? pages[0] : null) ?? null;
 }
 
-/** The window of the known call was closed, and a device is held for something else. */
-const isNextJoined = ({ ep, input, use }: CallFamily): boolean =>
-  ep?.page?.goneAt !== undefined && ep.page.window === undefined && (input.held || use.back > ep.page.goneAt);
+/** Nothing new was opened, and a device is held since the known call's window has closed: for one that was there before. */
+function isNextJoined({ ep, rule, input, use, titlesAt }: CallFamily): boolean {
+  const { goneAt, window } = ep?.page ?? {};
+  if (goneAt === undefined || !use.held) return false;
+  if (use.back > goneAt)
+    return titlesAt - use.back > OWN_WINDOW_MS && (!window || rule.surface === "browser");
+  return input.held && !window;
+}
 
-const isCallTitle = ({ rule }: CallFamily, title: string) => matchTitle([title], rule.titleRes) !== null;
-
-/** Two windows may have one title. */
-function without(titles: readonly string[], others: readonly string[]): string[] {
+function without<T>(items: readonly T[], others: readonly string[], nameOf: (item: T) => string): T[] {
   const left = [...others];
-  return titles.filter((title) => {
-    const at = left.indexOf(title);
+  return items.filter((item) => {
+    const at = left.indexOf(nameOf(item));
     if (at >= 0) left.splice(at, 1);
     return at < 0;
   });
 }
 
-/**
- * Chats and channels have titles like a call's. Of several such windows the one that closes as the devices are let go was
- * the call's, and the others are none, until a call begins in one of them. A browser has the title of the page that is
- * looked at.
- */
+/** Follows the call's own window through its names. A browser has the title of the page that is looked at. */
 export function noteWindows(family: CallFamily, now: number): void {
-  const { titles, rule, use, windows } = family;
-  if (rule.surface === "browser") return;
-  const callsIn = (some: string[]) => some.filter((title) => isCallTitle(family, title));
-  const isSoonAfter = (since: number) => now - since <= T_DEFAULT.titlePollMs;
-  const isWithDevices = ({ at }: CallFamily["stayed"]) =>
-    at > use.until - LEAVE_MS && (!use.held || at <= use.back + T_DEFAULT.titlePollMs);
-  const [closed, opened] = [without(windows, titles), without(titles, windows)];
-  // In a call, one that is there instead may be the same by a new name.
-  const isInCall = use.held && !isSoonAfter(use.until);
-  const isClosing = closed.length > (isInCall ? opened.length : 0);
-  const page = family.ep?.page;
-  if (page?.window !== undefined && closed.includes(page.window)) {
-    page.window = isInCall ? opened[0] : undefined;
-    if (page.window === undefined) page.goneAt = now;
-  }
-  const isFirst = !isWithDevices(family.stayed) || (use.held && !isSoonAfter(use.back));
-  if (isClosing && isFirst && callsIn(closed).length > 0)
-    family.stayed = { at: now, titles: callsIn(without(windows, closed)) };
+  const { titles, rule, use, windows, ep } = family;
   family.windows = titles;
-  const { stayed } = family;
-  if (isWithDevices(stayed) && (!use.held || stayed.at === now)) family.standing = stayed.titles;
-  else if (use.held) {
-    // One of two windows with its title has closed, and the other may be the call's.
-    family.standing = without(family.standing, closed);
-    const isJoined = isWithDevices(stayed) && now - use.back > OWN_WINDOW_MS;
-    if (isJoined && without(callsIn(titles), family.standing).length === 0) family.standing = [];
-  }
-  family.standing = without(family.standing, without(family.standing, titles));
+  const page = ep?.page;
+  if (rule.surface === "browser" || !page?.window) return;
+  const closed = without(windows, titles, String);
+  if (closed.some((title) => page.beside.includes(nameIn({ title })))) page.otherClosedAt = now;
+  // What closes as the devices are let go was the call's.
+  if (page.isGuess && !use.held && page.otherClosedAt > use.until - LEAVE_MS)
+    Object.assign(page, { window: undefined, isGuess: false, beside: [...page.beside, nameIn(page)] });
+  if (!page.window || titles.includes(page.window)) return;
+  // In a call, one that has come instead is the same by a new name.
+  const isInCall = use.held && now - use.until > T_DEFAULT.titlePollMs;
+  page.window = isInCall ? without(titles, windows, String)[0] : undefined;
+  if (!page.window && page.goneAt !== undefined) page.goneAt = now;
 }
 
 /** Notes whether a device is held now. Who has let go of it for less than `flapMs` has held it all the time. */
@@ -289,7 +274,7 @@ export function followCall(family: CallFamily, now: number): void {
 
 /** The call's own page is in sight. */
 function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, now: number): void {
-  const { names = [], beside = [], seenAt = now, shownAt = now, goneAt, quietAt } = ep.page ?? {};
+  const { names = [], seenAt = now, shownAt = now, otherClosedAt = NEVER, goneAt, quietAt } = ep.page ?? {};
   const isHeard = [family.input, family.output].every(({ back }) => family.titlesAt > back);
   const isQuiet = quietAt !== undefined && (!isHeard || isLetGo(family, { seenAt }));
   const [title, key] = [nameIn(page), page.key ?? (ep.page ? null : ep.key)];
@@ -297,21 +282,24 @@ function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, now: num
   if (at < 0) names.push({ title, key });
   // They are back, and hear it: what came in between was another page.
   else if (!isQuiet) names.splice(at + 1);
-  const others = family.titles
-    .filter((other) => isCallTitle(family, other))
-    .map((other) => nameIn({ title: other }))
-    .filter((other) => other !== title);
-  const last = ep.page && nameIn(ep.page);
-  // What seemed to be its window has closed while it goes on: it is another one.
-  const known = last === undefined || last === title || others.includes(last) ? beside : [];
+  const others = without(
+    family.titles
+      .filter((other) => matchTitle([other], family.rule.titleRes))
+      .map((other) => nameIn({ title: other })),
+    [title],
+    String,
+  );
   ep.page = {
     ...page,
     window: page.title,
+    isGuess: ep.page ? ep.page.isGuess && ep.page.title === page.title : others.length > family.beside.length,
+    otherClosedAt,
     names,
-    beside: [...new Set([...known, ...others])],
+    beside: others,
     seenAt,
     shownAt: goneAt === undefined ? shownAt : now,
   };
+  family.beside = others;
   if (isQuiet) ep.page.quietAt = quietAt;
   ep.key = names.findLast((one) => one.key)?.key ?? null;
   ep.leftAt = undefined;
