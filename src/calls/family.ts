@@ -160,9 +160,12 @@ export function pageOf(family: CallFamily): TitleMatch | null {
   if (next) return next;
   const isBeginning = !isBrowser && !ep.prompted && titlesAt - use.back < OWN_WINDOW_MS;
   const opened = isBeginning ? since.find((page) => !isKnown(page)) : undefined;
-  // One of two windows with its title may have closed.
-  const own = opened ?? (known.goneAt === undefined && use.held ? pages : since).find(isKnown);
-  return own ?? since.find(isOwn) ?? since[0] ?? (isNextJoined(family) ? pages[0] : null) ?? null;
+  const own = opened ?? since.find(isKnown) ?? since.find(isOwn);
+  if (own) return own;
+  // One of two windows with its title has closed; or the one that was taken for the call's.
+  const isStill = known.goneAt === undefined && use.held;
+  const left = isStill ? (pages.find(isKnown) ?? (known.isGuess ? pages[0] : undefined)) : undefined;
+  return left ?? since[0] ?? (isNextJoined(family) ? pages[0] : null) ?? null;
 }
 
 /** Nothing new was opened, and a device is held since the known call's window has closed: for one that was there before. */
@@ -185,19 +188,24 @@ function without<T>(items: readonly T[], others: readonly string[], nameOf: (ite
 
 /** Follows the call's own window through its names. A browser has the title of the page that is looked at. */
 export function noteWindows(family: CallFamily, now: number): void {
-  const { titles, rule, use, windows, ep } = family;
+  const { titles, rule, input, output, use, windows, ep } = family;
   family.windows = titles;
   const page = ep?.page;
   if (rule.surface === "browser" || !page?.window) return;
   const closed = without(windows, titles, String);
   if (closed.some((title) => page.beside.includes(nameIn({ title })))) page.otherClosedAt = now;
-  // What closes as the devices are let go was the call's.
-  if (page.isGuess && !use.held && page.otherClosedAt > use.until - LEAVE_MS)
+  // What closes as a device is let go was the call's.
+  const isLeft = [input, output].some(
+    ({ held, until }) => !held && Math.abs(page.otherClosedAt - until) < LEAVE_MS,
+  );
+  if (page.isGuess && isLeft)
     Object.assign(page, { window: undefined, isGuess: false, beside: [...page.beside, nameIn(page)] });
-  if (!page.window || titles.includes(page.window)) return;
+  if (!page.window || !closed.includes(page.window)) return;
   // In a call, one that has come instead is the same by a new name.
   const isInCall = use.held && now - use.until > T_DEFAULT.titlePollMs;
-  page.window = isInCall ? without(titles, windows, String)[0] : undefined;
+  const renamed = isInCall ? without(titles, windows, String)[0] : undefined;
+  if (!renamed && titles.includes(page.window)) return;
+  page.window = renamed;
   if (!page.window && page.goneAt !== undefined) page.goneAt = now;
 }
 
@@ -231,7 +239,7 @@ export function isSameCall({ page: known, key, leftAt }: CallEpisode, page: Titl
   if (known.name && page.name && known.name !== page.name) return false;
   const name = nameIn(page);
   const isBeside = known.beside.includes(name);
-  if (isBeside && known.window === undefined) return false;
+  if (isBeside && !known.window && !known.isGuess) return false;
   // As long as somebody is in the call, and hears it, another name is only a new one for its window.
   if (leftAt === undefined && known.quietAt === undefined) return true;
   if (isBeside || !known.names.some(({ title }) => title === name)) return false;
@@ -289,10 +297,13 @@ function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, now: num
     [title],
     String,
   );
+  const isGuess = ep.page
+    ? ep.page.isGuess && (ep.page.title === page.title || ep.page.beside.includes(title))
+    : others.length > family.beside.length;
   ep.page = {
     ...page,
     window: page.title,
-    isGuess: ep.page ? ep.page.isGuess && ep.page.title === page.title : others.length > family.beside.length,
+    isGuess,
     otherClosedAt,
     names,
     beside: others,
