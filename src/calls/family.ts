@@ -368,8 +368,9 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   const { ep, input, output, use, rule } = family;
   const isBrowser = rule.surface === "browser";
   const goneAt = ep?.page?.goneAt;
-  // In sight, too, the speaker may be another page's.
-  if (goneAt === undefined) return ep?.page ? isSeenWith(family, use) && !isSurelyLeft(family) : use.held;
+  // Whoever spoke in it is back with their microphone: the speaker alone may be another page's.
+  const isOther = isSurelyLeft(family) && hungUpAt - input.until < HANG_UP_MS;
+  if (goneAt === undefined) return ep?.page ? isSeenWith(family, use) && !isOther : use.held;
   // As long as a call holds a device before it is taken for one.
   const isBack = ({ held, back, until }: Hold) =>
     back >= hungUpAt && (held ? now : until) - back >= T_DEFAULT.holdMs;
