@@ -6,7 +6,7 @@ import { applyAfterCall } from "./after-call.ts";
 import { createCallEnd, quickMsFromEnv } from "./call-end.ts";
 import { compileRules } from "./compile-rules.ts";
 import { createEvidence } from "./evidence.ts";
-import { followCall } from "./family.ts";
+import { followCall } from "./follow-call.ts";
 
 const TEAMS = "com.microsoft.teams2";
 const RULES = {

@@ -4,9 +4,11 @@ import { token } from "../base/token.ts";
 import { LONGEST_PIECE_S, type MeetingRecord } from "../record/index.ts";
 import { AFTER_MARGIN_S, markAfterCall } from "./after-call.ts";
 import { callOverAt } from "./call-over.ts";
+import { pageOf } from "./call-page.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
-import { type CallFamily, pageOf, wentTogether } from "./family.ts";
+import type { CallFamily } from "./family.ts";
+import { wentTogether } from "./follow-call.ts";
 
 export type CallEndOptions = {
   /** What the call watch knows of each application. */

@@ -2,6 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
+import { pageOf } from "./call-page.ts";
 import type { CallPolicy, CallRules } from "./call-rules.ts";
 import { createCandidates } from "./candidates.ts";
 import { createCompanion } from "./companion.ts";
@@ -10,7 +11,7 @@ import { createCountdown } from "./countdown.ts";
 import type { DetectLogEntry, WriteDetectLog } from "./detect-log.ts";
 import { createEpisodes } from "./episodes.ts";
 import { createEvidence } from "./evidence.ts";
-import { type CallFamily, newEpisode, pageOf, shortOf } from "./family.ts";
+import { type CallFamily, newEpisode, shortOf } from "./family.ts";
 import { type CallWatchHooks, type CancelledBy, hookCaller } from "./hooks.ts";
 import { createTitlePoll } from "./title-poll.ts";
 

@@ -1,0 +1,98 @@
+import { isSameCall, LEAVE_MS, pageOf, seePage } from "./call-page.ts";
+import { T_DEFAULT } from "./call-rules.ts";
+import { type CallEpisode, type CallFamily, type CallPage, type Hold, newEpisode } from "./family.ts";
+import type { TitleMatch } from "./windows.ts";
+
+/** Whoever hangs up lets go of microphone and speaker within this time; else the microphone was muted before. */
+const HANG_UP_MS = 2_000;
+/** A lost connection is back so soon. */
+const LOST_MS = 30_000;
+
+/** Writes down what the signs of this moment say of the call that is known. */
+export function followCall(family: CallFamily, now: number): void {
+  const { ep, input, titleState } = family;
+  if (!ep) return;
+  if (ep.page && isLetGo(family, ep.page)) ep.page.quietAt ??= now;
+  const page = pageOf(family);
+  if (page && isSameCall(ep, page) !== false) {
+    const isHeard =
+      [family.input, family.output].every(({ back }) => family.titlesAt > back) &&
+      !isLetGo(family, { seenAt: ep.page?.seenAt ?? now });
+    seePage(family, ep, page, { now, isHeard });
+    family.beside = ep.page!.beside;
+  } else if (ep.page && (titleState === "ok" || titleState === "none")) {
+    ep.page.goneAt ??= now;
+    if (!input.held) ep.leftAt ??= now;
+    else if (isOtherMicrophone(family)) ep.leftAt = undefined;
+  }
+  // Another call: somebody looks at its page, or joins it.
+  if (page && isSameCall(ep, page) === false && !isKnownNext(ep, page)) ep.next = newEpisode();
+  if (ep.next) followCall({ ...family, ep: ep.next }, now);
+  if (ep.hungUpAt !== undefined && wentOn(family, ep.hungUpAt, now))
+    Object.assign(ep, { hungUpAt: undefined, leftAt: undefined });
+  ep.hungUpAt ??= hungUpSince(family, now);
+}
+
+/** Nobody is heard in it any more; what still is may be songs, where a call keeps its microphone. */
+const isLetGo = (family: CallFamily, { seenAt }: Pick<CallPage, "seenAt">): boolean =>
+  family.output.held ? isSurelyLeft(family) : family.output.until >= seenAt;
+
+/** The titles were read since a device was taken: those from before may show the page of the last call. */
+const isSeenWith = ({ titlesAt }: CallFamily, { held, back }: Hold): boolean => held && titlesAt > back;
+
+/** It was let go only for a moment, or for a few seconds in which the call was still heard. */
+const isOtherMicrophone = ({ ep, input, output }: CallFamily): boolean =>
+  input.since < (ep?.leftAt ?? 0) ||
+  (output.held && output.since <= input.until && input.back - input.until < LEAVE_MS);
+
+/** Once the next call was joined, other pages are looked at beside that one. */
+const isKnownNext = ({ next }: CallEpisode, page: TitleMatch): boolean =>
+  next !== undefined && (next.joined !== undefined || isSameCall(next, page) !== false);
+
+/**
+ * Its application keeps the microphone of a muted call, and has let go of it: the call was left. What is still heard there is
+ * another page.
+ */
+export const isSurelyLeft = ({ rule, input, ep }: CallFamily): boolean =>
+  rule.keepsMicrophone === true && !input.held && ep?.page !== undefined && input.until >= ep.page.seenAt;
+
+/** Microphone and page went together: somebody has left, and not muted first and then looked elsewhere. */
+export const wentTogether = ({ ep, input }: CallFamily): boolean =>
+  ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - input.until) < LEAVE_MS;
+
+/** What was still held of the call went with its page: it was left. Whoever only loses the connection keeps the page. */
+export function isClosed({ ep, use }: CallFamily): boolean {
+  if (ep?.hungUpAt === undefined || ep.page?.goneAt === undefined) return false;
+  const laterMs = ep.page.goneAt - use.until;
+  // It may have stood there until just before it was asked for.
+  return laterMs > -LEAVE_MS && laterMs < LEAVE_MS + T_DEFAULT.titlePollMs;
+}
+
+/** Since when the call seems to be hung up. */
+function hungUpSince(family: CallFamily, now: number): number | undefined {
+  const { ep, input, use } = family;
+  const goneAt = ep?.page?.goneAt ?? now;
+  // A muted listener beside another page may only have lost the connection.
+  const isListener = goneAt < use.until && use.until - input.until > HANG_UP_MS;
+  if (!use.held && !isListener) return use.until;
+  const isLeft = isSurelyLeft(family) && wentTogether(family) && now - input.until >= LEAVE_MS;
+  return isLeft ? input.until : undefined;
+}
+
+/** Whether a call that seemed to be hung up goes on: only its connection was lost. */
+function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
+  const { ep, input, output, use, rule } = family;
+  const isBrowser = rule.surface === "browser";
+  const goneAt = ep?.page?.goneAt;
+  // Whoever spoke in it is back with their microphone: the speaker alone may be another page's.
+  const isOther = isSurelyLeft(family) && hungUpAt - input.until < HANG_UP_MS;
+  if (goneAt === undefined) return ep?.page ? isSeenWith(family, use) && !isOther : use.held;
+  // As long as a call holds a device before it is taken for one.
+  const isBack = ({ held, back, until }: Hold) =>
+    back >= hungUpAt && (held ? now : until) - back >= T_DEFAULT.holdMs;
+  // Somebody listened beside another page, and does so again: later, that page may hold them.
+  if (goneAt < hungUpAt)
+    return input.back >= hungUpAt && isBack(output) && (!isBrowser || input.back - hungUpAt < LOST_MS);
+  // The page went with the call, and in a browser another one may hold the microphone at once.
+  return !isBrowser && isBack(input);
+}
