@@ -37,7 +37,8 @@ export function pageOf(family: CallFamily): TitleMatch | null {
 function isNextJoined({ ep, rule, input, use, titlesAt }: CallFamily): boolean {
   const { goneAt, window } = ep?.page ?? {};
   if (goneAt === undefined || !use.held) return false;
-  if (use.back > goneAt)
+  // Its window is seen to be closed a little later.
+  if (use.back > Math.min(goneAt, ep?.hungUpAt ?? goneAt))
     return titlesAt - use.back > OWN_WINDOW_MS && (!window || rule.surface === "browser");
   return input.held && !window;
 }
