@@ -64,10 +64,11 @@ export function noteWindows(family: CallFamily, now: number): void {
   const page = ep?.page;
   if (rule.surface === "browser" || !page?.window) return;
   const closed = without(windows, titles);
-  if (closed.some((title) => page.beside.includes(nameOf(title)))) page.otherClosedAt = now;
+  if (closed.some((title) => title === page.window || page.beside.includes(nameOf(title))))
+    page.lastClosedAt = now;
   // What closes as a device is let go was the call's.
   const isLeft = [input, output].some(
-    ({ held, until }) => !held && Math.abs(page.otherClosedAt - until) < LEAVE_MS,
+    ({ held, until }) => !held && Math.abs(page.lastClosedAt - until) < LEAVE_MS,
   );
   if (page.isGuess && isLeft)
     Object.assign(page, { window: undefined, isGuess: false, beside: [...page.beside, nameIn(page)] });
@@ -111,7 +112,7 @@ export function seePage(
   page: TitleMatch,
   { now, isHeard }: { now: number; isHeard: boolean },
 ): void {
-  const { names = [], seenAt = now, shownAt = now, otherClosedAt = NEVER, goneAt, quietAt } = ep.page ?? {};
+  const { names = [], seenAt = now, shownAt = now, lastClosedAt = NEVER, goneAt, quietAt } = ep.page ?? {};
   const isQuiet = quietAt !== undefined && !isHeard;
   const [title, key] = [nameIn(page), page.key ?? (ep.page ? null : ep.key)];
   const at = names.findIndex((one) => one.title === title);
@@ -127,7 +128,7 @@ export function seePage(
     ...page,
     window: page.title,
     isGuess,
-    otherClosedAt,
+    lastClosedAt,
     names,
     beside: others,
     seenAt,

@@ -96,9 +96,9 @@ export type CallPage = TitleMatch & {
   names: Pick<TitleMatch, "title" | "key">[];
   /** What its window is called now; undefined once that was closed. */
   window?: string | undefined;
-  /** It was chosen among several, and when another one of them has closed. */
+  /** It was chosen among several windows, and when one of them closed last. */
   isGuess: boolean;
-  otherClosedAt: number;
+  lastClosedAt: number;
   /** Windows that were open beside it, with titles like a call's: none of them is its own by another name. */
   beside: string[];
   /** When it was seen first, and when it last came into sight. */
