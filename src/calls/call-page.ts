@@ -28,7 +28,8 @@ export function pageOf(family: CallFamily): TitleMatch | null {
   const own = next ?? opened ?? since.find(isLast) ?? since.find(isOwn);
   if (own) return own;
   // A chat of its name was closed, or the one that had passed for it.
-  const isOn = known.goneAt === undefined && use.held;
+  const isOn =
+    known.goneAt === undefined && use.held && (isBrowser || known.window !== undefined || known.isGuess);
   const left = isOn ? (pages.find(isLast) ?? (known.isGuess ? pages[0] : undefined)) : undefined;
   return left ?? since[0] ?? (isNextJoined(family) ? pages[0] : undefined) ?? null;
 }
@@ -70,8 +71,12 @@ export function noteWindows(family: CallFamily, now: number): void {
   const isLeft = [input, output].some(
     ({ held, until }) => !held && Math.abs(page.lastClosedAt - until) < LEAVE_MS,
   );
-  if (page.isGuess && isLeft)
+  if (page.isGuess && isLeft) {
     Object.assign(page, { window: undefined, isGuess: false, beside: [...page.beside, nameIn(page)] });
+    family.beside = titles.filter((title) => matchTitle([title], rule.titleRes)).map(nameOf);
+    // What seemed to be joined beside it was this call.
+    delete ep!.next;
+  }
   if (!page.window || !closed.includes(page.window)) return;
   // In a call, one that has come instead is the same by a new name.
   const isInCall = use.held && now - use.until > T_DEFAULT.titlePollMs;
@@ -91,7 +96,8 @@ export function isSameCall({ page: known, key, leftAt }: CallEpisode, page: Titl
   if (known.label !== page.label) return false;
   if (known.name && page.name && known.name !== page.name) return false;
   const name = nameIn(page);
-  const isBeside = known.beside.includes(name);
+  // A chat may have the name of the call's own window.
+  const isBeside = known.beside.includes(name) && nameOf(known.window ?? "") !== name;
   if (isBeside && !known.window && !known.isGuess) return false;
   // As long as somebody is in the call, and hears it, another name is only a new one for its window.
   if (leftAt === undefined && known.quietAt === undefined) return true;
@@ -122,8 +128,9 @@ export function seePage(
   const pages = titles.filter((other) => matchTitle([other], rule.titleRes));
   const others = without(pages.map(nameOf), [title]);
   const isGuess = ep.page
-    ? ep.page.isGuess && (ep.page.title === page.title || ep.page.beside.includes(title))
-    : others.length > beside.length;
+    ? (ep.page.isGuess && (ep.page.title === page.title || ep.page.beside.includes(title))) ||
+      (rule.surface !== "browser" && ep.page.title !== page.title && others.includes(nameIn(ep.page)))
+    : others.length > 0 && without(pages.map(nameOf), beside).length !== 1;
   ep.page = {
     ...page,
     window: page.title,
