@@ -75,7 +75,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     if (ending) {
       end(family, ending.reason, ending.isQuit ? "app quit" : "call ended");
       if (ending.isGuess) return;
-      family.ep = family.use.held ? newEpisode() : null;
+      family.ep = family.use.held ? { ...newEpisode(), isRest: true } : null;
       family.refused = [];
     } else if (isOffered(family) && freeMs >= T.flapMs)
       calls.close("call ended before the countdown finished");
@@ -107,7 +107,9 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
     const hadSpeaker = output.held && output.since < goneAt - LATE_MS;
     if (rule.surface === "browser" && hadSpeaker) return false;
-    return input.held || Boolean(ep.key && page.key);
+    // Whoever leaves one of its calls lets go of something.
+    const isOn = rule.surface !== "browser" && ep.page !== undefined && ep.page.quietAt === undefined;
+    return (input.held && !isOn) || Boolean(ep.key && page.key);
   }
 
   /** A call that somebody said no to, and whose page is seen again. */

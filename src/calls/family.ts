@@ -26,8 +26,9 @@ export type CallFamily = {
   /** By process; 0 for the application as a whole. */
   wins: Map<number, WindowReport>;
   titles: string[];
-  /** As they were in the report before. */
+  /** As they were in the report before, and what has come since. */
   windows: string[];
+  opened: string[];
   /** Those that were open beside the last call's, with titles like a call's. */
   beside: string[];
   /** Empty until the first report, which came last at `titlesAt`. */
@@ -86,6 +87,8 @@ export type CallEpisode = {
   brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
   refusedUntil?: number;
+  /** The last call is over, and still holds a device. */
+  isRest?: boolean;
   /** What was said of it in the log, once each. */
   logged: Set<string>;
 };
@@ -94,11 +97,12 @@ export type CallEpisode = {
 export type CallPage = TitleMatch & {
   /** All that it was called, with the code in each: a window may change its name during a call. */
   names: Pick<TitleMatch, "title" | "key">[];
-  /** What its window is called now; undefined once that was closed. */
-  window?: string | undefined;
-  /** It was chosen among several windows, and when one of them closed last. */
-  isGuess: boolean;
-  lastClosedAt: number;
+  /** What its window is called now; several, as long as nobody can say which of them it is; none once it was closed. */
+  own: string[];
+  /** When one of its own closed last. */
+  closedAt: number;
+  /** Its window closed as the call let go of a device. */
+  isOver: boolean;
   /** Windows that were open beside it, with titles like a call's: none of them is its own by another name. */
   beside: string[];
   /** When it was seen first, and when it last came into sight. */
@@ -132,6 +136,7 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   wins: new Map(),
   titles: [],
   windows: [],
+  opened: [],
   beside: [],
   titleState: "",
   titlesAt: NEVER,
