@@ -68,7 +68,11 @@ export function noteWindows(family: CallFamily, now: number): void {
   const [closed, opened] = [without(windows, titles), without(titles, windows)];
   Object.assign(family, { windows: titles, opened: windows.length > 0 ? opened : [] });
   const page = ep?.page;
-  if (rule.surface === "browser" || !page || page.isOver) return;
+  if (rule.surface === "browser" || !page) return;
+  if (page.isOver && output.held && output.back < page.closedAt && input.held && input.back > page.closedAt)
+    // They had muted, and it was a chat that closed.
+    Object.assign(page, { own: page.beside, isOver: false });
+  if (page.isOver) return;
   // In a call, one that has come instead is the same by a new name.
   const renamed = use.held && now - use.until > T_DEFAULT.titlePollMs ? opened.map(nameOf) : [];
   for (const name of closed.map(nameOf)) {
@@ -122,7 +126,7 @@ export function seePage(
   page: TitleMatch,
   { now, isHeard }: { now: number; isHeard: boolean },
 ): void {
-  const { titles, opened, rule, beside } = family;
+  const { titles, rule, beside } = family;
   const { names = [], seenAt = now, shownAt = now, goneAt, quietAt } = ep.page ?? {};
   const isQuiet = quietAt !== undefined && !isHeard;
   const [title, key] = [nameIn(page), page.key ?? (ep.page ? null : ep.key)];
@@ -131,7 +135,8 @@ export function seePage(
   // They are back, and hear it: what came in between was another page.
   else if (!isQuiet) names.splice(at + 1);
   const all = titles.filter((other) => matchTitle([other], rule.titleRes)).map(nameOf);
-  const known = ep.page && !ep.page.isOver ? ep.page.own : ep.page ? [] : without(all, beside);
+  const since = without(all, beside);
+  const known = ep.page ? (ep.page.isOver ? [] : ep.page.own) : since.length > 0 ? since : all;
   const own = known.includes(title) ? known : isBeginning(family) ? [...known, title] : [title];
   const others = without(all, own);
   ep.page = {

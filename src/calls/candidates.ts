@@ -83,7 +83,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   function callOf(family: CallFamily): Found | "no title" | "no event" | null {
     const { ep, rule, input, output } = family;
     // A chat may have the title of the call that begins in it.
-    const title = pageOf(family) ?? matchTitle(family.titles, rule.titleRes);
+    const title = pageOf(family) ?? (input.held ? matchTitle(family.titles, rule.titleRes) : null);
     if (ep && isFreeAgain(family)) return { title: ep.page ?? null, listenOnly: true };
     if (lasts(input, T.holdMs)) {
       if (title || (rule.outputConfirms && lasts(output, T.holdMs))) return { title, listenOnly: false };
