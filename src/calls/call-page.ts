@@ -1,5 +1,5 @@
 import { T_DEFAULT } from "./call-rules.ts";
-import { type CallEpisode, type CallFamily, type Hold, NEVER } from "./family.ts";
+import { type CallEpisode, type CallFamily, isHeldFor, NEVER } from "./family.ts";
 import { matchTitle, type TitleMatch } from "./windows.ts";
 
 /** A call that has no window of its own by then is in one that was open before. */
@@ -69,9 +69,14 @@ export function noteWindows(family: CallFamily, now: number): void {
   Object.assign(family, { windows: titles, opened: windows.length > 0 ? opened : [] });
   const page = ep?.page;
   if (rule.surface === "browser" || !page) return;
-  if (page.isOver && output.held && output.back < page.closedAt && input.held && input.back > page.closedAt)
-    // They had muted, and it was a chat that closed.
-    Object.assign(page, { own: page.beside, isOver: false });
+  const names = titles.filter((title) => matchTitle([title], rule.titleRes)).map(nameOf);
+  // They had muted, and it was a chat that closed: the call goes on, without another window.
+  const isBack = output.held && output.back < page.closedAt && isHeldFor(input, LATE_WINDOW_MS, now);
+  if (page.isOver && isBack && without(names, page.beside).length === 0) {
+    Object.assign(page, { own: page.beside, closedAt: NEVER, isOver: false });
+    delete page.goneAt;
+    ep.leftAt = undefined;
+  }
   if (page.isOver) return;
   // In a call, one that has come instead is the same by a new name.
   const renamed = use.held && now - use.until > T_DEFAULT.titlePollMs ? opened.map(nameOf) : [];
@@ -82,8 +87,9 @@ export function noteWindows(family: CallFamily, now: number): void {
     page.own = page.own.flatMap((own) => (own === name ? by : own));
     if (by.length === 0 || isTwin) page.closedAt = now;
   }
-  const isLetGo = ({ held, until }: Hold) => !held && Math.abs(page.closedAt - until) < LEAVE_MS;
-  if (!isLetGo(output) && !isLetGo(input)) return;
+  // The next call may have taken them again at once.
+  const isLetGo = [input, output].some(({ until }) => Math.abs(page.closedAt - until) < LEAVE_MS);
+  if (!isLetGo) return;
   page.isOver = true;
   page.goneAt = page.closedAt;
   page.beside = without(titles, opened)
@@ -142,7 +148,7 @@ export function seePage(
   ep.page = {
     ...page,
     own,
-    closedAt: ep.page?.closedAt ?? NEVER,
+    closedAt: ep.page && !ep.page.isOver ? ep.page.closedAt : NEVER,
     isOver: false,
     names,
     beside: others,

@@ -75,7 +75,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     if (ending) {
       end(family, ending.reason, ending.isQuit ? "app quit" : "call ended");
       if (ending.isGuess) return;
-      family.ep = family.use.held ? { ...newEpisode(), isRest: true } : null;
+      const { use } = family;
+      family.ep = use.held ? { ...newEpisode(), isRest: use.back < (ep?.leftAt ?? now) } : null;
       family.refused = [];
     } else if (isOffered(family) && freeMs >= T.flapMs)
       calls.close("call ended before the countdown finished");
@@ -107,8 +108,9 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
     const hadSpeaker = output.held && output.since < goneAt - LATE_MS;
     if (rule.surface === "browser" && hadSpeaker) return false;
-    // Whoever leaves one of its calls lets go of something.
-    const isOn = rule.surface !== "browser" && ep.page !== undefined && ep.page.quietAt === undefined;
+    // Outside a browser nobody leaves a call without letting go of a device, or joins one in a window that was there before.
+    const isNew = ep.page?.isOver && !ep.page.beside.includes(page.title);
+    const isOn = rule.surface !== "browser" && ep.page?.quietAt === undefined && !isNew;
     return (input.held && !isOn) || Boolean(ep.key && page.key);
   }
 
