@@ -63,7 +63,8 @@ export const wentTogether = ({ ep, input }: CallFamily): boolean =>
 /** What was still held of the call went with its page: it was left. Whoever only loses the connection keeps the page. */
 export function isClosed({ ep, use }: CallFamily): boolean {
   if (ep?.hungUpAt === undefined || ep.page?.goneAt === undefined) return false;
-  const laterMs = ep.page.goneAt - use.until;
+  // What was held since may be the preview of the next call.
+  const laterMs = ep.page.goneAt - Math.min(use.until, ep.hungUpAt);
   // It may have stood there until just before it was asked for.
   return laterMs > -LEAVE_MS && laterMs < LEAVE_MS + T_DEFAULT.titlePollMs;
 }
@@ -94,5 +95,7 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   if (goneAt < hungUpAt)
     return input.back >= hungUpAt && isBack(output) && (!isBrowser || input.back - hungUpAt < LOST_MS);
   // The page went with the call, and in a browser another one may hold the microphone at once.
-  return !isBrowser && isBack(input);
+  const isNext = isClosed(family) && input.back - hungUpAt >= T_DEFAULT.quitGraceMs;
+  // The preview of the next call holds the microphone alone.
+  return !isBrowser && isBack(input) && isBack(output) && !isNext;
 }
