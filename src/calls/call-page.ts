@@ -4,6 +4,8 @@ import { matchTitle, type TitleMatch } from "./windows.ts";
 
 /** A call that has no window of its own by then is in one that was open before. */
 const OWN_WINDOW_MS = 12_000;
+/** People close the page of the call before so soon after they have joined the next one. */
+const LEFT_OPEN_MS = 120_000;
 const LATE_WINDOW_MS = 7_000;
 /** Whoever leaves a call loses its page this soon before or after its microphone. Who changes it takes less time. */
 export const LEAVE_MS = 5_000;
@@ -38,15 +40,26 @@ const isBeginning = ({ ep, input, use, titlesAt }: CallFamily): boolean =>
   !ep?.prompted && titlesAt - Math.max(input.back, use.back) < LATE_WINDOW_MS;
 
 /** Nothing new was opened, and a device is held since the known call's window has closed: for one that was there before. */
-function isNextJoined({ ep, rule, input, use, titlesAt }: CallFamily): boolean {
-  const { goneAt, own = [], isOver = false } = ep?.page ?? {};
+function isNextJoined({ ep, rule, input, output, use, titlesAt }: CallFamily): boolean {
+  const { goneAt, seenAt = 0, own = [], isOver = false } = ep?.page ?? {};
   if (goneAt === undefined || !use.held) return false;
+  const isBrowser = rule.surface === "browser";
+  // A page stays open for a while when its call was left, and the next one is heard by then.
+  const isHeard = input.held && output.held && output.until > seenAt;
+  if (isBrowser && isHeard && goneAt - output.back < LEFT_OPEN_MS) return true;
   const isClosed = isOver || own.length === 0;
   // Its window is seen to be closed a little later.
   if (use.back > Math.min(goneAt, ep?.hungUpAt ?? goneAt))
-    return titlesAt - use.back > OWN_WINDOW_MS && (isClosed || rule.surface === "browser");
+    return titlesAt - use.back > OWN_WINDOW_MS && (isClosed || isBrowser);
   return input.held && isClosed;
 }
+
+/** What stands there beside the page of the call that is joined now. */
+export const pagesBeside = ({ titles, rule }: CallFamily, page?: TitleMatch): string[] =>
+  without(
+    titles.filter((title) => matchTitle([title], rule.titleRes)).map(nameOf),
+    page ? [nameIn(page)] : [],
+  );
 
 /** Two of them may have one name. */
 function without<T>(

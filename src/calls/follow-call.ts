@@ -95,7 +95,7 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   if (goneAt < hungUpAt)
     return input.back >= hungUpAt && isBack(output) && (!isBrowser || input.back - hungUpAt < LOST_MS);
   // The page went with the call, and in a browser another one may hold the microphone at once.
-  const isNext = isClosed(family) && input.back - hungUpAt >= T_DEFAULT.quitGraceMs;
+  const isNext = isClosed(family) && output.back - hungUpAt >= T_DEFAULT.quitGraceMs;
   // The preview of the next call holds the microphone alone.
   return !isBrowser && isBack(input) && isBack(output) && !isNext;
 }
