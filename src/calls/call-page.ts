@@ -1,12 +1,13 @@
 import { T_DEFAULT } from "./call-rules.ts";
-import { type CallEpisode, type CallFamily, isHeldFor, NEVER } from "./family.ts";
+import { type CallEpisode, type CallFamily, type CallPage, isHeldFor, NEVER } from "./family.ts";
 import { matchTitle, type TitleMatch } from "./windows.ts";
 
-/** A call that has no window of its own by then is in one that was open before. */
-const OWN_WINDOW_MS = 12_000;
-/** People close the page of the call before so soon after they have joined the next one. */
-const LEFT_OPEN_MS = 120_000;
+/** A call's window is seen so soon after its devices. */
 const LATE_WINDOW_MS = 7_000;
+/** One that has no window of its own by then is in one that was open before. */
+const OWN_WINDOW_MS = 12_000;
+/** People close a browser's page of the last call so soon after they have joined the next one. */
+const LEFT_OPEN_MS = 120_000;
 /** Whoever leaves a call loses its page this soon before or after its microphone. Who changes it takes less time. */
 export const LEAVE_MS = 5_000;
 
@@ -54,12 +55,13 @@ function isNextJoined({ ep, rule, input, output, use, titlesAt }: CallFamily): b
   return input.held && isClosed;
 }
 
+/** The names of all windows that look like a call's. */
+const callsIn = (titles: string[], { rule }: CallFamily): string[] =>
+  titles.filter((title) => matchTitle([title], rule.titleRes)).map(nameOf);
+
 /** What stands there beside the page of the call that is joined now. */
-export const pagesBeside = ({ titles, rule }: CallFamily, page?: TitleMatch): string[] =>
-  without(
-    titles.filter((title) => matchTitle([title], rule.titleRes)).map(nameOf),
-    page ? [nameIn(page)] : [],
-  );
+export const pagesBeside = (family: CallFamily, page?: TitleMatch): string[] =>
+  without(callsIn(family.titles, family), page ? [nameIn(page)] : []);
 
 /** Two of them may have one name. */
 function without<T>(
@@ -75,43 +77,47 @@ function without<T>(
   });
 }
 
-/** Follows the call's own window through its names. A browser has the title of the page that is looked at. */
+/**
+ * Follows the call's own window through its names, until it closes as a device is let go. A browser has the title of the page
+ * that is looked at.
+ */
 export function noteWindows(family: CallFamily, now: number): void {
   const { titles, rule, input, output, use, windows, ep } = family;
   const [closed, opened] = [without(windows, titles), without(titles, windows)];
   Object.assign(family, { windows: titles, opened: windows.length > 0 ? opened : [] });
   const page = ep?.page;
   if (rule.surface === "browser" || !page) return;
-  const names = titles.filter((title) => matchTitle([title], rule.titleRes)).map(nameOf);
-  // They had muted, and it was a chat that closed: the call goes on, without another window.
-  const isBack = output.held && output.back < page.closedAt && isHeldFor(input, LATE_WINDOW_MS, now);
-  if (page.isOver && isBack && without(names, page.beside).length === 0) {
+  if (page.isOver && !goesOn(family, page, now)) return;
+  if (page.isOver) {
     Object.assign(page, { own: page.beside, closedAt: NEVER, isOver: false });
     delete page.goneAt;
     ep.leftAt = undefined;
   }
-  if (page.isOver) return;
-  // In a call, one that has come instead is the same by a new name.
+  // In a call, a window that has come instead is the same by a new name.
   const renamed = use.held && now - use.until > T_DEFAULT.titlePollMs ? opened.map(nameOf) : [];
   for (const name of closed.map(nameOf)) {
     if (!page.own.includes(name)) continue;
+    // A chat may have the same name.
     const isTwin = titles.some((title) => nameOf(title) === name);
     const by = isTwin ? [name] : renamed.splice(0, 1);
     page.own = page.own.flatMap((own) => (own === name ? by : own));
     if (by.length === 0 || isTwin) page.closedAt = now;
   }
   // The next call may have taken them again at once.
-  const isLetGo = [input, output].some(({ until }) => Math.abs(page.closedAt - until) < LEAVE_MS);
-  if (!isLetGo) return;
-  page.isOver = true;
-  page.goneAt = page.closedAt;
-  page.beside = without(titles, opened)
-    .filter((title) => matchTitle([title], rule.titleRes))
-    .map(nameOf);
-  family.beside = page.beside;
+  if (![input, output].some(({ until }) => Math.abs(page.closedAt - until) < LEAVE_MS)) return;
+  const beside = callsIn(without(titles, opened), family);
+  Object.assign(page, { isOver: true, goneAt: page.closedAt, beside });
+  family.beside = beside;
   // What seemed to be joined beside it was this call.
   delete ep.next;
 }
+
+/** They had only muted, and it was a chat that closed: they speak again, without another window. */
+const goesOn = (family: CallFamily, { closedAt, beside }: CallPage, now: number): boolean =>
+  family.output.held &&
+  family.output.back < closedAt &&
+  isHeldFor(family.input, LATE_WINDOW_MS, now) &&
+  without(callsIn(family.titles, family), beside).length === 0;
 
 /**
  * Whether a page shows the call that is known: by its code, else by its service and name. Undefined: nobody can tell,
@@ -145,7 +151,6 @@ export function seePage(
   page: TitleMatch,
   { now, isHeard }: { now: number; isHeard: boolean },
 ): void {
-  const { titles, rule, beside } = family;
   const { names = [], seenAt = now, shownAt = now, goneAt, quietAt } = ep.page ?? {};
   const isQuiet = quietAt !== undefined && !isHeard;
   const [title, key] = [nameIn(page), page.key ?? (ep.page ? null : ep.key)];
@@ -153,18 +158,18 @@ export function seePage(
   if (at < 0) names.push({ title, key });
   // They are back, and hear it: what came in between was another page.
   else if (!isQuiet) names.splice(at + 1);
-  const all = titles.filter((other) => matchTitle([other], rule.titleRes)).map(nameOf);
-  const since = without(all, beside);
-  const known = ep.page ? (ep.page.isOver ? [] : ep.page.own) : since.length > 0 ? since : all;
-  const own = known.includes(title) ? known : isBeginning(family) ? [...known, title] : [title];
-  const others = without(all, own);
+  const all = callsIn(family.titles, family);
+  const since = without(all, family.beside);
+  const last = ep.page?.isOver ? undefined : ep.page;
+  const maybe = last?.own ?? (ep.page ? [] : since.length > 0 ? since : all);
+  const own = maybe.includes(title) ? maybe : isBeginning(family) ? [...maybe, title] : [title];
   ep.page = {
     ...page,
     own,
-    closedAt: ep.page && !ep.page.isOver ? ep.page.closedAt : NEVER,
+    closedAt: last?.closedAt ?? NEVER,
     isOver: false,
     names,
-    beside: others,
+    beside: without(all, own),
     seenAt,
     shownAt: goneAt === undefined ? shownAt : now,
   };
