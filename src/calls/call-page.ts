@@ -162,7 +162,8 @@ export function seePage(
   const since = without(all, family.beside);
   const last = ep.page?.isOver ? undefined : ep.page;
   const maybe = last?.own ?? (ep.page ? [] : since.length > 0 ? since : all);
-  const own = maybe.includes(title) ? maybe : isBeginning(family) ? [...maybe, title] : [title];
+  const isSure = family.rule.surface === "browser" || !(maybe.includes(title) || isBeginning(family));
+  const own = isSure ? [title] : [...new Set([...maybe, title])];
   ep.page = {
     ...page,
     own,
