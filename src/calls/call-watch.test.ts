@@ -1017,6 +1017,62 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Google Meet", "records"],
     ],
     [
+      "a chat that is closed in the midst of a call, after a No",
+      async (c) => {
+        c.app("teams", true);
+        c.title("teams", "Call with Omar");
+        await c.wait(1);
+        c.title("teams", "Call with Omar", "Call");
+        await c.wait(10);
+        c.cancelCountdown();
+        await c.wait(60);
+      },
+      async (c) => {
+        c.title("teams", "Call");
+        for (const isMuted of [true, false]) {
+          await c.wait(60);
+          c.app("teams", !isMuted, true);
+          c.title("teams", "Call");
+        }
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
+      "the next call, joined at once from this one, beside a chat",
+      async (c) => {
+        await record(c, "teams", "Call");
+        c.title("teams", "Call with Omar", "Call");
+        await c.wait(60);
+      },
+      async (c) => {
+        c.app("teams", false);
+        c.app("teams", true);
+        await c.wait(2);
+        c.title("teams", "Call with Omar", "Call with Sara");
+        await c.wait(9);
+      },
+      ["ends: new-call", "countdown Teams", "records"],
+    ],
+    [
+      "the next call through a preview that takes the microphone at once, where all have one name",
+      async (c) => {
+        await record(c, "webex", "Webex Meeting");
+        await c.wait(60);
+      },
+      async (c) => {
+        c.app("webex", false);
+        c.title("webex", "Home");
+        await c.wait(2);
+        c.app("webex", true, false);
+        await c.wait(12);
+        c.app("webex", true);
+        c.title("webex", "Webex Meeting");
+        await c.wait(9);
+      },
+      ["ends: new-call", "countdown Webex", "records"],
+    ],
+    [
       "the second call from a chat of its name, whose window stays open, after a No",
       async (c) => {
         await record(c, "teams", "Call with Omar");

@@ -78,7 +78,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
       // Its page may stay open until the next call, in another window.
       if (family.rule.surface === "browser") family.beside = pagesBeside(family);
       const { use } = family;
-      family.ep = use.held ? { ...newEpisode(), isRest: use.back < (ep?.leftAt ?? now) } : null;
+      family.ep = use.held ? { ...newEpisode(), isRest: use.back < (ep?.leftAt ?? now) + T.flapMs } : null;
       family.refused = [];
     } else if (isOffered(family) && freeMs >= T.flapMs)
       calls.close("call ended before the countdown finished");

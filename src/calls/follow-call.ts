@@ -1,4 +1,4 @@
-import { isSameCall, LEAVE_MS, pageOf, seePage } from "./call-page.ts";
+import { isSameCall, isTogether, LEAVE_MS, pageOf, seePage } from "./call-page.ts";
 import { T_DEFAULT } from "./call-rules.ts";
 import { type CallEpisode, type CallFamily, type CallPage, type Hold, newEpisode } from "./family.ts";
 import type { TitleMatch } from "./windows.ts";
@@ -61,13 +61,11 @@ export const wentTogether = ({ ep, input }: CallFamily): boolean =>
   ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - input.until) < LEAVE_MS;
 
 /** What was still held of the call went with its page: it was left. Whoever only loses the connection keeps the page. */
-export function isClosed({ ep, use }: CallFamily): boolean {
-  if (ep?.hungUpAt === undefined || ep.page?.goneAt === undefined) return false;
+export const isClosed = ({ ep, use }: CallFamily): boolean =>
+  ep?.hungUpAt !== undefined &&
+  ep.page?.goneAt !== undefined &&
   // What was held since may be the preview of the next call.
-  const laterMs = ep.page.goneAt - Math.min(use.until, ep.hungUpAt);
-  // It may have stood there until just before it was asked for.
-  return laterMs > -LEAVE_MS && laterMs < LEAVE_MS + T_DEFAULT.titlePollMs;
-}
+  isTogether(ep.page.goneAt, Math.min(use.until, ep.hungUpAt));
 
 /** Since when the call seems to be hung up. */
 function hungUpSince(family: CallFamily, now: number): number | undefined {
