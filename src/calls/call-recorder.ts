@@ -143,7 +143,10 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
   function endedElsewhere(isGuess = false): void {
     const old = recording;
     if (!old) return;
-    endRecording(old.ep, clock.awake(), isGuess);
+    const { ep, family } = old;
+    endRecording(ep, clock.awake(), isGuess);
+    const { held, until } = family.output;
+    if (!held && until <= old.since) Object.assign(ep, { prompted: false, isLobby: true });
     forget();
     deps.ended(old, "recording ended");
   }

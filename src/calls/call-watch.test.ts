@@ -1017,6 +1017,22 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Google Meet", "records"],
     ],
     [
+      "the next call, whose preview was recorded already when End was pressed for the last one",
+      async (c) => {
+        await record(c, "teams", "Call");
+        c.app("teams", true, false);
+        c.title("teams", "Call with Sara");
+        await c.wait(9);
+      },
+      async (c) => {
+        c.byHand(false);
+        await c.wait(20);
+        c.app("teams", true);
+        await c.wait(9);
+      },
+      ["closed", "countdown Teams", "records"],
+    ],
+    [
       "a chat that is closed in the midst of a call, after a No",
       async (c) => {
         c.app("teams", true);

@@ -83,6 +83,8 @@ export type CallEpisode = {
   endedAt?: number | undefined;
   /** When its recording ended on a guess: it is offered again once somebody comes back to it. */
   lapsedAt?: number | undefined;
+  /** Its recording was ended before anybody was heard in it, for the last call's sake: it is offered once it is joined. */
+  isLobby?: boolean;
   /** A call that was answered has taken its place. */
   brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
