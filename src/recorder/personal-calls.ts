@@ -30,7 +30,7 @@ export function createPersonalCalls({ families, isNever, clock, onStart, onEnd }
     const { input, use } = family;
     const known = answered.get(family);
     if (known?.heldSince === use.since) return known.at;
-    const at = input.since - use.since < RING_MS ? input.since : use.since;
+    const at = input.since - use.back < RING_MS ? input.since : use.since;
     answered.set(family, { at, heldSince: use.since });
     return at;
   }
