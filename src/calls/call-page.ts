@@ -8,6 +8,7 @@ const LATE_WINDOW_MS = 7_000;
 const OWN_WINDOW_MS = 12_000;
 /** People close a browser's page of the last call so soon after they have joined the next one. */
 const LEFT_OPEN_MS = 120_000;
+const NOT_CLOSED = { at: NEVER, isLast: false };
 /** Whoever leaves a call loses its page this soon before or after its microphone. Who changes it takes less time. */
 export const LEAVE_MS = 5_000;
 
@@ -89,7 +90,7 @@ export function noteWindows(family: CallFamily, now: number): void {
   if (rule.surface === "browser" || !page) return;
   if (page.isOver && !goesOn(family, page, now)) return;
   if (page.isOver) {
-    Object.assign(page, { own: page.beside, closedAt: NEVER, isOver: false });
+    Object.assign(page, { own: page.beside, closed: NOT_CLOSED, isOver: false });
     delete page.goneAt;
     ep.leftAt = undefined;
   }
@@ -101,13 +102,14 @@ export function noteWindows(family: CallFamily, now: number): void {
     const isTwin = titles.some((title) => nameOf(title) === name);
     const by = isTwin ? [name] : renamed.splice(0, 1);
     page.own = page.own.flatMap((own) => (own === name ? by : own));
-    if (by.length === 0 || isTwin) page.closedAt = now;
+    if (by.length === 0 || isTwin) page.closed = { at: now, isLast: !isTwin && name === nameIn(page) };
   }
+  const { at, isLast } = page.closed;
   // A last screen may keep the speaker; but whoever only mutes may also close a chat. The next call may take them again at once.
-  const isLeft = isTogether(page.closedAt, output.until) || page.closedAt >= freeAt;
-  if (!isLeft && (page.own.includes(nameIn(page)) || !isTogether(page.closedAt, input.until))) return;
+  const isLeft = at >= freeAt || isTogether(at, output.until) || (isLast && isTogether(at, input.until));
+  if (!isLeft) return;
   const beside = callsIn(without(titles, opened), family);
-  Object.assign(page, { isOver: true, goneAt: page.closedAt, beside });
+  Object.assign(page, { isOver: true, goneAt: at, beside });
   family.beside = beside;
   // What seemed to be joined beside it was this call.
   delete ep.next;
@@ -118,9 +120,9 @@ export const isTogether = (closedAt: number, until: number): boolean =>
   closedAt - until > -LEAVE_MS && closedAt - until < LEAVE_MS + T_DEFAULT.titlePollMs;
 
 /** They had only muted, and it was a chat that closed: they speak again, without another window. */
-const goesOn = (family: CallFamily, { closedAt, beside }: CallPage, now: number): boolean =>
+const goesOn = (family: CallFamily, { closed, beside }: CallPage, now: number): boolean =>
   family.output.held &&
-  family.output.back < closedAt &&
+  family.output.back < closed.at &&
   isHeldFor(family.input, LATE_WINDOW_MS, now) &&
   without(callsIn(family.titles, family), beside).length === 0;
 
@@ -171,7 +173,7 @@ export function seePage(
   ep.page = {
     ...page,
     own,
-    closedAt: last?.closedAt ?? NEVER,
+    closed: last?.closed ?? NOT_CLOSED,
     isOver: false,
     names,
     beside: without(all, own),

@@ -146,7 +146,9 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     const { ep, family } = old;
     endRecording(ep, clock.awake(), isGuess);
     const { held, until } = family.output;
-    if (!held && until <= old.since) Object.assign(ep, { prompted: false, isLobby: true });
+    // Nobody was heard since the last call: it is that one which was to end.
+    const isLobby = !held && until <= old.since && old.since - until < T.endQuietRecMs;
+    if (isLobby) Object.assign(ep, { prompted: false, isLobby: true });
     forget();
     deps.ended(old, "recording ended");
   }

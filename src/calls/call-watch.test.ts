@@ -1435,7 +1435,7 @@ test("a pause leaves the companion to a recording that a private call pauses, an
 });
 
 test("a companion that only knows of the device needs title and calendar, and the device ends the call", async () => {
-  const { say, app, title, wait, happened, clock, cancelCountdown } = watchCalls();
+  const { say, app, title, wait, happened, clock, cancelCountdown, byHand } = watchCalls();
   say({ t: "hello", mode: "degraded" });
   say({ t: "device", input: true });
   title("teams", "Call");
@@ -1500,4 +1500,11 @@ test("a companion that only knows of the device needs title and calendar, and th
   say({ t: "device", input: false });
   await wait(60);
   assert.match(happened().join(), /ends: call-ended 60s no audio$/, "what it knew before holds no call");
+
+  say({ t: "device", input: true });
+  await wait(20);
+  assert.match(happened().join(), /countdown Teams/);
+  byHand(false);
+  await wait(60);
+  assert.deepEqual(happened(), [], "who has pressed End isn't asked again");
 });

@@ -101,8 +101,8 @@ export type CallPage = TitleMatch & {
   names: Pick<TitleMatch, "title" | "key">[];
   /** What its window is called now; several, as long as nobody can say which of them it is; none once it was closed. */
   own: string[];
-  /** When one of its own closed last. */
-  closedAt: number;
+  /** When one of its own closed last, and whether that was the one which was taken for the call's. */
+  closed: { at: number; isLast: boolean };
   /** Its window closed as the call let go of a device. */
   isOver: boolean;
   /** Windows that were open beside it, with titles like a call's: none of them is its own by another name. */
