@@ -95,7 +95,8 @@ export function noteWindows(family: CallFamily, now: number): void {
     ep.leftAt = undefined;
   }
   // In a call, a window that has come instead is the same by a new name.
-  const renamed = use.held && now - use.until > LEAVE_MS ? opened.map(nameOf) : [];
+  const isRenaming = use.held && now - use.until > LEAVE_MS && opened.length >= closed.length;
+  const renamed = isRenaming ? opened.map(nameOf) : [];
   for (const name of closed.map(nameOf)) {
     if (!page.own.includes(name)) continue;
     // A chat may have the same name.
