@@ -1017,6 +1017,21 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Google Meet", "records"],
     ],
     [
+      "the next call through a preview, where all have one name, after a No",
+      (c) => decline(c, "webex", "Webex Meeting"),
+      async (c) => {
+        c.app("webex", false);
+        c.title("webex", "Home");
+        await c.wait(5);
+        c.app("webex", true, false);
+        await c.wait(9);
+        c.app("webex", true);
+        c.title("webex", "Webex Meeting");
+        await c.wait(9);
+      },
+      ["countdown Webex", "records"],
+    ],
+    [
       "the next call, whose preview was recorded already when End was pressed for the last one",
       async (c) => {
         await record(c, "teams", "Call");

@@ -99,8 +99,9 @@ export function createEpisodes({ T, clock, evidence, calls, isCall }: EpisodesDe
     const isEnded = ep.endedAt !== undefined;
     // Nobody can tell: a recording goes on, and a "No" holds, until the call is hung up. End says less: the next countdown asks.
     if (isSame === undefined) {
-      // Whoever was recorded is asked again sooner than whoever has said no.
-      const patienceMs = isRecorded(family) && isClosed(family) ? T.quitGraceMs : T.endQuietRecMs;
+      // In a browser, whoever was recorded is asked again sooner than whoever has said no.
+      const isSoon = isClosed(family) && (isRecorded(family) || rule.surface !== "browser");
+      const patienceMs = isSoon ? T.quitGraceMs : T.endQuietRecMs;
       // A preview may hold the microphone: whoever is back in a call hears it.
       const awayMs = (output.held ? output.back : now) - (ep.hungUpAt ?? now);
       return (isHungUp || isEnded) && Math.max(awayMs, now - leftAt) >= patienceMs;
