@@ -1,6 +1,6 @@
 import type { Clock, Timer } from "../base/clock.ts";
 import type { CalendarEvent } from "../record/index.ts";
-import { isSameCall, pageOf } from "./call-page.ts";
+import { pageOf } from "./call-page.ts";
 import type { DetectedCall } from "./call-recorder.ts";
 import type { CallTimings } from "./call-rules.ts";
 import type { CompiledApp } from "./compile-rules.ts";
@@ -11,6 +11,7 @@ import type { createEvidence } from "./evidence.ts";
 import { awaySince, type CallFamily, type Hold, isHeldFor, newEpisode, shortOf } from "./family.ts";
 import { followCall } from "./follow-call.ts";
 import type { CallHelperCommand } from "./protocol.ts";
+import { isSameCall } from "./same-call.ts";
 import { isDenied, matchTitle } from "./windows.ts";
 
 type CandidatesDeps = {

@@ -1,7 +1,7 @@
 import type { Clock } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
-import { noteWindows } from "./call-page.ts";
 import type { CallTimings } from "./call-rules.ts";
+import { noteWindows } from "./call-window.ts";
 import { type CompiledApp, type CompiledRules, fitsAny, ruleFor } from "./compile-rules.ts";
 import type { WriteDetectLog } from "./detect-log.ts";
 import { type CallFamily, type Hold, hold, newEpisode, newFamily } from "./family.ts";

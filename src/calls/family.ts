@@ -101,8 +101,8 @@ export type CallPage = TitleMatch & {
   names: Pick<TitleMatch, "title" | "key">[];
   /** What its window is called now; several, as long as nobody can say which of them it is; none once it was closed. */
   own: string[];
-  /** When one of its own closed last, and whether that was the one which was taken for the call's. */
-  closed: { at: number; isLast: boolean };
+  /** Once one of its own has closed. */
+  closed?: WindowClosed | undefined;
   /** Its window closed as the call let go of a device. */
   isOver: boolean;
   /** Windows that were open beside it, with titles like a call's: none of them is its own by another name. */
@@ -115,6 +115,9 @@ export type CallPage = TitleMatch & {
   /** Since when nobody is heard in it, until it is seen with sound again: what is heard before may be the next call. */
   quietAt?: number;
 };
+
+/** When one of a call's own windows closed last, and whether that was the one in which the call was seen. */
+export type WindowClosed = { at: number; isLast: boolean };
 
 /** Its recording was ended by somebody, or on a guess: the last word counts. */
 export const endRecording = (ep: CallEpisode, at: number, isGuess: boolean): CallEpisode =>

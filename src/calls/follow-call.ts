@@ -1,6 +1,8 @@
-import { isSameCall, isTogether, LEAVE_MS, pageOf, seePage } from "./call-page.ts";
+import { pageOf } from "./call-page.ts";
 import { T_DEFAULT } from "./call-rules.ts";
+import { isTogether, LEAVE_MS } from "./call-window.ts";
 import { type CallEpisode, type CallFamily, type CallPage, type Hold, newEpisode } from "./family.ts";
+import { isSameCall, seePage } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
 
 /** Whoever hangs up lets go of microphone and speaker within this time; else the microphone was muted before. */

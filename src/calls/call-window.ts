@@ -1,0 +1,79 @@
+import { T_DEFAULT } from "./call-rules.ts";
+import { type CallEpisode, type CallFamily, type CallPage, isHeldFor, type WindowClosed } from "./family.ts";
+import { callsIn, nameIn, nameOf, without } from "./window-names.ts";
+
+/** A call's window is seen so soon after its devices. */
+const LATE_WINDOW_MS = 7_000;
+/** Whoever leaves a call loses its page this soon before or after its microphone. Who changes it takes less time. */
+export const LEAVE_MS = 5_000;
+
+/**
+ * Follows the window that a call has in its application, from one report to the next: it may be renamed, and closes when the
+ * call is left. A browser's window outlives its calls, and has the title of the page that is looked at.
+ */
+export function noteWindows(family: CallFamily, now: number): void {
+  const { titles, windows, rule, ep } = family;
+  const [closed, opened] = [without(windows, titles), without(titles, windows)];
+  // Before the first report nobody knows which were there.
+  Object.assign(family, { windows: titles, opened: windows.length > 0 ? opened : [] });
+  const page = ep?.page;
+  if (rule.surface === "browser" || !page) return;
+  if (page.isOver && goesOn(family, page, now)) takeBack(ep, page);
+  if (page.isOver) return;
+  followNames(family, page, { closed, opened, now });
+  if (!page.closed || !isLeft(family, page.closed)) return;
+  page.isOver = true;
+  page.goneAt = page.closed.at;
+  // What has just come may be the next call's.
+  page.beside = callsIn(without(titles, opened), family);
+  family.beside = page.beside;
+  // What seemed to be joined beside it was this call.
+  delete ep.next;
+}
+
+type Change = { closed: string[]; opened: string[]; now: number };
+
+/** In a call, a window that has come instead of its own is the same by a new name; else its own has closed. */
+function followNames({ titles, use }: CallFamily, page: CallPage, { closed, opened, now }: Change): void {
+  const isRenaming = use.held && now - use.until > LEAVE_MS && opened.length >= closed.length;
+  const newNames = isRenaming ? opened.map(nameOf) : [];
+  for (const name of closed.map(nameOf)) {
+    if (!page.own.includes(name)) continue;
+    // A chat may have the same name: nobody can tell which of the two is still there.
+    const hasTwin = titles.some((title) => nameOf(title) === name);
+    const newName = hasTwin ? undefined : newNames.shift();
+    if (!hasTwin) page.own = page.own.flatMap((own) => (own === name ? (newName ?? []) : own));
+    if (newName === undefined) page.closed = { at: now, isLast: !hasTwin && name === nameIn(page) };
+  }
+}
+
+/** Its window closed as the call let go of a device, which the next call may take again at once. */
+function isLeft({ input, output, freeAt }: CallFamily, { at, isLast }: WindowClosed): boolean {
+  if (freeAt !== undefined && at >= freeAt) return true;
+  // A last screen may keep the speaker; but whoever only mutes may also close a chat.
+  return isTogether(at, output.until) || (isLast && isTogether(at, input.until));
+}
+
+/** They had only muted, and it was a chat that closed: they speak again, without another window. */
+const goesOn = (family: CallFamily, { goneAt, beside }: CallPage, now: number): boolean =>
+  family.output.held &&
+  family.output.back < (goneAt ?? now) &&
+  isHeldFor(family.input, LATE_WINDOW_MS, now) &&
+  without(callsIn(family.titles, family), beside).length === 0;
+
+/** The call's window is one of those that are still there. */
+function takeBack(ep: CallEpisode, page: CallPage): void {
+  page.isOver = false;
+  page.own = page.beside;
+  delete page.closed;
+  delete page.goneAt;
+  ep.leftAt = undefined;
+}
+
+/** A window that closes as a device is let go. It may have stood there until just before it was asked for. */
+export const isTogether = (closedAt: number, until: number): boolean =>
+  closedAt - until > -LEAVE_MS && closedAt - until < LEAVE_MS + T_DEFAULT.titlePollMs;
+
+/** A call's window comes a little after its microphone: until then a chat may pass for it. */
+export const isBeginning = ({ ep, input, use, titlesAt }: CallFamily): boolean =>
+  !ep?.prompted && titlesAt - Math.max(input.back, use.back) < LATE_WINDOW_MS;

@@ -1,0 +1,26 @@
+import type { CallFamily } from "./family.ts";
+import { matchTitle, type TitleMatch } from "./windows.ts";
+
+/** What a browser adds to a page's name as it is: what is unread or recorded, and how many other pages there are. */
+const ADDED =
+  /^\(\d+\)\s*|\s[-–—]\s(?:(?:Camera|Microphone|Camera and microphone) recording|Audio (?:playing|muted)|Tab content shared|(?:High )?[Mm]emory usage[^–—]*|(?:تسجيل|جار\S*) [^-–—]*(?:الكاميرا|الميكروفون|الصوت)[^-–—]*)(?=\s[-–—]\s|$)| (?:and \d+ more pages?|و\S* ?\d+ صفح\S*)(?= |$)/gu;
+export const nameOf = (title: string) => title.replace(ADDED, "");
+export const nameIn = ({ title }: TitleMatch) => nameOf(title);
+
+/** The names of all windows that look like a call's. */
+export const callsIn = (titles: string[], { rule }: CallFamily): string[] =>
+  titles.filter((title) => matchTitle([title], rule.titleRes)).map(nameOf);
+
+/** One for one: of two windows with the same name, one stays if `others` has that name once. */
+export function without<T>(
+  items: readonly T[],
+  others: readonly string[],
+  nameOf: (item: T) => string = String,
+): T[] {
+  const left = [...others];
+  return items.filter((item) => {
+    const at = left.indexOf(nameOf(item));
+    if (at >= 0) left.splice(at, 1);
+    return at < 0;
+  });
+}
