@@ -1,5 +1,5 @@
 import { isBeginning } from "./call-window.ts";
-import type { CallFamily } from "./family.ts";
+import type { CallFamily, CallPage } from "./family.ts";
 import { isSameCall } from "./same-call.ts";
 import { callsIn, nameIn, without } from "./window-names.ts";
 import { matchTitle, type TitleMatch } from "./windows.ts";
@@ -19,34 +19,33 @@ export function pageOf(family: CallFamily): TitleMatch | null {
   const known = ep?.page;
   const since = without(pages, (known ?? family).beside, nameIn);
   if (!known) return since[0] ?? (ep?.isRest && !input.held ? null : pages[0]) ?? null;
+  const isBrowser = rule.surface === "browser";
   const isSame = (page: TitleMatch) => isSameCall(ep, page) !== false;
-  const isLast = ({ title }: TitleMatch) => title === known.title;
-  if (rule.surface === "browser") {
-    // A page stays open when its call was left, and the next one's may be in another window.
-    const next = ep.hungUpAt !== undefined ? since.find((page) => !isSame(page)) : undefined;
-    if (next) return next;
-  } else {
-    const opened = isBeginning(family) ? pages.find(({ title }) => family.opened.includes(title)) : undefined;
-    const own = pages.filter((page) => !known.isOver && known.own.includes(nameIn(page)));
-    if (opened ?? own[0]) return opened ?? own.find(isLast) ?? own[0]!;
-  }
-  const own = since.find(isLast) ?? since.find(isSame) ?? since[0];
-  return own ?? (isNextJoined(family) ? pages[0] : undefined) ?? null;
+  const own = isBrowser ? undefined : ownWindow(family, known, pages);
+  // A browser's page stays open when its call was left, and the next one's may be in another window.
+  const next = isBrowser && ep.hungUpAt !== undefined ? since.find((page) => !isSame(page)) : undefined;
+  const likely = since.find(({ title }) => title === known.title) ?? since.find(isSame) ?? since[0];
+  return own ?? next ?? likely ?? (isNextJoined(family) ? pages[0] : undefined) ?? null;
 }
 
-/** Nothing new was opened, and a device is held since the known call's window has closed: for one that was there before. */
+/** The window that the call has in its application: as long as it begins, the one that was opened just now. */
+function ownWindow(family: CallFamily, known: CallPage, pages: TitleMatch[]): TitleMatch | undefined {
+  const opened = isBeginning(family) ? pages.find(({ title }) => family.opened.includes(title)) : undefined;
+  const own = pages.filter((page) => known.own.includes(nameIn(page)));
+  return opened ?? own.find(({ title }) => title === known.title) ?? own[0];
+}
+
+/** Nothing new has come since the known call's page went, and a device is held: for a page that was there before. */
 function isNextJoined({ ep, rule, input, output, use, titlesAt }: CallFamily): boolean {
-  const { goneAt, seenAt = 0, own = [], isOver = false } = ep?.page ?? {};
-  if (goneAt === undefined || !use.held) return false;
-  const isBrowser = rule.surface === "browser";
+  if (ep?.page?.goneAt === undefined || !use.held) return false;
+  const { goneAt, seenAt, own } = ep.page;
+  // Its window is seen to be closed a little later.
+  const isTakenSince = use.back > Math.min(goneAt, ep.hungUpAt ?? goneAt);
+  const isWithoutOwn = titlesAt - use.back > OWN_WINDOW_MS;
+  if (rule.surface !== "browser") return own.length === 0 && (isTakenSince ? isWithoutOwn : input.held);
   // A page stays open for a while when its call was left, and the next one is heard by then.
   const isHeard = input.held && output.held && output.until > seenAt;
-  if (isBrowser && isHeard && goneAt - output.back < LEFT_OPEN_MS) return true;
-  const isClosed = isOver || own.length === 0;
-  // Its window is seen to be closed a little later.
-  if (use.back > Math.min(goneAt, ep?.hungUpAt ?? goneAt))
-    return titlesAt - use.back > OWN_WINDOW_MS && (isClosed || isBrowser);
-  return input.held && isClosed;
+  return (isHeard && goneAt - output.back < LEFT_OPEN_MS) || (isTakenSince && isWithoutOwn);
 }
 
 /** What stands there beside the page of the call that is joined now. */

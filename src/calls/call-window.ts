@@ -24,6 +24,8 @@ export function noteWindows(family: CallFamily, now: number): void {
   if (!page.closed || !isLeft(family, page.closed)) return;
   page.isOver = true;
   page.goneAt = page.closed.at;
+  page.own = [];
+  delete page.closed;
   // What has just come may be the next call's.
   page.beside = callsIn(without(titles, opened), family);
   family.beside = page.beside;
@@ -65,7 +67,6 @@ const goesOn = (family: CallFamily, { goneAt, beside }: CallPage, now: number): 
 function takeBack(ep: CallEpisode, page: CallPage): void {
   page.isOver = false;
   page.own = page.beside;
-  delete page.closed;
   delete page.goneAt;
   ep.leftAt = undefined;
 }

@@ -97,7 +97,7 @@ export type CallEpisode = {
 
 /** A call's page as it was last seen. */
 export type CallPage = TitleMatch & {
-  /** All that it was called, with the code in each: a window may change its name during a call. */
+  /** All that it was called, with the code that was known by then: a window may change its name during a call. */
   names: Pick<TitleMatch, "title" | "key">[];
   /** What its window is called now; several, as long as nobody can say which of them it is; none once it was closed. */
   own: string[];
@@ -113,7 +113,7 @@ export type CallPage = TitleMatch & {
   /** Since when it is out of sight. */
   goneAt?: number;
   /** Since when nobody is heard in it, until it is seen with sound again: what is heard before may be the next call. */
-  quietAt?: number;
+  quietAt?: number | undefined;
 };
 
 /** When one of a call's own windows closed last, and whether that was the one in which the call was seen. */

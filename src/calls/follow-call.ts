@@ -10,37 +10,38 @@ const HANG_UP_MS = 2_000;
 /** A lost connection is back so soon. */
 const LOST_MS = 30_000;
 
-/** Writes down what the signs of this moment say of the call that is known. */
+/**
+ * Writes down what the signs of this moment say of the call that is known: whether it is heard, whether its page is in sight
+ * or another call's, and whether it was hung up.
+ */
 export function followCall(family: CallFamily, now: number): void {
-  const { ep, input, titleState } = family;
+  const { ep, input, output, titleState, titlesAt } = family;
   if (!ep) return;
-  if (ep.page && isLetGo(family, ep.page)) ep.page.quietAt ??= now;
+  const isQuiet = ep.page !== undefined && isLetGo(family, ep.page);
+  if (ep.page && isQuiet) ep.page.quietAt ??= now;
   const page = pageOf(family);
   if (page && isSameCall(ep, page) !== false) {
-    const isHeard =
-      [family.input, family.output].every(({ back }) => family.titlesAt > back) &&
-      !isLetGo(family, { seenAt: ep.page?.seenAt ?? now });
-    seePage(family, ep, page, { now, isHeard });
-    family.beside = ep.page!.beside;
-  } else if (ep.page && (titleState === "ok" || titleState === "none")) {
-    ep.page.goneAt ??= now;
-    if (!input.held) ep.leftAt ??= now;
-    else if (isOtherMicrophone(family)) ep.leftAt = undefined;
+    // Titles from before may show the page of the last call.
+    if (!isQuiet && titlesAt > Math.max(input.back, output.back)) delete ep.page?.quietAt;
+    family.beside = seePage(family, ep, page, now).beside;
+  } else {
+    if (ep.page && (titleState === "ok" || titleState === "none")) {
+      ep.page.goneAt ??= now;
+      if (!input.held) ep.leftAt ??= now;
+      else if (isOtherMicrophone(family)) ep.leftAt = undefined;
+    }
+    // Another call: somebody looks at its page, or joins it.
+    if (page && !isKnownNext(ep, page)) ep.next = newEpisode();
+    if (ep.next) followCall({ ...family, ep: ep.next }, now);
   }
-  // Another call: somebody looks at its page, or joins it.
-  if (page && isSameCall(ep, page) === false && !isKnownNext(ep, page)) ep.next = newEpisode();
-  if (ep.next) followCall({ ...family, ep: ep.next }, now);
   if (ep.hungUpAt !== undefined && wentOn(family, ep.hungUpAt, now))
     Object.assign(ep, { hungUpAt: undefined, leftAt: undefined });
   ep.hungUpAt ??= hungUpSince(family, now);
 }
 
 /** Nobody is heard in it any more; what still is may be songs, where a call keeps its microphone. */
-const isLetGo = (family: CallFamily, { seenAt }: Pick<CallPage, "seenAt">): boolean =>
+const isLetGo = (family: CallFamily, { seenAt }: CallPage): boolean =>
   family.output.held ? isSurelyLeft(family) : family.output.until >= seenAt;
-
-/** The titles were read since a device was taken: those from before may show the page of the last call. */
-const isSeenWith = ({ titlesAt }: CallFamily, { held, back }: Hold): boolean => held && titlesAt > back;
 
 /** It was let go only for a moment, or for a few seconds in which the call was still heard. */
 const isOtherMicrophone = ({ ep, input, output }: CallFamily): boolean =>
@@ -82,12 +83,16 @@ function hungUpSince(family: CallFamily, now: number): number | undefined {
 
 /** Whether a call that seemed to be hung up goes on: only its connection was lost. */
 function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
-  const { ep, input, output, use, rule } = family;
+  const { ep, input, output, use, rule, titlesAt } = family;
+  if (!ep?.page) return use.held;
+  const { goneAt } = ep.page;
+  if (goneAt === undefined) {
+    // Whoever spoke in it is back with their microphone: the speaker alone may be another page's.
+    const isOther = isSurelyLeft(family) && hungUpAt - input.until < HANG_UP_MS;
+    // Titles from before may show the page of the last call.
+    return use.held && titlesAt > use.back && !isOther;
+  }
   const isBrowser = rule.surface === "browser";
-  const goneAt = ep?.page?.goneAt;
-  // Whoever spoke in it is back with their microphone: the speaker alone may be another page's.
-  const isOther = isSurelyLeft(family) && hungUpAt - input.until < HANG_UP_MS;
-  if (goneAt === undefined) return ep?.page ? isSeenWith(family, use) && !isOther : use.held;
   // As long as a call holds a device before it is taken for one.
   const isBack = ({ held, back, until }: Hold) =>
     back >= hungUpAt && (held ? now : until) - back >= T_DEFAULT.holdMs;
@@ -95,7 +100,7 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   if (goneAt < hungUpAt)
     return input.back >= hungUpAt && isBack(output) && (!isBrowser || input.back - hungUpAt < LOST_MS);
   // The page went with the call, and in a browser another one may hold the microphone at once.
-  const isNext = isClosed(family) && output.back - hungUpAt >= T_DEFAULT.quitGraceMs;
+  const isNext = isBrowser || (isClosed(family) && output.back - hungUpAt >= T_DEFAULT.quitGraceMs);
   // The preview of the next call holds the microphone alone.
-  return !isBrowser && isBack(input) && isBack(output) && !isNext;
+  return !isNext && isBack(input) && isBack(output);
 }
