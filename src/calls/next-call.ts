@@ -1,0 +1,56 @@
+import type { CallTimings } from "./call-rules.ts";
+import type { CallEpisode, CallFamily } from "./family.ts";
+import { isClosed } from "./follow-call.ts";
+import { isSameCall } from "./same-call.ts";
+import { nameIn } from "./window-names.ts";
+import type { TitleMatch } from "./windows.ts";
+
+type Facts = { T: CallTimings; now: number; isRecorded: boolean };
+
+/** A call may have the speaker for so long before its page is seen. */
+const LATE_MS = 8_000;
+/** A window has its title so long after the microphone at most. */
+const LATE_TITLE_MS = 4_000;
+
+/**
+ * Whether a page tells at once that another call has taken the place of the known one. Else it may only be looked at, while
+ * the known call goes on.
+ */
+export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): boolean {
+  const { ep } = family;
+  if (!ep) return false;
+  const isSame = isSameCall(ep, page);
+  return isSame === undefined ? isLongOver(family, ep, facts) : !isSame && isJoined(family, ep, page, facts);
+}
+
+/**
+ * Nobody can tell the two calls apart: a recording goes on, and a "No" holds, until the call was hung up for a while. End says
+ * less: the next countdown asks.
+ */
+function isLongOver(family: CallFamily, ep: CallEpisode, { T, now, isRecorded }: Facts): boolean {
+  const { hungUpAt, endedAt, leftAt = now } = ep;
+  if (hungUpAt === undefined && endedAt === undefined) return false;
+  // In a browser, whoever was recorded is asked again sooner than whoever has said no.
+  const isSoon = isClosed(family) && (isRecorded || family.rule.surface !== "browser");
+  // A preview may hold the microphone: whoever is back in a call hears it.
+  const backAt = family.output.held ? family.output.back : now;
+  const awayMs = Math.max(backAt - (hungUpAt ?? now), now - leftAt);
+  return awayMs >= (isSoon ? T.quitGraceMs : T.endQuietRecMs);
+}
+
+/** It is another call's page: whether somebody is in that call by now. */
+function isJoined(family: CallFamily, ep: CallEpisode, page: TitleMatch, { now }: Facts): boolean {
+  const { rule, input, output, use } = family;
+  const { page: known, hungUpAt, endedAt, leftAt = now } = ep;
+  if (hungUpAt !== undefined || (endedAt !== undefined && use.until > leftAt)) return true;
+  const goneAt = known?.goneAt ?? now;
+  // Nobody was asked about the known call, which was only listened to: a microphone that was taken since is for this one.
+  if (!ep.prompted && input.held && input.since >= goneAt - LATE_TITLE_MS) return true;
+  const isBrowser = rule.surface === "browser";
+  // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
+  if (isBrowser && output.held && output.since < goneAt - LATE_MS) return false;
+  if (ep.key && page.key) return true;
+  // Outside a browser nobody leaves a call without letting go of a device, or joins one in a window that was there before.
+  const isNew = known?.isOver === true && !known.beside.includes(nameIn(page));
+  return input.held && (isBrowser || isNew || known?.quietAt !== undefined);
+}
