@@ -45,15 +45,15 @@ function followNames({ titles, use }: CallFamily, page: CallPage, { closed, open
     const hasTwin = titles.some((title) => nameOf(title) === name);
     const newName = hasTwin ? undefined : newNames.shift();
     if (!hasTwin) page.own = page.own.flatMap((own) => (own === name ? (newName ?? []) : own));
-    if (newName === undefined) page.closed = { at: now, isLast: !hasTwin && name === nameIn(page) };
+    if (newName === undefined) page.closed = { at: now, isSure: !hasTwin && name === nameIn(page) };
   }
 }
 
 /** Its window closed as the call let go of a device, which the next call may take again at once. */
-function isLeft({ input, output, freeAt }: CallFamily, { at, isLast }: WindowClosed): boolean {
+function isLeft({ input, output, freeAt }: CallFamily, { at, isSure }: WindowClosed): boolean {
   if (freeAt !== undefined && at >= freeAt) return true;
   // A last screen may keep the speaker; but whoever only mutes may also close a chat.
-  return isTogether(at, output.until) || (isLast && isTogether(at, input.until));
+  return isTogether(at, output.until) || (isSure && isTogether(at, input.until));
 }
 
 /** They had only muted, and it was a chat that closed: they speak again, without another window. */
@@ -63,11 +63,10 @@ const goesOn = (family: CallFamily, { goneAt, beside }: CallPage, now: number): 
   isHeldFor(family.input, LATE_WINDOW_MS, now) &&
   without(callsIn(family.titles, family), beside).length === 0;
 
-/** The call's window is one of those that are still there. */
+/** The call's window is one of those that are still there: once one of them is seen, it is in sight again. */
 function takeBack(ep: CallEpisode, page: CallPage): void {
   page.isOver = false;
   page.own = page.beside;
-  delete page.goneAt;
   ep.leftAt = undefined;
 }
 

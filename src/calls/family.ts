@@ -101,7 +101,7 @@ export type CallPage = TitleMatch & {
   names: Pick<TitleMatch, "title" | "key">[];
   /** What its window is called now; several, as long as nobody can say which of them it is; none once it was closed. */
   own: string[];
-  /** Once one of its own has closed. */
+  /** Once one of its own has closed, until it is over. */
   closed?: WindowClosed | undefined;
   /** Its window closed as the call let go of a device. */
   isOver: boolean;
@@ -116,8 +116,8 @@ export type CallPage = TitleMatch & {
   quietAt?: number | undefined;
 };
 
-/** When one of a call's own windows closed last, and whether that was the one in which the call was seen. */
-export type WindowClosed = { at: number; isLast: boolean };
+/** When a window that may be the call's closed last, and whether it was the one in which the call was seen. */
+export type WindowClosed = { at: number; isSure: boolean };
 
 /** Its recording was ended by somebody, or on a guess: the last word counts. */
 export const endRecording = (ep: CallEpisode, at: number, isGuess: boolean): CallEpisode =>
