@@ -191,6 +191,22 @@ test("what was said after the call is neither in the minutes nor on the server, 
   );
 });
 
+test("a guest who has used the free meeting signs in during a call, which is then recorded", async (t) => {
+  const server = await startServer({ folder: tempFolder(t) });
+  t.after(server.stop);
+  const { store, take, account, page, clock, meetings } = await openWithCalls(t, {}, { server });
+  await until(() => account.isGuest(), "the guest");
+  const client = account.client()!;
+  const me = client.getMe()!;
+  client.setMe({ ...me, user: { ...me.user, guestMeetingsLeft: 0 } });
+  await take("meet");
+  await shows(await page("window"), "You've used your free meeting");
+  await clock.hurry(seconds(30));
+  assert.deepEqual(meetings(), []);
+  await account.signIn("apple");
+  await until(() => store.cur?.detect.auto === true && store.active(), "the call's recording");
+});
+
 test("Record pressed during the countdown records by hand, and its end leaves the call alone", async (t) => {
   const { store, take, meetings, recorded, clock, windows, recording } = await openWithCalls(t);
   await take("zoom");

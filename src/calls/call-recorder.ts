@@ -3,7 +3,7 @@ import { messageOf } from "../base/error-message.ts";
 import type { CalendarEvent } from "../record/index.ts";
 import type { CallTimings } from "./call-rules.ts";
 import type { WriteDetectLog } from "./detect-log.ts";
-import { type CallEpisode, type CallFamily, endRecording, nameOf, shortOf } from "./family.ts";
+import { type CallEpisode, type CallFamily, type EndedBy, endRecording, nameOf, shortOf } from "./family.ts";
 import type { AskHook, CallSource, CountdownFacts, StartAnswer } from "./hooks.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -107,16 +107,21 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
 
   function settle(mine: CallRecording, answer: StartAnswer | undefined): void {
     if (answer === true || answer?.ok) mine.pending = false;
+    else if (answer?.reason === "sign in required") failed(mine, answer.reason, true);
     else failed(mine, `${answer?.reason || "unknown"}; no retry for 2 min`);
   }
 
-  function failed(mine: CallRecording, why: string): void {
+  function failed(mine: CallRecording, why: string, needsAccount = false): void {
     // Declined or over before it had begun: nothing has failed.
     if (recording !== mine) return;
     log({ ev: "recording", decision: "failed", msg: `recording failed to start: ${why}` });
-    // Another program may have held the microphone: there is one more try.
-    mine.ep.prompted = Number.isFinite(mine.ep.failedUntil);
-    mine.ep.failedUntil = clock.awake() + T.failedRetryMs;
+    const { ep } = mine;
+    if (needsAccount) ep.needsAccount = true;
+    else {
+      // Another program may have held the microphone: there is one more try.
+      ep.prompted = Number.isFinite(ep.failedUntil);
+      ep.failedUntil = clock.awake() + T.failedRetryMs;
+    }
     forget();
     deps.ended(mine, "recording failed to start");
   }
@@ -140,11 +145,11 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
   }
 
   /** Somebody else ended the recording. */
-  function endedElsewhere(isGuess = false): void {
+  function endedElsewhere(by?: EndedBy): void {
     const old = recording;
     if (!old) return;
     const { ep, family } = old;
-    endRecording(ep, clock.awake(), isGuess);
+    endRecording(ep, clock.awake(), by);
     const { held, until } = family.output;
     // Nobody was heard since the last call: it is that one which was to end.
     const isLobby = !held && until <= old.since && old.since - until < T.endQuietRecMs;

@@ -4,6 +4,7 @@ import { minutes, movedClock, seconds } from "../base/testing/moved-clock.ts";
 import type { DetectRecord } from "../record/index.ts";
 import { type CallRules, recordingRules } from "./call-rules.ts";
 import { type CallWatchConfig, createCallWatch } from "./call-watch.ts";
+import type { EndedBy } from "./family.ts";
 import type { AutoStartOptions, CallWatchHooks, StartAnswer } from "./hooks.ts";
 import type { CallHelperCommand, CallHelperLine } from "./protocol.ts";
 
@@ -57,9 +58,13 @@ function watchCalls(
   /** When the start of the recording meeting was asked for; 0 for one by hand. */
   let recording: number | undefined;
   let byHandSince = 0;
-  const shell: { pausedByCall: boolean; isHung?: boolean; detect?: DetectRecord; seesAfter?: number } = {
-    pausedByCall: false,
-  };
+  const shell: {
+    pausedByCall: boolean;
+    isGuest?: boolean;
+    isHung?: boolean;
+    detect?: DetectRecord;
+    seesAfter?: number;
+  } = { pausedByCall: false };
   let companion: Parameters<NonNullable<CallWatchHooks["spawnHelper"]>>[0];
   let request: AutoStartOptions | undefined;
   const note = (what: string) => happened.push(`${(clock.now() - began) / 1000} ${what}`);
@@ -75,6 +80,7 @@ function watchCalls(
         return { send: answer, kill: () => note("killed") };
       },
       meetingActive: (start) => (start ? start.startedAt === recording : recording !== undefined),
+      isGuest: () => shell.isGuest === true,
       pausedByCall: () => shell.pausedByCall,
       detectOfMeeting: () => shell.detect,
       showCountdown({ short, firstRun }, seen) {
@@ -126,9 +132,9 @@ function watchCalls(
     windows,
     request: () => request!,
     exit: () => companion.onExit(null),
-    byHand(on: boolean, isGuess = false) {
+    byHand(on: boolean, by?: EndedBy) {
       if (on) byHandSince = clock.now();
-      else watch.notifyManualStop(byHandSince, isGuess);
+      else watch.notifyManualStop(byHandSince, by);
       recording = on ? 0 : undefined;
     },
     sleepThroughEnd(ms: number) {
@@ -1267,7 +1273,7 @@ test("a call whose recording ended on a guess is offered again to whoever comes 
     app(bundle, true);
     title(bundle, bundle === "chrome" ? "Meet - a" : "Call #a1");
     await wait(3000);
-    byHand(false, true);
+    byHand(false, "guess");
     happened();
     await live(calls);
     assert.equal(/countdown/.test(happened().join()), isOffered, what);
@@ -1372,6 +1378,38 @@ test("a start that fails is tried once more, and one that is declined while it w
   assert.equal(request().isWanted(), true);
   cancelCountdown();
   assert.equal(request().isWanted(), false);
+});
+
+test("a call that a guest may record no more of is offered as soon as they have signed in", async () => {
+  const refuse = async (): Promise<StartAnswer> => ({ ok: false, reason: "sign in required" });
+  const limit = "guest limit";
+  type Calls = ReturnType<typeof watchCalls>;
+  const cases: [string, boolean, (calls: Calls) => void, boolean][] = [
+    ["the free meeting was used before", true, () => {}, true],
+    ["it ran out in this call", false, ({ byHand }) => byHand(false, limit), true],
+    ["they had ended it themselves", false, ({ byHand }) => byHand(false), false],
+  ];
+  for (const [what, isUsed, end, isOffered] of cases) {
+    const guest = { isHere: true };
+    const start = async () => (isUsed && guest.isHere ? refuse() : true);
+    const calls = watchCalls({}, { start });
+    const { app, title, wait, happened, shell } = calls;
+    shell.isGuest = true;
+    app("teams", true);
+    title("teams", "Call #a");
+    await wait(20);
+    end(calls);
+    happened();
+    // Signing in may take long, and the person looks at other windows meanwhile.
+    title("teams", "Chat");
+    await wait(100);
+    title("teams", "Call #a");
+    await wait(400);
+    assert.deepEqual(happened(), [], what);
+    guest.isHere = shell.isGuest = false;
+    await wait(5);
+    assert.equal(/countdown Teams,.* records/.test(happened().join()), isOffered, what);
+  }
 });
 
 test("a companion that is gone or silent is replaced three times; the calls it no longer reports have ended", async () => {

@@ -11,7 +11,7 @@ import { createCountdown } from "./countdown.ts";
 import type { DetectLogEntry, WriteDetectLog } from "./detect-log.ts";
 import { createEpisodes } from "./episodes.ts";
 import { createEvidence } from "./evidence.ts";
-import { type CallFamily, newEpisode, shortOf } from "./family.ts";
+import { type CallFamily, type EndedBy, newEpisode, shortOf } from "./family.ts";
 import { type CallWatchHooks, type CancelledBy, hookCaller } from "./hooks.ts";
 import { createTitlePoll } from "./title-poll.ts";
 
@@ -107,6 +107,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
     evidence,
     calls,
     isCall: (family) => candidates.isCall(family),
+    isGuest: () => ask("isGuest") === true,
   });
   const candidates = createCandidates({
     T,
@@ -189,11 +190,11 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
     countdownOpen: () => calls.offered() !== undefined,
     /**
      * Somebody else ends the recording that began then: the call that it holds is not offered again; after a guess, until
-     * somebody comes back to it.
+     * somebody comes back to it, and after a guest's limit, until they have signed in.
      */
-    notifyManualStop(recordedSince: number, isGuess = false): void {
-      if (calls.recorded()) calls.endedElsewhere(isGuess);
-      else episodes.settleCandidates(recordedSince, isGuess);
+    notifyManualStop(recordedSince: number, by?: EndedBy): void {
+      if (calls.recorded()) calls.endedElsewhere(by);
+      else episodes.settleCandidates(recordedSince, by);
       candidates.look();
     },
     /** The recording has ended since the computer slept for hours: what is held from now on is another call. */

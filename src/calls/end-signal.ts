@@ -1,4 +1,5 @@
 import type { MeetingRecord } from "../record/index.ts";
+import type { EndedBy } from "./family.ts";
 
 /** The beginning of the reason with which the quick end stops a recording. */
 export const QUICK_REASON = "call-ended mic and window";
@@ -15,9 +16,11 @@ export const isEndOfWatch = (reason: string): boolean =>
   !reason.startsWith(QUICK_REASON) &&
   ["call_ended", "app_quit", "new_call", "4h_limit"].includes(reasonToken(reason));
 
-/** Nobody has said that the meeting is over: its call may go on, with people who are muted or away. */
-export const isGuessedEnd = ({ silenceEnd }: MeetingRecord, reason: string): boolean =>
-  reason.startsWith(QUICK_REASON) || silenceEnd?.auto === true;
+/** Where nobody has said that the meeting is over, its call may go on, with people who are muted or away. */
+export function endedBy({ silenceEnd }: MeetingRecord, reason: string): EndedBy {
+  if (reason === "guest_limit") return "guest limit";
+  return reason.startsWith(QUICK_REASON) || silenceEnd?.auto === true ? "guess" : "person";
+}
 
 /** What told that the meeting was over. */
 export function endSignalOf(reason: string): string {

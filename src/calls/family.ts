@@ -83,6 +83,8 @@ export type CallEpisode = {
   endedAt?: number | undefined;
   /** When its recording ended on a guess: it is offered again once somebody comes back to it. */
   lapsedAt?: number | undefined;
+  /** A guest may record no more of it: it is offered again once they have signed in. */
+  needsAccount?: boolean;
   /** Its recording was ended before anybody was heard in it, for the last call's sake: it is offered once it is joined. */
   isLobby?: boolean;
   /** A call that was answered has taken its place. */
@@ -119,9 +121,16 @@ export type CallPage = TitleMatch & {
 /** When a window that may be the call's closed last, and whether it was the one in which the call was seen. */
 export type WindowClosed = { at: number; isSure: boolean };
 
-/** Its recording was ended by somebody, or on a guess: the last word counts. */
-export const endRecording = (ep: CallEpisode, at: number, isGuess: boolean): CallEpisode =>
-  Object.assign(ep, { endedAt: isGuess ? undefined : at, lapsedAt: isGuess ? at : undefined });
+/** Who ended a recording whose call may go on. */
+export type EndedBy = "person" | "guess" | "guest limit";
+
+/** The last word counts. */
+export const endRecording = (ep: CallEpisode, at: number, by: EndedBy = "person"): CallEpisode =>
+  Object.assign(ep, {
+    endedAt: by === "person" ? at : undefined,
+    lapsedAt: by === "guess" ? at : undefined,
+    needsAccount: by === "guest limit",
+  });
 
 export const newEpisode = (): CallEpisode => ({
   key: null,

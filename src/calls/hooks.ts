@@ -70,6 +70,8 @@ export type CallWatchHooks = {
   meetingActive?(recording?: { startedAt: number }): boolean;
   /** What the present meeting keeps of the call that it was started for, also by an earlier run. */
   detectOfMeeting?(): DetectRecord | undefined;
+  /** Whoever is here has not signed in, and may record only so much. */
+  isGuest?(): boolean;
   /** A private call pauses the recording. */
   pausedByCall?(): boolean;
   /** Calls `seen` once the person can see it, and decline. */

@@ -8,8 +8,8 @@ import {
   createCallEnd,
   createCallWatch,
   createDetectLog,
+  endedBy,
   isEndOfWatch,
-  isGuessedEnd,
   quickMsFromEnv,
   readCallRules,
   recordingRules,
@@ -74,6 +74,7 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
       saveConfig: run.saveCfg,
       meetingActive: (start) => store.active() && (!start || isOf(start)),
       detectOfMeeting: () => store.cur?.detect,
+      isGuest: run.account.isGuest,
       pausedByCall: () => pauser.state()?.reason === "call",
       showCountdown(info, seen) {
         const cancelKey =
@@ -126,8 +127,7 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
       // What is known of the call is forgotten once its recording was ended by hand.
       const answer = callEnd.beforeStop(meeting, reason) ?? undefined;
       if (reason === "slept") watch.notifyLongSleep();
-      else if (!isEndOfWatch(reason))
-        watch.notifyManualStop(meeting.startedAt, isGuessedEnd(meeting, reason));
+      else if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt, endedBy(meeting, reason));
       return answer;
     },
     call: watch.call,
