@@ -56,12 +56,16 @@ function isLeft({ input, output, freeAt }: CallFamily, { at, isSure }: WindowClo
   return isTogether(at, output.until) || (isSure && isTogether(at, input.until));
 }
 
+/** Whether there is a window like a call's that wasn't there when the call's own closed. */
+export const isAnotherOpen = (family: CallFamily, { beside }: CallPage): boolean =>
+  without(callsIn(family.titles, family), beside).length > 0;
+
 /** They had only muted, and it was a chat that closed: they speak again, without another window. */
-const goesOn = (family: CallFamily, { goneAt, beside }: CallPage, now: number): boolean =>
+const goesOn = (family: CallFamily, page: CallPage, now: number): boolean =>
   family.output.held &&
-  family.output.back < (goneAt ?? now) &&
+  family.output.back < (page.goneAt ?? now) &&
   isHeldFor(family.input, LATE_WINDOW_MS, now) &&
-  without(callsIn(family.titles, family), beside).length === 0;
+  !isAnotherOpen(family, page);
 
 /** The call's window is one of those that are still there: once one of them is seen, it is in sight again. */
 function takeBack(ep: CallEpisode, page: CallPage): void {

@@ -1,8 +1,8 @@
 import type { CallTimings } from "./call-rules.ts";
+import { isAnotherOpen } from "./call-window.ts";
 import type { CallEpisode, CallFamily } from "./family.ts";
 import { isClosed } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
-import { nameIn } from "./window-names.ts";
 import type { TitleMatch } from "./windows.ts";
 
 type Facts = { T: CallTimings; now: number; isRecorded: boolean };
@@ -51,6 +51,6 @@ function isJoined(family: CallFamily, ep: CallEpisode, page: TitleMatch, { now }
   if (isBrowser && output.held && output.since < goneAt - LATE_MS) return false;
   if (ep.key && page.key) return true;
   // Outside a browser nobody leaves a call without letting go of a device, or joins one in a window that was there before.
-  const isNew = known?.isOver === true && !known.beside.includes(nameIn(page));
+  const isNew = known?.isOver === true && isAnotherOpen(family, known);
   return input.held && (isBrowser || isNew || known?.quietAt !== undefined);
 }
