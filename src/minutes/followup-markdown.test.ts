@@ -1,17 +1,18 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { blankCard, type FollowupCard } from "../record/index.ts";
+import { blankCard, type FollowupCard, type MeetingRecord } from "../record/index.ts";
 import { followupMd } from "./followup-markdown.ts";
 
-const md = (card: Partial<FollowupCard>, options = {}) =>
-  followupMd({ ...blankCard(), ...card }, options)
+const md = (card: Partial<FollowupCard>, options = {}, status: MeetingRecord["status"] = "recording") =>
+  followupMd({ status, followup: { ...blankCard(), ...card } }, options)
     .slice(2)
     .join("\n");
 const at = new Date(2026, 10, 3, 14, 7).getTime();
 const held = [{ kind: "ask", item: { q: "?" } }] as const;
 
 test("a card with nothing to show says why", () => {
-  assert.deepEqual(followupMd(undefined), []);
+  assert.deepEqual(followupMd({ status: "recording" }), []);
+  assert.deepEqual(followupMd({ status: "done", followup: blankCard() }), [], "the server has none for it");
   const cases: [Partial<FollowupCard>, string][] = [
     [
       { off: true, ask: [{ q: "Hidden" }] },
@@ -92,5 +93,6 @@ test("a closing card, with a model's text that can't become a link or markup", (
 - Parking
 `,
   );
+  assert.match(md({ ...card, final: false }, {}, "done"), /^\*\*Ask in your follow-up/);
   assert.match(md({ ...card, final: false }), /\*\*Ask before you leave\*\*.*\*\*Still open\*\*/s);
 });

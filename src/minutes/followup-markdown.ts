@@ -6,10 +6,12 @@ import {
   type FollowupCard,
   type FollowupItem,
   type FollowupKind,
+  isCardLive,
   KEEP,
   KINDS,
   LIVE_BAR,
   MAIN,
+  type MeetingRecord,
   refsOf,
 } from "../record/index.ts";
 
@@ -27,25 +29,28 @@ const TITLES: Record<FollowupKind, { closing: string; live: string }> = {
   loose: { closing: "Loose ends", live: "Still open" },
 };
 
-/** The follow-up section of a meeting's Markdown, as lines; none without a card. */
+/** The follow-up section of a meeting's Markdown, as lines; none where there is nothing to say. */
 export function followupMd(
-  card: FollowupCard | null | undefined,
+  meeting: Pick<MeetingRecord, "status" | "followup">,
   { heading = "## Follow-up", noteOf = () => undefined }: FollowupMdOptions = {},
 ): string[] {
+  const card = meeting.followup;
   if (!card) return [];
+  const isLive = isCardLive(meeting);
+  const waiting = card.held?.length ?? 0;
+  if (!isLive && !card.at && waiting + count(card) === 0) return [];
   const lines = [heading, ""];
   const say = (line: string) => lines.push(line, "");
-  if (!card.final && card.off) {
+  if (isLive && card.off) {
     say(
       "_Follow-ups are off for this meeting: its text stays on this Mac until cloud summaries are allowed for its organisation._",
     );
     return lines;
   }
-  if (!card.final) {
+  if (isLive) {
     say(liveLine(card));
     if (card.failNote) say(`_${card.failNote}_`);
   }
-  const waiting = card.held?.length ?? 0;
   if (waiting > 0) {
     const [items, wait] = waiting === 1 ? ["One item rests", "waits"] : [`${waiting} items rest`, "wait"];
     say(
@@ -54,13 +59,13 @@ export function followupMd(
   }
   if (count(card) === 0) {
     if (waiting === 0 && card.at)
-      say(card.final ? "Nothing was left open." : "Nothing is worth interrupting for right now.");
+      say(isLive ? "Nothing is worth interrupting for right now." : "Nothing was left open.");
     return lines;
   }
   for (const kind of KINDS) {
     const items = card[kind] ?? [];
     if (items.length === 0) continue;
-    say(`**${TITLES[kind][card.final ? "closing" : "live"]}**`);
+    say(`**${TITLES[kind][isLive ? "live" : "closing"]}**`);
     lines.push(...items.map((item, i) => itemLine(kind, item, i, noteOf)), "");
   }
   return lines;

@@ -1,3 +1,5 @@
+import type { MeetingRecord } from "./meeting-record.ts";
+
 /** What a sharp colleague would slide across the table: questions, better ideas, doubts, links and loose ends. */
 export type FollowupCard = Record<FollowupKind, FollowupItem[]> & {
   held?: HeldItem[];
@@ -76,6 +78,10 @@ export const MAIN = { ask: "q", better: "idea", check: "claim", link: "item", lo
 export function blankCard(): FollowupCard {
   return { ask: [], better: [], check: [], link: [], loose: [] };
 }
+
+/** A card lives as long as its meeting records, whoever wrote it last. */
+export const isCardLive = ({ status, followup }: Pick<MeetingRecord, "status" | "followup">): boolean =>
+  status === "recording" && !followup?.final;
 
 export const count = (card: FollowupCard | null | undefined): number =>
   KINDS.reduce((sum, kind) => sum + (card?.[kind]?.length ?? 0), 0);

@@ -5,6 +5,7 @@ import {
   type FollowupCard,
   type FollowupItem,
   type FollowupKind,
+  isCardLive,
   KINDS,
   type MeetingRecord,
   refsOf,
@@ -26,8 +27,6 @@ export const mainText = (item: FollowupItem): string => item.q ?? item.idea ?? i
 export const labelOf = (meeting: Pick<EarlierRef, "date" | "title">): string =>
   filled(meeting.date, meeting.title).join(" · ");
 
-const isLive = ({ status, followup }: MeetingRecord): boolean => status === "recording" && !followup?.final;
-
 /**
  * The follow-up card, live or closing, with the questions about earlier meetings on it. Its time goes on each second,
  * so `whenUpdated` stands in a place of its own: a card drawn anew would lose the press that is under way.
@@ -35,7 +34,7 @@ const isLive = ({ status, followup }: MeetingRecord): boolean => status === "rec
 export function followUpCard(meeting: MeetingRecord, linksOpen: boolean): string {
   const card = meeting.followup;
   if (!card) return "";
-  const live = isLive(meeting);
+  const live = isCardLive(meeting);
   const dot = live && !card.off ? '<i class="ldot"></i>' : "";
   const failed = live && card.failNote ? `<p class="failnote">${esc(card.failNote)}</p>` : "";
   const header = `<header>${dot}Follow-up<small id="updated"></small></header>`;
@@ -45,7 +44,7 @@ export function followUpCard(meeting: MeetingRecord, linksOpen: boolean): string
 /** How old the live card is. */
 export function whenUpdated(meeting: MeetingRecord): string {
   const card = meeting.followup;
-  if (!card || !isLive(meeting) || card.off) return "";
+  if (!card || !isCardLive(meeting) || card.off) return "";
   if (!card.at) return "listening";
   const ago = clockOf(Math.max(0, meeting.elapsed - (card.elapsed ?? 0)));
   return `updated ${fixed(ago)} ago · enters at 60%`;
