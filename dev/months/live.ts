@@ -87,7 +87,11 @@ export async function liveDays(
   async function person(name: string, { email = SARAH, below = "Meetings" } = {}) {
     const own = join(home, name);
     mkdirSync(own, { recursive: true });
-    const computer = aComputer(life, server, { home: own, platform: below ? "macos" : "ios" });
+    const computer = aComputer(life, server, {
+      home: own,
+      platform: below ? "macos" : "ios",
+      trash: toTrash,
+    });
     const made: Person = Object.assign(computer, { name, base: "" });
     if (below) {
       made.place = folder.place(join(own, "Documents"), name);

@@ -262,9 +262,9 @@ export function createDue(store: Meetings) {
       const { id, vaultNote } = meeting;
       if (vaultNote && !(await removesNote(meeting).catch(() => false))) addRemoval({ id, vaultNote });
     },
-    /** The folder of a deleted meeting wasn't found. Where all around it is there, somebody has taken it away. */
-    missFolder({ id, startedAt, exportDir, written, copy }: MeetingRecord): void {
-      if (exportDir && !existsSync(placeOf(exportDir)))
+    /** The folder of a deleted meeting goes once it can: its drive may be away. */
+    removeFolder({ id, startedAt, exportDir, written, copy }: MeetingRecord): void {
+      if (exportDir)
         addRemoval({ id, startedAt, exportDir, ...(written && { written }), ...(copy && { copy }) });
     },
   };

@@ -204,6 +204,38 @@ test("what was deleted on one computer stays deleted, however late the other one
   }
 });
 
+test("a meeting deleted on one computer leaves the other one's folder, too, but for what somebody wrote there", async (t) => {
+  const server = await aServer(t);
+  const cases: [name: string, hours: number, typed: string, left: string[]][] = [
+    ["soon after its end", 2, "", []],
+    ["once the other one has files of its own", 25, "", []],
+    ["once somebody has written in them", 25, "Call Omar", ["Minutes.md"]],
+  ];
+  for (const [name, hours, typed, left] of cases) {
+    const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
+    const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
+    const { id } = await recordOne(mac);
+    const days = async (hours: number) => {
+      await laptop.bridge.pull(laptop.store);
+      await laptop.clock.advance(hours * 60 * 60_000);
+      await laptop.bridge.pull(laptop.store);
+    };
+    await days(hours);
+    const minutes = join(laptop.store.load(id).exportDir ?? bases[1], "Minutes.md");
+    if (typed) appendFileSync(minutes, typed);
+    await mac.store.remove(id, async (path) => rmSync(path, { recursive: true }));
+    await settle();
+    await mac.bridge.idle();
+    await days(25);
+    const paths = existsSync(bases[1]) ? Object.keys(filesIn(bases[1])) : [];
+    assert.deepEqual(
+      paths.map((path) => basename(path)).filter((path) => path !== "Index.md"),
+      left,
+      name,
+    );
+  }
+});
+
 test("a deleted meeting that is taken back out of the Trash goes on in its one folder", async (t) => {
   const base = join(tempFolder(t), "Meetings");
   const mac = await signedIn(t, await aServer(t), base);
