@@ -125,6 +125,9 @@ test("Home shows the organisation that was chosen, and searches there", async (t
   const found = () => state().search!;
   assert.deepEqual([found().query, found().status, found().items.length], ["website", "done", 1]);
   assert.match(found().items[0]!.snippet, /website/);
+  assert.equal(found().nextLimit, undefined);
+  await act("search", { query: "website", limit: 1 });
+  assert.equal(found().nextLimit, 2, "there may be more");
   await act("org:view", { orgId: company.id });
   assert.deepEqual([state().viewOrg, state().home.recent, state().home.total], [company.id, [], 0]);
   await shows("the search there", ({ search }) => search?.items.length === 0 && search.status === "done");

@@ -36,7 +36,7 @@ export function createSearch(context: WindowContext) {
       held = null;
       return;
     }
-    held = { query, status: "loading", items: held?.query === query ? held.items : [] };
+    held = { ...(held?.query === query ? held : { query, items: [] }), status: "loading" };
     context.push();
     const org = wanted.org === undefined ? slices.home.viewOrg() : wanted.org;
     try {
@@ -45,7 +45,8 @@ export function createSearch(context: WindowContext) {
       );
       if (mine !== asked) return;
       const found = items.filter(({ id, deletedAt }) => id && !deletedAt);
-      held = { query, status: "done", items: found.map(viewOf) };
+      const more = items.length >= limit && { nextLimit: 2 * limit };
+      held = { query, status: "done", items: found.map(viewOf), ...more };
     } catch (error) {
       if (mine !== asked) return;
       const isLeft = failureCode(error) === "session_changed";

@@ -27,7 +27,13 @@ export type LiveNowCard = {
   paused?: true;
 };
 
-export type SearchView = { query: string; status: "loading" | "done" | "error"; items: FoundView[] };
+export type SearchView = {
+  query: string;
+  status: "loading" | "done" | "error";
+  items: FoundView[];
+  /** For how many to ask next: there may be older ones. */
+  nextLimit?: number;
+};
 
 export type FoundView = {
   id: string;

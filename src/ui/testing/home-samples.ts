@@ -268,6 +268,7 @@ export const homeSamples: Samples = {
         search: {
           query: say("dammam storage", "تخزين الدمام"),
           status: "done",
+          nextLimit: 40,
           items: [
             {
               id: "m7",

@@ -5,7 +5,8 @@ import type { SearchView } from "../state/index.ts";
 import { twinsIn } from "./meetings-sections.ts";
 import { highlight } from "./search-words.ts";
 import { nowOf, when } from "./shared-pieces.ts";
-import { attrs, esc, langOf, orb, rows, say, str, t, tx, type Ui } from "./toolkit.ts";
+import { skeleton } from "./skeleton.ts";
+import { attrs, control, esc, langOf, orb, rows, say, str, t, tx, type Ui } from "./toolkit.ts";
 
 /** What a search found, with the query's words marked. */
 export function searchHtml(search: Partial<SearchView>, ui: Ui): string {
@@ -16,7 +17,11 @@ export function searchHtml(search: Partial<SearchView>, ui: Ui): string {
   return `<section class="results" id="results" aria-labelledby="resh"><header class="pickhead"><h2 id="resh">${heading}</h2></header>${bodyHtml(search, quoted, ui)}</section>`;
 }
 
-function bodyHtml({ status, items, query }: Partial<SearchView>, quoted: string, ui: Ui): string {
+function bodyHtml(
+  { status, items, query, nextLimit: limit }: Partial<SearchView>,
+  quoted: string,
+  ui: Ui,
+): string {
   if (status === "error") return `<p class="empty" role="alert">${say(HOME.searchFailed, ui)}</p>`;
   const found = rows(items);
   if (found.length === 0)
@@ -26,7 +31,10 @@ function bodyHtml({ status, items, query }: Partial<SearchView>, quoted: string,
   const words = tx(found.length === 1 ? HOME.oneFound : HOME.found, ui);
   const twins = twinsIn(found);
   const lines = found.map((item) => resultLi(item, twins.has(str(item.id)), str(query), ui));
-  return `<p class="sr" role="status">${found.length} ${words}</p><ul${status === "loading" ? ' aria-busy="true"' : ""}>${lines.join("")}</ul>`;
+  const isBusy = status === "loading";
+  const next = control(say(COMMON.showMore, ui), "search", { query, limit }, { cls: "pbtn ghost" });
+  const more = limit ? (isBusy ? skeleton(2) : `<div class="mmore">${next}</div>`) : "";
+  return `<p class="sr" role="status">${found.length}${limit ? "+" : ""} ${words}</p><ul${isBusy ? ' aria-busy="true"' : ""}>${lines.join("")}</ul>${more}`;
 }
 
 /** `isTwin`: another one of that day has the same name, so its start tells them apart. */
