@@ -58,7 +58,7 @@ export function mrowHtml(row: Row, ui: Ui, place: RowPlace): string {
   const name = badge ? opts({ aria: aria(title, badge, lang) }) : "";
   const inside = [
     effect(row, badge, place, ui),
-    tileHtml(row, badge, place, ui),
+    tileHtml(row, place, ui),
     `<span class="mtext"><span class="mtitle">${t(title, "cut")}${series ? seriesMark(series, place.ex) : ""}</span>${badge ? liveChipHtml(badge, ui) : decisionLine(row, place, ui)}</span>`,
     `<span class="mbadges">${badgesHtml(row, place, ui)}${liveFollowPill(badge, ui)}</span>`,
   ];
@@ -99,9 +99,9 @@ function effect(row: Row, badge: LiveBadge | null, { glow, arrived }: RowPlace, 
   return fx("wave", `mrow-done-${row.id}`, { type: "horizontal", trigger: arrived, play: "always" });
 }
 
-function tileHtml(row: Row, badge: LiveBadge | null, place: RowPlace, ui: Ui): string {
+function tileHtml(row: Row, place: RowPlace, ui: Ui): string {
   const start = when(row.startedAt, langOf(ui));
-  if (!place.clock || badge || !start) return dayTile(row.startedAt, ui, place.isTwin);
+  if (!place.clock || !start) return dayTile(row.startedAt, ui, place.isTwin);
   return `<span class="mtile"><span class="hm" dir="ltr">${start.hm}</span></span>`;
 }
 
@@ -167,4 +167,4 @@ function seriesLine(series: Partial<NonNullable<Row["series"]>>, lang: Language)
 
 /** A folded section's newest meeting needs the same margin. */
 export const stackTile = (row: Row, clock: boolean, ui: Ui): string =>
-  tileHtml(row, liveOf(row), { key: "", orgName: "", orgs: [], clock }, ui);
+  tileHtml(row, { key: "", orgName: "", orgs: [], clock }, ui);

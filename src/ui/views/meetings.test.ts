@@ -83,6 +83,22 @@ test("meetings of one name on one day are told apart by their time, also when on
   assert.deepEqual(results.match(/(?<=class="at" dir="ltr">)[\d:]+/g), ["09:15", "16:30"]);
 });
 
+test("a number stands only where it is the whole number", () => {
+  const { state, ui } = allSamples["meetings: list"]!("en");
+  const counts = (more: boolean) =>
+    meetingsHtml({ ...state, meetings: { ...state.meetings!, more } }, ui)
+      .match(/class="msh".*?<\/button>/g)!
+      .map((heading) => /class="n"/.test(heading));
+  const whole = counts(false);
+  assert.ok(whole.length > 1 && whole.every(Boolean));
+  assert.deepEqual(counts(true), [...whole.slice(1), false], "the last month has more than were fetched");
+
+  const items = [{ id: "a", title: "Budget", startedAt: at("11-18", "09:15"), orgName: "", snippet: "" }];
+  const found = (more: object) => searchHtml({ query: "budget", status: "done", items, ...more }, ui);
+  assert.match(found({}), /role="status">1 meeting found<\/p>.*<\/ul><\/section>$/);
+  assert.match(found({ nextLimit: 40 }), /role="status">1\+ .*<\/ul>.*Show more/);
+});
+
 test("counts and months read as people say them", () => {
   const arabic = [0, 1, 2, 10, 11, 1200].map((n) => countText(n, "ar"));
   assert.deepEqual(arabic, [

@@ -82,6 +82,7 @@ function listHtml(list: List, state: State, ui: Ui): string {
     own: orgList(state),
     glow: glowId(items),
     twins: twinsIn(items),
+    unfinished: list.more ? found.at(-1) : undefined,
   };
   // Both are said once on the page: how to drag, and where this month begins.
   const firstShared = ui.dragHelp === true ? found.find(hasShared) : undefined;
@@ -98,15 +99,24 @@ function listHtml(list: List, state: State, ui: Ui): string {
 const hasShared = ({ items }: Section): boolean =>
   items.some((row) => row.shared && !row.series && !liveOf(row));
 
-type Place = { list: List; orgs: Org[]; own: Org[]; glow: string | null; twins: Set<string> };
+type Place = {
+  list: List;
+  orgs: Org[];
+  own: Org[];
+  glow: string | null;
+  twins: Set<string>;
+  /** Nobody can say yet how many meetings it has. */
+  unfinished: Section | undefined;
+};
 
 function sectionHtml(section: Section, month: string, place: Place, ui: Ui): string {
   const { key, items } = section;
   const folded = obj(ui.mfold)[key] === true;
   const clock = key === "today" || key === "yesterday";
   const words = tx(folded ? MEETINGS.show : MEETINGS.hide, ui);
-  const head = `<h2 class="mhd"><button type="button" class="msh" id="mh-${esc(key)}"${month} aria-expanded="${!folded}"${attrs("meetings:fold", { key })}${opts({ title: words })}>${t(sectionLabel(key, ui))}<span class="n" dir="ltr">${items.length}</span>${I.caret}</button></h2>`;
-  if (folded) return head + stackHtml(section, clock, ui);
+  const count = section === place.unfinished ? "" : items.length;
+  const head = `<h2 class="mhd"><button type="button" class="msh" id="mh-${esc(key)}"${month} aria-expanded="${!folded}"${attrs("meetings:fold", { key })}${opts({ title: words })}>${t(sectionLabel(key, ui))}${count && `<span class="n" dir="ltr">${count}</span>`}${I.caret}</button></h2>`;
+  if (folded) return head + stackHtml(section, count, clock, ui);
   return `${head}<ul>${items.map((row) => rowHtml(row, clock, place, ui)).join("")}</ul>`;
 }
 
@@ -144,9 +154,9 @@ function seriesEnd(ex: NonNullable<List["expanded"]>[string], isFilled: boolean,
   return li(control(say(COMMON.showMore, ui), "meetings:expand", payload, { cls: "pbtn ghost" }));
 }
 
-function stackHtml({ key, items }: Section, clock: boolean, ui: Ui): string {
+function stackHtml({ key, items }: Section, count: number | "", clock: boolean, ui: Ui): string {
   const newest = items[0]!;
-  const name = `${sectionLabel(key, ui)}, ${countText(items.length, langOf(ui))}`;
+  const name = [sectionLabel(key, ui), count && countText(count, langOf(ui))].filter(Boolean).join(", ");
   const title = `<span class="mtitle">${t(str(newest.title) || tx(COMMON.untitled, ui), "cut")}</span>`;
   const options = {
     cls: `mstack d${stackDepth(items.length)}`,
