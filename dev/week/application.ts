@@ -51,6 +51,7 @@ function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean)
   let ticks: Timer | undefined;
   let say: Parameters<RecorderPage["run"]>[1] = () => {};
   let [elapsed, active, last, index] = [0, 0, 0, 0];
+  let othersAt: number | undefined;
 
   function cut(words: string[], isLast = false): void {
     const pcm = words.length > 0 ? Buffer.alloc(BYTES_PER_SECOND) : null;
@@ -60,6 +61,7 @@ function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean)
   function second(): void {
     if (isPaused()) return;
     elapsed++;
+    if (computer.speaks()) othersAt = elapsed;
     const words = computer.heard();
     if (words.length > 0) {
       active++;
@@ -89,6 +91,7 @@ function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean)
           floorDb: -60,
           levelDb: -30,
           peakDb: -30,
+          ...(othersAt !== undefined && { othersQuietS: elapsed - othersAt }),
         };
       return undefined;
     },

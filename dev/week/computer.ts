@@ -91,6 +91,8 @@ export function playComputer(clock: Clock) {
     crash: () => crash(),
     /** What is said in this second. */
     heard: () => (clock.now() - saidAt < SECOND ? words : []),
+    /** Somebody is heard through it: whoever is only in the room isn't. */
+    speaks: () => [...uses].some(({ app, speaker, isHeard }) => app && speaker && isHeard),
     isInUse: (app: string) => [...uses].some((use) => use.app === app),
     holdsMicrophone: (by: unknown) => [...uses].some(({ app, microphone }) => app === by && microphone),
     look: (app: string, title: string) => void lookedAt.set(app, title),

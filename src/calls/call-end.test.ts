@@ -166,13 +166,13 @@ test("whoever still speaks holds the end, also without a pause in which a piece 
   );
   await wait(36, "Sharing");
   assert.deepEqual(ends(), [], "they read what is shared");
-  meeting.mic = { quietS: 61 };
+  meeting.mic = { quietS: 400, othersQuietS: 400 };
   await wait(36, "Sharing");
   assert.equal(ends().length, 1);
 });
 
 test("a muted listener reads what is shared, and the others are quiet for a while", async () => {
-  for (const readS of [24, 90]) {
+  for (const readS of [24, 90, 360]) {
     const meeting = meetingOf(TEAMS);
     const { audio, wait, ends } = observe(meeting);
     audio(true);
@@ -180,8 +180,11 @@ test("a muted listener reads what is shared, and the others are quiet for a whil
     audio(false, true);
     await wait(120, "Call");
     meeting.segments.push({ ...piece(1, meeting.elapsed - 5), dur: 5 });
-    await wait(readS, "Sharing");
-    assert.equal(ends().length, readS > 60 ? 1 : 0);
+    for (let quietS = 0; quietS < readS; quietS += 6) {
+      meeting.mic = { othersQuietS: quietS };
+      await wait(6, "Sharing");
+    }
+    assert.equal(ends().length, readS > 300 ? 1 : 0);
   }
 });
 
@@ -198,6 +201,7 @@ test("a muted listener who was called in between is waited for when the recordin
   meeting.segments.push({ ...piece(1, meeting.elapsed), at: clock.now(), dur: 0, pause });
   await wait(9, "Sharing");
   assert.deepEqual(ends(), []);
+  meeting.mic = { othersQuietS: 400 };
   await wait(9, "Sharing");
   assert.equal(ends().length, 1, "but not for ever");
 });

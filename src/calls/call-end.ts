@@ -30,8 +30,10 @@ const QUICK_FAMILIES = ["com.microsoft.teams2"];
 const REVERT_WINDOW_MS = 120_000;
 /** Titles are asked every three seconds: one that comes this little early has waited long enough. */
 const POLL_SLACK_MS = 500;
+/** Who is still heard so long after a call was left has only muted. */
+const GOODBYE_S = 60;
 /** People who read what is shared to them are quiet for a while. */
-const READING_S = 60;
+const READING_S = 300;
 
 type QuickEnd = {
   family: string;
@@ -133,16 +135,19 @@ export function createCallEnd({
   /** Whoever mutes and shares isn't gone: in their call it may be quiet for longer. */
   function isHeard(meeting: MeetingRecord, family: CallFamily): boolean {
     const second = secondOf(meeting);
-    const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
-    const pieceSince = (from: number) =>
-      meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from);
     const afterS = (clock.awake() - family.input.until) / 1000;
-    if (!wentTogether(family) || afterS > READING_S)
-      return quietS < READING_S || pieceSince(second - READING_S);
+    const isMuted = !wentTogether(family) || afterS > GOODBYE_S;
+    const longestS = isMuted
+      ? READING_S
+      : Math.min(afterS - AFTER_MARGIN_S, quickMs / 1000 + LONGEST_PIECE_S);
+    const othersQuietS = othersQuietIn(meeting);
+    if (othersQuietS !== undefined) return othersQuietS < longestS;
     // The first piece since the release may still be growing.
+    const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
     const isGrowing = afterS < LONGEST_PIECE_S * 1.1 && quietS < afterS - AFTER_MARGIN_S;
-    const from = Math.max(second - afterS + AFTER_MARGIN_S, second - quickMs / 1000 - LONGEST_PIECE_S);
-    return isGrowing || pieceSince(from);
+    const isVoice = (piece: MeetingRecord["segments"][number]) =>
+      piece && !piece.pause && piece.t0 + piece.dur >= second - longestS;
+    return isMuted || isGrowing || meeting.segments.some(isVoice);
   }
 
   /** Whichever comes last, the released microphone or the missing window, ends the meeting. */
@@ -194,7 +199,10 @@ export function createCallEnd({
     const spoke = lastSpeechEnd(meeting, offS ?? undefined);
     // Another call may have begun by then; in the same application only where that one ended it.
     const begun = [...families.values()].filter((each) => code === "new_call" || (isOwn && each !== family));
-    const overAt = family && callOverAt(family, begun, clock.awake());
+    const now = clock.awake();
+    const quietS = othersQuietIn(meeting);
+    const unheardSince = quietS === undefined ? undefined : now - quietS * 1000;
+    const overAt = family && callOverAt(family, begun, unheardSince, now);
     const overS =
       overAt !== undefined && !isTakenUp(meeting, overAt) ? secondAt(meeting, overAt, clock) : null;
     const { marked, withText } =
@@ -241,6 +249,10 @@ export function createCallEnd({
     stop: (): void => clock.clearTimeout(timer),
   };
 }
+
+/** How long nobody has spoken in the call, where its sound is heard. */
+const othersQuietIn = ({ sys, mic }: MeetingRecord): number | undefined =>
+  sys ? mic?.othersQuietS : undefined;
 
 const use = ({ held }: CallFamily["input"]) => (held ? "held" : "released");
 

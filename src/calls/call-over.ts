@@ -71,10 +71,16 @@ const SEEN_WITHIN_MS = 25_000;
 
 /**
  * Since when the recorded call is over, where that is known: it has let go of both devices and wasn't back. Where it hasn't,
- * because a muted listener left it, the next call tells by its beginning, in this application or another.
+ * because a muted listener left it, the next call tells by its beginning, in this application or another; else those who were
+ * heard in the call do, last at `unheardSince`: songs or the call's last screen may still hold the speaker.
  */
-export function callOverAt(family: CallFamily, maybeBegun: CallFamily[], now: number): number | undefined {
-  const { ep, freeAt } = family;
+export function callOverAt(
+  family: CallFamily,
+  maybeBegun: CallFamily[],
+  unheardSince: number | undefined,
+  now: number,
+): number | undefined {
+  const { ep, freeAt, output } = family;
   // Without a companion that tells who holds the devices, it never seemed to hold any.
   const overAt = Number.isFinite(ep?.hungUpAt) ? ep?.hungUpAt : freeAt;
   if (overAt !== undefined) return overAt;
@@ -82,5 +88,8 @@ export function callOverAt(family: CallFamily, maybeBegun: CallFamily[], now: nu
     input.held ? [input.back] : use.held ? [use.back] : [],
   );
   const latest = begun.filter((at) => now - at <= SEEN_WITHIN_MS);
-  return latest.length > 0 ? Math.min(...latest) : undefined;
+  if (latest.length > 0) return Math.min(...latest);
+  const awayAt = awaySince(family);
+  const isUnheard = awayAt !== undefined && output.held && unheardSince !== undefined;
+  return isUnheard ? Math.max(awayAt, unheardSince) : undefined;
 }

@@ -228,9 +228,12 @@ export type AudioStopped = { reason: string; since: number; at: number; red?: bo
   string,
   unknown
 >;
-/** What the room's level tells, in whole numbers: counts of seconds, and decibels. Never sound. */
+/**
+ * What the room's level tells, in whole numbers: counts of seconds, and decibels. Never sound. `othersQuietS`: so long nobody
+ * has spoken through the computer, once somebody has.
+ */
 export type MicEvidence = Partial<
-  Record<"seconds" | "activeS" | "quietS" | "floorDb" | "levelDb" | "peakDb", number>
+  Record<"seconds" | "activeS" | "quietS" | "floorDb" | "levelDb" | "peakDb" | "othersQuietS", number>
 >;
 /** `endSec` is the recorded second at which the last words ended. */
 export type SilenceSnapshot = {

@@ -13,6 +13,8 @@ export function micOf(answer: unknown): MicEvidence | undefined {
     if (typeof value !== "number" || !(Math.abs(value) <= 10_000_000)) return undefined;
     evidence[key] = Math.round(value);
   }
+  const { othersQuietS } = answer;
+  if (typeof othersQuietS === "number") evidence.othersQuietS = Math.round(othersQuietS);
   return evidence;
 }
 
@@ -21,7 +23,7 @@ type Store = {
   on(event: "tick", run: (meeting: MeetingRecord) => void): unknown;
 };
 
-/** Keeps the room's level on the meeting being recorded, once for each recorded second: six numbers, never sound. */
+/** Keeps the room's level on the meeting being recorded, once for each recorded second: a few numbers, never sound. */
 export function watchRoomLevel(store: Store, page: Pick<PageCalls, "roomLevel">): void {
   store.on("tick", (meeting) => {
     void page.roomLevel().then((answer) => {

@@ -8,6 +8,9 @@ const RISE_DB = 3;
 const MIN_DB = -70;
 const FLOOR_WINDOW_S = 300;
 const SILENT_DB = -120;
+/** Somebody speaks in the call: its sound stands out in so many of the last seconds. A notice rings for less. */
+const VOICE_S = 3;
+const VOICE_WITHIN_S = 10;
 
 /** How loud one sound is from second to second, and how quiet it has been. */
 function createSource() {
@@ -36,12 +39,16 @@ function createSource() {
 /**
  * Tells the seconds in which the room made sound from those in which it didn't, by their level alone. A fan is
  * flat and never active; speech is, a few decibels above any noise. The microphone counts by itself, too: a hum in the
- * call may be louder than whoever speaks in the room.
+ * call may be louder than whoever speaks in the room. So does the computer: it tells who speaks in the call.
  */
 export function createMicActivity() {
   let [blocks, seconds, activeSeconds, lastActive, peakDb] = [0, 0, 0, 0, SILENT_DB];
   const mix = createSource();
   const room = createSource();
+  const computer = createSource();
+  /** The last seconds in which the computer was heard, and the last one of somebody's speech there. */
+  let heard: number[] = [];
+  let othersAt: number | undefined;
 
   function closeSecond(): void {
     blocks = 0;
@@ -52,22 +59,27 @@ export function createMicActivity() {
       lastActive = seconds;
       peakDb = SILENT_DB;
     } else peakDb = Math.max(peakDb, mix.levelDb);
+    if (!computer.closeSecond()) return;
+    heard = [...heard.filter((second) => seconds - second < VOICE_WITHIN_S), seconds];
+    if (heard.length >= VOICE_S) othersAt = seconds;
   }
 
   return {
     /** Takes the levels of one block, each its root mean square. */
-    push(level: number, microphone = 0): void {
+    push(level: number, inRoom = 0, inCall = 0): void {
       mix.push(level);
-      room.push(microphone);
+      room.push(inRoom);
+      computer.push(inCall);
       if (++blocks === BLOCKS_PER_SECOND) closeSecond();
     },
-    evidence: (): Required<MicEvidence> => ({
+    evidence: (): MicEvidence => ({
       seconds,
       activeS: activeSeconds,
       quietS: seconds - lastActive,
       floorDb: Math.floor(mix.floorDb + 0.5),
       levelDb: Math.floor(mix.levelDb + 0.5),
       peakDb: Math.floor(peakDb + 0.5),
+      ...(othersAt !== undefined && { othersQuietS: seconds - othersAt }),
     }),
   };
 }

@@ -48,7 +48,7 @@ const recorder = {
   startTap,
   drainTap,
   stopTap,
-  /** Answers six numbers, never sound. */
+  /** Answers a few numbers, never sound. */
   roomLevel: room.evidence,
 };
 export type RecorderPage = typeof recorder;
@@ -106,7 +106,7 @@ async function begin(): Promise<boolean> {
       api.meetingSegment(capture.idx++, pcm && new Uint8Array(pcm.buffer), t0, last, elapsedSeconds()),
   });
   node.port.onmessage = ({ data }: MessageEvent<MixedBlock>) => {
-    room.push(levelOf(data.samples), data.microphone);
+    room.push(levelOf(data.samples), data.microphone, data.computer);
     endWindow.take(data);
   };
 
