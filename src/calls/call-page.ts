@@ -38,11 +38,12 @@ function ownWindow(family: CallFamily, known: CallPage, pages: TitleMatch[]): Ti
 /** Nothing new has come since the known call's page went, and a device is held: for a page that was there before. */
 function isNextJoined({ ep, rule, input, output, use, titlesAt }: CallFamily): boolean {
   if (ep?.page?.goneAt === undefined || !use.held) return false;
-  const { goneAt, seenAt, own } = ep.page;
+  const { goneAt, seenAt, own, isOver } = ep.page;
   // Its window is seen to be closed a little later.
   const isTakenSince = use.back > Math.min(goneAt, ep.hungUpAt ?? goneAt);
   const isWithoutOwn = titlesAt - use.back > OWN_WINDOW_MS;
-  if (rule.surface !== "browser") return own.length === 0 && (isTakenSince ? isWithoutOwn : input.held);
+  if (rule.surface !== "browser")
+    return own.length === 0 && (isTakenSince ? isWithoutOwn : isOver && input.held);
   // A page stays open for a while when its call was left, and the next one is heard by then.
   const isHeard = input.held && output.held && output.until > seenAt;
   return (isHeard && goneAt - output.back < LEFT_OPEN_MS) || (isTakenSince && isWithoutOwn);

@@ -47,6 +47,9 @@ function followNames({ titles, use }: CallFamily, page: CallPage, { closed, open
     if (!hasTwin) page.own = page.own.flatMap((own) => (own === name ? (newName ?? []) : own));
     if (newName === undefined) page.closed = { at: now, isSure: !hasTwin && name === nameIn(page) };
   }
+  // It was hidden for a while, as by a shared screen.
+  const shown = opened.map(nameOf).filter((name) => page.names.some(({ title }) => title === name));
+  page.own = [...new Set([...page.own, ...shown])];
 }
 
 /** Its window closed as the call let go of a device, which the next call may take again at once. */
@@ -80,4 +83,4 @@ export const isTogether = (closedAt: number, until: number): boolean =>
 
 /** A call's window comes a little after its microphone: until then a chat may pass for it. */
 export const isBeginning = ({ ep, input, use, titlesAt }: CallFamily): boolean =>
-  !ep?.prompted && titlesAt - Math.max(input.back, use.back) < LATE_WINDOW_MS;
+  !(ep?.prompted && ep.hungUpAt === undefined) && titlesAt - Math.max(input.back, use.back) < LATE_WINDOW_MS;

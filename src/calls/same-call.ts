@@ -1,4 +1,3 @@
-import { isBeginning } from "./call-window.ts";
 import type { CallEpisode, CallFamily, CallPage } from "./family.ts";
 import { callsIn, nameIn, without } from "./window-names.ts";
 import type { TitleMatch } from "./windows.ts";
@@ -53,5 +52,5 @@ function ownWindows(family: CallFamily, calls: string[], title: string): string[
   if (family.rule.surface === "browser") return [title];
   const since = without(calls, family.beside);
   const maybe = family.ep?.page?.own ?? (since.length > 0 ? since : calls);
-  return maybe.includes(title) || isBeginning(family) ? [...new Set([...maybe, title])] : [title];
+  return maybe.includes(title) ? [...new Set([...maybe, title])] : [title];
 }
