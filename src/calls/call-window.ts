@@ -1,6 +1,7 @@
 import { T_DEFAULT } from "./call-rules.ts";
 import { type CallEpisode, type CallFamily, type CallPage, isHeldFor, type WindowClosed } from "./family.ts";
 import { callsIn, nameIn, nameOf, without } from "./window-names.ts";
+import type { TitleMatch } from "./windows.ts";
 
 /** A call's window is seen so soon after its devices. */
 const LATE_WINDOW_MS = 7_000;
@@ -83,4 +84,13 @@ export const isTogether = (closedAt: number, until: number): boolean =>
 
 /** A call's window comes a little after its microphone: until then a chat may pass for it. */
 export const isBeginning = ({ ep, input, use, titlesAt }: CallFamily): boolean =>
-  !(ep?.prompted && ep.hungUpAt === undefined) && titlesAt - Math.max(input.back, use.back) < LATE_WINDOW_MS;
+  titlesAt - (ep?.prompted ? use.back : Math.max(input.back, use.back)) < LATE_WINDOW_MS;
+
+/** It was opened as the devices were taken again, and the last call's window is still there by its name: another call's. */
+export const isOpenedAnew = (family: CallFamily, { title }: TitleMatch): boolean =>
+  family.rule.surface !== "browser" &&
+  isBeginning(family) &&
+  family.opened.includes(title) &&
+  family.ep?.page !== undefined &&
+  family.titles.includes(family.ep.page.title) &&
+  family.ep.page.title !== title;

@@ -1,5 +1,5 @@
 import type { CallTimings } from "./call-rules.ts";
-import { isAnotherOpen } from "./call-window.ts";
+import { isAnotherOpen, isOpenedAnew } from "./call-window.ts";
 import type { CallEpisode, CallFamily } from "./family.ts";
 import { isClosed } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
@@ -19,6 +19,7 @@ const LATE_TITLE_MS = 4_000;
 export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): boolean {
   const { ep } = family;
   if (!ep) return false;
+  if (ep.prompted && isOpenedAnew(family, page)) return true;
   const isSame = isSameCall(ep, page);
   return isSame === undefined ? isLongOver(family, ep, facts) : !isSame && isJoined(family, ep, page, facts);
 }
