@@ -110,8 +110,18 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
 
   /** Notes how the next call is joined: when it takes this one's place, its person may be muted, or look at their notes. */
   function watchNext(family: CallFamily): void {
-    const next = family.ep?.next;
-    if (!next?.page || next.joined || next.page.goneAt || clock.awake() - next.page.seenAt < T.holdMs) return;
+    const { ep, rule, input, output } = family;
+    const next = ep?.next;
+    // In an application nobody joins a call without taking a device: they read a chat.
+    const isRead = rule.surface !== "browser" && Math.max(input.back, output.back) < (ep?.page?.goneAt ?? 0);
+    if (
+      isRead ||
+      !next?.page ||
+      next.joined ||
+      next.page.goneAt ||
+      clock.awake() - next.page.seenAt < T.holdMs
+    )
+      return;
     const found = callOf({ ...family, ep: next });
     if (found === "no event") askCalendar();
     else if (found && found !== "no title") next.joined = found;
