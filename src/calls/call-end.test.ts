@@ -346,6 +346,26 @@ test("what is said in the next call leaves the minutes of the one before, but no
       "manual",
     ],
     [
+      "its last screen keeps the speaker, and colleagues talk about the client who has left",
+      async ({ audio, wait, meeting }) => {
+        audio(false, true);
+        await wait(60, "Home");
+        meeting.mic = { othersQuietS: 60 };
+      },
+      306,
+      "manual",
+    ],
+    [
+      "a muted listener beside another page hears the others",
+      async ({ audio, wait, meeting }) => {
+        audio(false, true);
+        await wait(60, "Home");
+        meeting.mic = { othersQuietS: 0 };
+      },
+      366,
+      "manual",
+    ],
+    [
       "muted, and then another code",
       async ({ audio, wait }) => {
         audio(false, true);

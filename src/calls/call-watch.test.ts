@@ -1136,6 +1136,60 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "the next call beside a chat, after one whose window a shared screen had hidden for a while",
+      async (c) => {
+        c.app("teams", true);
+        c.title("teams", "Call with Omar");
+        await c.wait(3);
+        for (const titles of [["Call"], [], ["Call"]]) {
+          c.title("teams", "Call with Omar", ...titles);
+          await c.wait(120);
+        }
+      },
+      async (c) => {
+        c.app("teams", false);
+        c.title("teams", "Call with Omar");
+        await c.wait(15);
+        c.app("teams", true);
+        await c.wait(2);
+        c.title("teams", "Call with Omar", "Call with Sara");
+        await c.wait(9);
+      },
+      ["ends: new-call", "countdown Teams", "records"],
+    ],
+    [
+      "the next call, while the last one's window still asks how it was",
+      (c) => record(c, "teams", "Call"),
+      async (c) => {
+        c.app("teams", false);
+        await c.wait(20);
+        c.app("teams", true);
+        c.title("teams", "Call");
+        await c.wait(3);
+        c.title("teams", "Call", "Call with Sara");
+        await c.wait(9);
+      },
+      ["ends: new-call", "countdown Teams", "records"],
+    ],
+    [
+      "a muted listener who reads a chat while the screen is shared",
+      async (c) => {
+        event(c);
+        await record(c, "teams", "Call");
+        c.app("teams", false, true);
+        await c.wait(60);
+        c.title("teams", "Report");
+        await c.wait(60);
+      },
+      async (c) => {
+        c.title("teams", "Report", "Call with Sara");
+        await c.wait(120);
+        c.title("teams", "Report");
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
       "the next call, where all have one name",
       (c) => record(c, "chrome", "Zoom Meeting"),
       async (c) => {
