@@ -27,6 +27,10 @@ export const signinSamples: Samples = {
       "Your account and its data were deleted from the server. Recordings and minutes on this computer were kept.";
     return { state: { ...state, notice: { kind: "info", code: "account_deleted", text } }, ui };
   },
+  "sign-in: while this computer records": (lang) => {
+    const { state, ui } = signin(lang, { reason: "user" });
+    return { state: { ...state, live: recording(lang) }, ui };
+  },
   "free minutes over": (lang) => {
     const say = words(lang);
     const copy = { question: say("Five good minutes", "خمس دقائق مفيدة") };

@@ -141,8 +141,9 @@ function endMeetingButton(ui: Ui): string {
   return control(html, "record:stop", undefined, { cls: "endmeet" });
 }
 
-export function liveDockHtml(live: Live, ui: Ui, follower: Partial<Follower> | null): string {
+/** `lead`: what goes before the buttons, unless the meeting is ending. */
+export function liveDockHtml(live: Live, ui: Ui, follower: Partial<Follower> | null, lead = ""): string {
   if (follower || !isRecording(live)) return "";
-  const buttons = live.ending ? endingHtml(live, ui) : pauseButton(live, ui) + endMeetingButton(ui);
+  const buttons = live.ending ? endingHtml(live, ui) : lead + pauseButton(live, ui) + endMeetingButton(ui);
   return `<div class="ldock${live.ending ? " ending" : ""}" ${pageDir(langOf(ui))}>${buttons}</div>`;
 }

@@ -75,6 +75,12 @@ export function soundOf(live: Partial<LiveScreenView>): "recorded" | "paused" | 
   return (follower ? follower.paused === true : live.paused || live.stopped) ? "paused" : "recorded";
 }
 
+/** While this computer records, the name carries a red dot. */
+export function hearsCls({ live }: State): string {
+  const isOurs = live && !(live as Partial<FollowView>).follower;
+  return isOurs && soundOf(live) === "recorded" ? " hears" : "";
+}
+
 /** A clock that the page moves on every second without drawing the page again. */
 function rowClock(live: InProgress, ui: Ui): string {
   const seconds = elapsed(live, nowOf(ui));

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { recording } from "../testing/home-samples.ts";
 import { baseState } from "../testing/sample.ts";
 import { limitedLead, signinHtml } from "./sign-in-page.ts";
 
@@ -45,4 +46,12 @@ test("only what went wrong is told as an error", () => {
     signinHtml({ signin, notice: { kind, code: "", text: "Your account was deleted." } }, {});
   assert.match(told("info"), /role="status"><span[^>]*>Your account was deleted/);
   assert.match(told("error"), /role="alert"><span[^>]*>Your account was deleted/);
+});
+
+test("whoever is asked to sign in sees what this computer records, and can end it", () => {
+  const dock = (change: object) =>
+    signinHtml({ signin, live: { ...recording("en"), ...change } }, {}).split("</main>")[1]!;
+  assert.match(dock({}), /amdot recording.*Recording.*32:08.*"record:pause".*"record:stop"/);
+  assert.match(dock({ paused: { reason: "manual" } }), /"amdot".*Paused.*"record:resume".*"record:stop"/);
+  assert.equal(dock({ status: "transcribing" }), "</div>");
 });

@@ -1,10 +1,15 @@
+import { capsuleWords } from "../../words/capsule.ts";
 import { fill, type Language } from "../../words/language.ts";
+import { copyFor } from "../../words/safeguards.ts";
 import { pageOpened, SIGN_IN } from "../../words/sign-in.ts";
 import { noticeText, SOUT } from "../../words/status.ts";
 import { TF } from "../../words/system.ts";
 import type { SigninView } from "../state/index.ts";
+import { liveDockHtml } from "./live-bars.ts";
+import { hearsCls } from "./shared-pieces.ts";
 import { sheetHtml } from "./sheet.ts";
 import {
+  clock,
   control,
   langOf,
   obj,
@@ -65,7 +70,7 @@ export function signinHtml(state: State, ui: Ui): string {
     wayIn(signin, providers, tx(SIGN_IN.notNow, ui), ui),
     fine,
   ];
-  return page("", `class="auth card-lg" aria-labelledby="authh"${rtlAttr(lang)}`, parts);
+  return page(state, ui, "", `class="auth card-lg" aria-labelledby="authh"${rtlAttr(lang)}`, parts);
 }
 
 /** After a guest's free minutes: either they ran out in this meeting, or the free meeting was used before. */
@@ -82,15 +87,28 @@ export function limitHtml(state: State, ui: Ui): string {
   const why = ranOut
     ? `data-limit-why="timeLimit" data-limit-lang="${lang}"`
     : 'data-limit-why="freeMeetingUsed"';
-  return page(" limit", `class="auth card-lg glass" aria-labelledby="authh" ${pageDir(lang)} ${why}`, [
+  const attributes = `class="auth card-lg glass" aria-labelledby="authh" ${pageDir(lang)} ${why}`;
+  return page(state, ui, " limit", attributes, [
     heading(title, line, ui),
     noticeLine(state, ui),
     wayIn(signin, providerButtons(signin, ui), later, ui),
   ]);
 }
 
-const page = (extraClass: string, attributes: string, parts: string[]): string =>
-  `<div class="authpage${extraClass}"><i class="drag" aria-hidden="true"></i><main ${attributes}>${brand("big")}${parts.join("")}</main></div>`;
+const page = (state: State, ui: Ui, extraClass: string, attributes: string, parts: string[]): string =>
+  `<div class="authpage${extraClass}${hearsCls(state)}"><i class="drag" aria-hidden="true"></i><main ${attributes}>${brand("big")}${parts.join("")}</main>${recordingHtml(state, ui)}</div>`;
+
+/** This computer also records while nobody is signed in: that is seen, and can be ended, by whoever is here. */
+function recordingHtml(state: State, ui: Ui): string {
+  const { live } = state;
+  if (!live || "follower" in live) return "";
+  const { recording, paused } = capsuleWords(langOf(ui));
+  const label = live.paused ? paused : live.stopped ? copyFor(langOf(ui)).stoppedTitle : recording;
+  const dot = `<i class="amdot${hearsCls(state) && " recording"}"></i>`;
+  const time = `<span class="amtime" dir="ltr">${clock(live.elapsed)}</span>`;
+  const lead = `<span class="ambody">${dot}<b>${sayText(label, ui)}</b>${time}</span>`;
+  return liveDockHtml(live, ui, null, lead);
+}
 
 const heading = (title: string, lead: string, ui: Ui): string =>
   `<h1 id="authh">${sayText(title, ui)}</h1><p class="lead">${sayText(lead, ui)}</p>`;

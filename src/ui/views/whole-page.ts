@@ -1,6 +1,6 @@
 import { MEETINGS } from "../../words/meetings.ts";
 import { noticeText } from "../../words/status.ts";
-import type { FollowView, UiState, WindowUi } from "../state/index.ts";
+import type { UiState, WindowUi } from "../state/index.ts";
 import { capsuleHtml } from "./capsule.ts";
 import { dmMenuHtml } from "./decision-memory.ts";
 import { deleteAccountHtml } from "./delete-account.ts";
@@ -14,7 +14,7 @@ import { onboardingHtml } from "./onboarding.ts";
 import { recapSheetHtml } from "./recap-sheet.ts";
 import { recordNoticeHtml } from "./record-notice.ts";
 import { settingsHtml } from "./settings.ts";
-import { soundOf } from "./shared-pieces.ts";
+import { hearsCls } from "./shared-pieces.ts";
 import { shareNoteHtml, shareSheetHtml } from "./sharing.ts";
 import { navHtml } from "./sidebar.ts";
 import { brand, signinHtml, signOutAskHtml } from "./sign-in-page.ts";
@@ -35,12 +35,6 @@ function appHtmlCore(state: State, ui: Ui): string {
   if (state.signedIn !== true || state.view === "signin") return signinHtml(state, ui);
   if (state.view === "onboarding") return inertHomeHtml(state, ui) + onboardingHtml(state, ui);
   return shellHtml(state, ui) + overlaysHtml(state, ui);
-}
-
-/** While this computer records, the name carries a red dot. */
-function hearsCls({ live }: State): string {
-  const isOurs = live && !(live as Partial<FollowView>).follower;
-  return isOurs && soundOf(live) === "recorded" ? " hears" : "";
 }
 
 /** What the welcome lies on: to be seen, and nothing else. */
