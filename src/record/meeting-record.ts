@@ -107,7 +107,7 @@ export type MeetingRecord = {
   remote?: boolean;
   /** It was recorded elsewhere and copied from the account. */
   fromServer?: true;
-  /** When that copy came. */
+  /** When that copy came, as long as another computer may still bring the meeting's folder. */
   arrivedAt?: number;
   /** Set when an interrupted meeting went on recording. */
   recovery?: { continuedAt: number };

@@ -53,6 +53,15 @@ async function recordOne(computer: Computer, title?: string): Promise<MeetingRec
   return meeting;
 }
 
+/** It is awake, and looks around now and then. */
+async function passHours({ bridge, store, clock }: Computer, hours: number): Promise<void> {
+  await bridge.pull(store);
+  for (let hour = 0; hour < hours; hour++) {
+    await clock.advance(60 * 60_000);
+    await bridge.pull(store);
+  }
+}
+
 test("a new computer with a copy of the Documents folder signs in, and not a byte in it changes", async (t) => {
   const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "yes" }] });
   const base = join(tempFolder(t), "Meetings");
@@ -150,16 +159,16 @@ test("minutes that the account has given up come with the folder, and stay in it
   assert.match(minutes, /# Launch[\s\S]*decided to launch the new website/);
 });
 
-test("a computer to which no folder comes has files of its own after a day", async (t) => {
+test("a computer to which no folder comes has files of its own after a day, not after a weekend asleep", async (t) => {
   const server = await aServer(t);
   const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
   const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
   const { id } = await recordOne(mac);
-  for (const hours of [0, 23, 2]) {
-    assert.ok(!existsSync(bases[1]));
-    await laptop.clock.advance(hours * 60 * 60_000);
-    await laptop.bridge.pull(laptop.store);
-  }
+  await passHours(laptop, 2);
+  laptop.clock.sleep(62 * 60 * 60_000);
+  await passHours(laptop, 21);
+  assert.ok(!existsSync(bases[1]));
+  await passHours(laptop, 2);
   assert.deepEqual(readdirSync(laptop.store.load(id).exportDir!), ["Minutes.md"]);
 });
 
@@ -234,18 +243,13 @@ test("a meeting deleted on one computer leaves the other one's folder, too, but 
     const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
     const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
     const { id } = await recordOne(mac);
-    const days = async (hours: number) => {
-      await laptop.bridge.pull(laptop.store);
-      await laptop.clock.advance(hours * 60 * 60_000);
-      await laptop.bridge.pull(laptop.store);
-    };
-    await days(hours);
+    await passHours(laptop, hours);
     const minutes = join(laptop.store.load(id).exportDir ?? bases[1], "Minutes.md");
     if (typed) appendFileSync(minutes, typed);
     await mac.store.remove(id, async (path) => rmSync(path, { recursive: true }));
     await settle();
     await mac.bridge.idle();
-    await days(25);
+    await passHours(laptop, 25);
     const paths = existsSync(bases[1]) ? Object.keys(filesIn(bases[1])) : [];
     assert.deepEqual(
       paths.map((path) => basename(path)).filter((path) => path !== "Index.md"),
