@@ -75,10 +75,14 @@ export function soundOf(live: Partial<LiveScreenView>): "recorded" | "paused" | 
   return (follower ? follower.paused === true : live.paused || live.stopped) ? "paused" : "recorded";
 }
 
+/** This computer's own meeting, and none that is followed. */
+export const ownLive = ({ live }: State): Partial<LiveScreenView> | undefined =>
+  live && !(live as Partial<FollowView>).follower ? live : undefined;
+
 /** While this computer records, the name carries a red dot. */
-export function hearsCls({ live }: State): string {
-  const isOurs = live && !(live as Partial<FollowView>).follower;
-  return isOurs && soundOf(live) === "recorded" ? " hears" : "";
+export function hearsCls(state: State): string {
+  const live = ownLive(state);
+  return live && soundOf(live) === "recorded" ? " hears" : "";
 }
 
 /** A clock that the page moves on every second without drawing the page again. */

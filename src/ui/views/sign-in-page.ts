@@ -6,7 +6,7 @@ import { noticeText, SOUT } from "../../words/status.ts";
 import { TF } from "../../words/system.ts";
 import type { SigninView } from "../state/index.ts";
 import { liveDockHtml } from "./live-bars.ts";
-import { hearsCls } from "./shared-pieces.ts";
+import { hearsCls, ownLive } from "./shared-pieces.ts";
 import { sheetHtml } from "./sheet.ts";
 import {
   clock,
@@ -100,8 +100,8 @@ const page = (state: State, ui: Ui, extraClass: string, attributes: string, part
 
 /** This computer also records while nobody is signed in: that is seen, and can be ended, by whoever is here. */
 function recordingHtml(state: State, ui: Ui): string {
-  const { live } = state;
-  if (!live || "follower" in live) return "";
+  const live = ownLive(state);
+  if (!live) return "";
   const { recording, paused } = capsuleWords(langOf(ui));
   const label = live.paused ? paused : live.stopped ? copyFor(langOf(ui)).stoppedTitle : recording;
   const dot = `<i class="amdot${hearsCls(state) && " recording"}"></i>`;
