@@ -728,6 +728,27 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Google Meet", "records", "closed"],
     ],
     [
+      "the next call, whose link was clicked in this one, after a No",
+      (c) => decline(c, "chrome", "Meet - Weekly"),
+      async (c) => {
+        c.title("chrome", "Meet - b");
+        await c.wait(8);
+        c.app("chrome", false);
+        await c.wait(20);
+        await record(c, "chrome", "Meet - b");
+      },
+      ["countdown Google Meet", "records", "closed"],
+    ],
+    [
+      "another name for this one's page, while it is heard",
+      (c) => record(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.title("chrome", "Meet - Weekly");
+        await c.wait(300);
+      },
+      [],
+    ],
+    [
       "the next call, whose page passed for a new name of this one's",
       (c) => record(c, "chrome", "Meet - Weekly"),
       async (c) => {

@@ -14,7 +14,7 @@ import {
 } from "./family.ts";
 import { followCall, isSurelyLeft } from "./follow-call.ts";
 import { isNextCall } from "./next-call.ts";
-import { isSameCall } from "./same-call.ts";
+import { isSameBySign, isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
 
 type EpisodesDeps = {
@@ -58,8 +58,13 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest }: E
     });
 
   /** When a call that was joined beside the known one takes its place, unless the known one's page is seen before. */
-  const nextCallAt = ({ ep }: CallFamily): number =>
-    ep?.next?.joined && ep.next.page ? ep.next.page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
+  function nextCallAt({ ep, rule }: CallFamily): number {
+    const { page, joined } = ep?.next ?? {};
+    // As long as the known call is heard, its browser's page may only have got another name.
+    const isHeard = rule.surface === "browser" && ep?.page?.quietAt === undefined;
+    const isSure = !isHeard || (page && isSameBySign(ep!, page) === false);
+    return joined && page && isSure ? page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
+  }
 
   /** The page of the known call is there again, or its microphone was taken anew. */
   const isBackSince = ({ ep, input }: CallFamily, at: number): boolean =>

@@ -101,6 +101,8 @@ export type CallEpisode = {
 export type CallPage = TitleMatch & {
   /** All that it was called, with the code that was known by then: a window may change its name during a call. */
   names: Pick<TitleMatch, "title" | "key">[];
+  /** In a browser, once its call was heard for a while: another name is another page's. */
+  isNamed: boolean;
   /** What its window is called now; several, as long as nobody can say which of them it is; none once it was closed. */
   own: string[];
   /** Once one of its own has closed, until it is over. */

@@ -1,18 +1,28 @@
-import type { CallEpisode, CallFamily, CallPage } from "./family.ts";
+import { type CallEpisode, type CallFamily, type CallPage, isHeldFor } from "./family.ts";
 import { callsIn, nameIn, without } from "./window-names.ts";
 import type { TitleMatch } from "./windows.ts";
+
+/** So long after somebody has joined, a browser's page may still get its call's name. */
+const NAMED_MS = 15_000;
+
+/** What code, service and name say by themselves: all that never changes during a call. */
+export function isSameBySign({ page: known, key }: CallEpisode, page: TitleMatch): boolean | undefined {
+  if (key && page.key) return key === page.key;
+  if (!known) return true;
+  const isOther = known.label !== page.label || (known.name && page.name && known.name !== page.name);
+  return isOther ? false : undefined;
+}
 
 /**
  * Whether a page shows the call that is known: by its code, else by its service and name. Undefined: nobody can tell,
  * since all calls of its service have one name.
  */
-export function isSameCall({ page: known, key, leftAt }: CallEpisode, page: TitleMatch): boolean | undefined {
-  if (key && page.key) return key === page.key;
-  if (!known) return true;
-  if (known.label !== page.label) return false;
-  if (known.name && page.name && known.name !== page.name) return false;
+export function isSameCall(ep: CallEpisode, page: TitleMatch): boolean | undefined {
+  const { page: known, leftAt } = ep;
+  const isSame = isSameBySign(ep, page);
+  if (isSame !== undefined || !known) return isSame;
   // As long as somebody is in the call, and hears it, another name is only a new one for its window.
-  if (!known.isOver && leftAt === undefined && known.quietAt === undefined) return true;
+  if (!known.isNamed && !known.isOver && leftAt === undefined && known.quietAt === undefined) return true;
   const name = nameIn(page);
   // A chat may have a name that the call's window has had.
   const isBeside = known.beside.includes(name) && !known.own.includes(name);
@@ -30,9 +40,11 @@ export function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, n
   else if (quietAt === undefined) names.splice(at + 1);
   const calls = callsIn(family.titles, family);
   const own = ownWindows(family, calls, title);
+  const isHeardLong = isHeldFor(family.output, NAMED_MS, now) && now - seenAt >= NAMED_MS;
   ep.page = {
     ...page,
     names,
+    isNamed: ep.page?.isNamed || (family.rule.surface === "browser" && isHeardLong),
     own,
     closed,
     isOver: false,
