@@ -9,10 +9,13 @@ import { readJson } from "../base/read-json.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import { inSteps } from "../base/steps.ts";
 import {
+  awaitsFolder,
   belongsTo,
+  folderFor,
   type Held,
   moveBeside,
   ourFiles,
+  ownDocument,
   ownFolder,
   removeHeld,
   rootOf,
@@ -26,11 +29,16 @@ import { tidyExport } from "./remove.ts";
 import { bringFiles, isAtRest } from "./save-with-files.ts";
 
 const AGAIN_MS = 60_000;
+const HOUR_MS = 60 * AGAIN_MS;
+/** However late a service is that syncs folders. */
+const FOLDER_COMES_MS = 30 * 24 * HOUR_MS;
 
 /** What is to go: the note or the folder of a deleted meeting, or what a moved folder has left where it was. */
 type Removal = Pick<MeetingRecord, "id"> &
   Partial<Pick<MeetingRecord, "startedAt" | "vaultNote" | "exportDir" | "written" | "copy">> & {
     held?: Held;
+    /** The folder, or the rest of it, is still on its way here. */
+    comesUntil?: number;
   };
 
 /**
@@ -177,6 +185,8 @@ export function createDue(store: Meetings) {
 
   /** What can't go yet; the same entry where nothing went. */
   async function leftOf(one: Removal): Promise<Removal | undefined> {
+    const { comesUntil } = one;
+    if (comesUntil && comesUntil < clock.now()) return undefined;
     // A network drive may take its time to say that it is away: nobody waits for that.
     if (!one.vaultNote) await access(placeOf(one.held?.folder ?? one.exportDir));
     if (one.held) return leftOfMoved(one, one.held);
@@ -184,11 +194,15 @@ export function createDue(store: Meetings) {
     if (!store.isDeleted(one.id)) return one;
     if (one.vaultNote) return (await everMoreSeldom(one, () => removesNote(one))) ? undefined : one;
     const folder = ownFolder(one);
-    if (!folder) return undefined;
+    if (!folder) return comesUntil ? one : undefined;
     if (!trash) return one;
+    const written = (ownDocument(folder, one)?.written ?? one.written) as MeetingRecord["written"];
     await everMoreSeldom(one, () => ourFiles(folder, one).takeAway(trash));
     tidyExport(store, folder);
-    return undefined;
+    // Its sound takes longer than its texts.
+    return comesUntil
+      ? { ...one, exportDir: folder, written, comesUntil: Math.min(comesUntil, clock.now() + HOUR_MS) }
+      : undefined;
   }
 
   async function leftOfMoved(one: Removal, held: Held): Promise<Removal | undefined> {
@@ -262,10 +276,16 @@ export function createDue(store: Meetings) {
       const { id, vaultNote } = meeting;
       if (vaultNote && !(await removesNote(meeting).catch(() => false))) addRemoval({ id, vaultNote });
     },
-    /** The folder of a deleted meeting goes once it can: its drive may be away. */
-    removeFolder({ id, startedAt, exportDir, written, copy }: MeetingRecord): void {
-      if (exportDir)
-        addRemoval({ id, startedAt, exportDir, ...(written && { written }), ...(copy && { copy }) });
+    /** The folder of a deleted meeting goes once it can: its drive may be away, or another computer has yet to bring it. */
+    removeFolder(meeting: MeetingRecord): void {
+      const { id, startedAt, exportDir, written, copy } = meeting;
+      const known = { id, startedAt, ...(written && { written }), ...(copy && { copy }) };
+      const base = store.exportRoot(meeting);
+      if (exportDir) addRemoval({ ...known, exportDir });
+      else if (base && awaitsFolder(store, meeting)) {
+        const expected = folderFor(base, meeting, store.isFlat());
+        addRemoval({ ...known, exportDir: expected, comesUntil: clock.now() + FOLDER_COMES_MS });
+      }
     },
   };
 }

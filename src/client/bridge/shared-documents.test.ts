@@ -259,6 +259,24 @@ test("a meeting deleted on one computer leaves the other one's folder, too, but 
   }
 });
 
+test("a meeting that is deleted before its folder has come goes when it comes, late and in parts", async (t) => {
+  const server = await aServer(t);
+  const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
+  const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
+  const [first, { id }] = [await recordOne(mac, "First"), await recordOne(mac, "Second")];
+  await laptop.bridge.pull(laptop.store);
+  await laptop.store.remove(id, async (path) => rmSync(path, { recursive: true }));
+  await laptop.clock.advance(3 * 24 * 60 * 60_000);
+  const day = dirname(first.exportDir!);
+  const here = day.replace(bases[0], bases[1]);
+  for (const part of [/(?:Minutes\.md|\.meeting)$/, /Transcript\.md$/]) {
+    const filter = (path: string) => statSync(path).isDirectory() || part.test(path);
+    cpSync(day, here, { recursive: true, filter });
+    await laptop.clock.advance(300_000);
+  }
+  assert.deepEqual(readdirSync(here), [basename(first.exportDir!)]);
+});
+
 test("a deleted meeting that is taken back out of the Trash goes on in its one folder", async (t) => {
   const base = join(tempFolder(t), "Meetings");
   const mac = await signedIn(t, await aServer(t), base);
