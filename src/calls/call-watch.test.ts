@@ -749,6 +749,31 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "joined muted, with an event, and at once at the mail",
+      async (c) => event(c),
+      async (c) => {
+        c.app("chrome", false, true);
+        c.title("chrome", "Meet - a");
+        await c.wait(6);
+        c.title("chrome", "Mail");
+        await c.wait(60);
+      },
+      ["countdown Google Meet", "records", "closed"],
+    ],
+    [
+      "a look at the page of a call, with an event, while songs play",
+      async (c) => event(c),
+      async (c) => {
+        c.app("chrome", false, true);
+        for (const name of ["Songs", "Meet - a", "Songs"]) {
+          c.title("chrome", name);
+          await c.wait(8);
+        }
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
       "the next call, whose page passed for a new name of this one's",
       (c) => record(c, "chrome", "Meet - Weekly"),
       async (c) => {

@@ -12,7 +12,7 @@ import { awaySince, type CallFamily, type Hold, isHeldFor, newEpisode, shortOf }
 import { followCall } from "./follow-call.ts";
 import type { CallHelperCommand } from "./protocol.ts";
 import { isSameCall } from "./same-call.ts";
-import { isDenied, matchTitle } from "./windows.ts";
+import { isDenied, matchTitle, type TitleMatch } from "./windows.ts";
 
 type CandidatesDeps = {
   T: CallTimings;
@@ -36,6 +36,8 @@ const CALENDAR_ASK_MS = 60_000;
 const AROUND_MS = 900_000;
 /** People join a little early. */
 const EARLY_MS = 60_000;
+/** A call's page is seen so soon after its speaker. */
+const LATE_PAGE_MS = 4_000;
 
 type Found = Pick<DetectedCall, "title" | "listenOnly">;
 
@@ -80,11 +82,19 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     return !by.use.held && !input.held && output.held && output.since <= at;
   }
 
+  /** The page in which a browser took the speaker: whoever has joined may turn to another one at once. */
+  function heardPage({ ep, rule, output }: CallFamily): TitleMatch | null {
+    const { shownAt = output.since, goneAt = output.since } = ep?.page ?? {};
+    const isJoined = shownAt - output.since < LATE_PAGE_MS && goneAt - output.since > T.titlePollMs;
+    return rule.surface === "browser" && output.held && isJoined ? ep!.page! : null;
+  }
+
   /** The call that the facts of this moment make, or what is still missing. */
   function callOf(family: CallFamily): Found | "no title" | "no event" | null {
     const { ep, rule, input, output } = family;
     // A chat may have the title of the call that begins in it.
-    const title = pageOf(family) ?? (input.held ? matchTitle(family.titles, rule.titleRes) : null);
+    const title =
+      pageOf(family) ?? (input.held ? matchTitle(family.titles, rule.titleRes) : null) ?? heardPage(family);
     if (ep && isFreeAgain(family)) return { title: ep.page ?? null, listenOnly: true };
     if (lasts(input, T.holdMs)) {
       if (title || (rule.outputConfirms && lasts(output, T.holdMs))) return { title, listenOnly: false };
