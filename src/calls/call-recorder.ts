@@ -3,7 +3,15 @@ import { messageOf } from "../base/error-message.ts";
 import type { CalendarEvent } from "../record/index.ts";
 import type { CallTimings } from "./call-rules.ts";
 import type { WriteDetectLog } from "./detect-log.ts";
-import { type CallEpisode, type CallFamily, type EndedBy, endRecording, nameOf, shortOf } from "./family.ts";
+import {
+  type CallEpisode,
+  type CallFamily,
+  type EndedBy,
+  endRecording,
+  NEVER,
+  nameOf,
+  shortOf,
+} from "./family.ts";
 import type { AskHook, CallSource, CountdownFacts, StartAnswer } from "./hooks.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -38,6 +46,8 @@ export type CallRecorderDeps = {
 /** Starts and ends the recording of a detected call, one at most. */
 export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: CallRecorderDeps) {
   let recording: CallRecording | null = null;
+  /** When the last recording ended. */
+  let endedAt = NEVER;
 
   function record(call: DetectedCall & { info: Pick<CountdownFacts, "label"> }): CallRecording {
     const { family, ep, title, listenOnly, info } = call;
@@ -130,6 +140,7 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     const old = recording;
     if (!old) return;
     recording = null;
+    endedAt = clock.awake();
     ask("statusChanged");
   }
 
@@ -150,9 +161,10 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     if (!old) return;
     const { ep, family } = old;
     endRecording(ep, clock.awake(), by);
-    const { held, until } = family.output;
-    // Nobody was heard since the last call: it is that one which was to end.
-    const isLobby = !held && until <= old.since && old.since - until < T.endQuietRecMs;
+    const { input, output } = family;
+    // Nobody is heard yet, as in a preview, and the last recording ended just before: it is that one's call which was to end.
+    const isPreview = input.held && !output.held && output.until <= old.since;
+    const isLobby = isPreview && old.since - endedAt < T.endQuietRecMs;
     if (isLobby) Object.assign(ep, { prompted: false, isLobby: true });
     forget();
     deps.ended(old, "recording ended");

@@ -1100,6 +1100,25 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["closed", "countdown Teams", "records"],
     ],
     [
+      "the next call, whose preview in another application was recorded already when End was pressed for the last one",
+      async (c) => {
+        await record(c, "teams", "Call");
+        c.app("chrome", true, false);
+        c.title("chrome", "Meet - xyz-uvwx-rst");
+        await c.wait(60);
+        c.app("teams", false);
+        c.title("teams", "Home");
+        await c.wait(5);
+      },
+      async (c) => {
+        c.byHand(false);
+        await c.wait(20);
+        c.app("chrome", true);
+        await c.wait(9);
+      },
+      ["closed", "countdown Google Meet", "records"],
+    ],
+    [
       "a chat that is closed in the midst of a call, after a No",
       async (c) => {
         c.app("teams", true);
