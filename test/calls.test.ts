@@ -220,6 +220,22 @@ test("Record pressed during the countdown records by hand, and its end leaves th
   assert.deepEqual([store.active(), windows("countdown").length, meetings().length], [false, 0, 1]);
 });
 
+test("Record pressed right after a call begins a meeting of its own, which outlasts that of the call", async (t) => {
+  const { store, take, leave, press, words, hand, recorded, clock } = await openWithCalls(t);
+  const offers = (label: string) => hand.tray()!.menu.some((item) => item.label === label);
+  await take("zoom");
+  await recorded(2);
+  await clock.hurry(seconds(12));
+  const call = store.cur!;
+  assert.equal(offers(words.record), false);
+  leave("zoom");
+  await until(() => offers(words.record), "Record in the tray");
+  press(words.record);
+  await until(() => store.active() && store.cur !== call, "the room's recording");
+  await clock.hurry(seconds(70));
+  assert.deepEqual([store.active(), store.cur?.detect.auto], [true, false]);
+});
+
 test("of two calls at once, the second is recorded although the first was declined at its very start", async (t) => {
   const { store, join: join_, meetings, hand } = await openWithCalls(t);
   join_("teams");

@@ -27,6 +27,8 @@ export type CallNow = {
   isHeld: boolean;
   /** Since when, by the time of day, microphone and window are gone: what is heard by now may be anything. */
   leftAt?: number | undefined;
+  /** It seems to be hung up: its recording ends soon, unless only the connection was lost. */
+  isOver: boolean;
 };
 
 export type CallWatchOptions = {
@@ -213,6 +215,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
       if (!family) return undefined;
       return {
         isHeld: family.use.held || helper.hasGivenUp(),
+        isOver: family.ep?.hungUpAt !== undefined,
         leftAt: leftAt === undefined ? undefined : leftAt + clock.now() - clock.awake(),
       };
     },

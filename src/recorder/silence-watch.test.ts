@@ -18,7 +18,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
   const say = (text: string) => events.push(`${mmss((clock.now() - start) / 1000)} ${text}`);
   const reports: Record<string, Record<string, unknown>> = {};
   const shell = { lang: "en" as Language, guest: false, words: undefined as unknown, changes: 0, ends: true };
-  const call = { isHeld: false, leftAt: undefined as number | undefined };
+  const call = { isHeld: false, isOver: false, leftAt: undefined as number | undefined };
   const watch = createSilenceWatch({
     meetings: store,
     clock,

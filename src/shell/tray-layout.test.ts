@@ -11,7 +11,7 @@ const bare: TrayParts = {
   top: [],
   engine: [],
   current: [],
-  record: { label: "Record" },
+  record: [{ label: "Record" }],
   writing: [{ label: "", submenu: [] }],
   calls: [{ label: "", submenu: [] }],
   meetings: { label: "Meetings" },

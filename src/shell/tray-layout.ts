@@ -7,7 +7,7 @@ export type TrayParts = {
   top: MenuItem[];
   engine: MenuItem[];
   current: MenuItem[];
-  record: MenuItem;
+  record: MenuItem[];
   writing: MenuItem[];
   calls: MenuItem[];
   meetings: MenuItem;
@@ -27,7 +27,7 @@ export function layout(parts: TrayParts): MenuItem[] {
     ...(top.length > 0 ? [SEPARATOR] : []),
     ...parts.engine,
     ...parts.current,
-    parts.record,
+    ...parts.record,
     ...parts.writing.map((item) => titled(item, T.writing)),
     ...parts.calls.map((item) => titled(item, T.calls)),
     parts.meetings,

@@ -51,6 +51,8 @@ export type TrayDeps = {
   settings: FolderSettings;
   saveSettings(): void;
   home: string;
+  /** The recorded call was hung up: until its meeting ends, too, another one can be begun. */
+  isCallOver(): boolean;
   startMeeting(): void;
   stopMeeting(): void;
   openMeeting(id: string): void;
@@ -94,9 +96,10 @@ export function createTray(deps: TrayDeps) {
       top: deps.lines("top", T),
       engine: engineLines(),
       current: currentMeeting(T),
-      record: store.active()
-        ? { label: T.stop, click: deps.stopMeeting }
-        : { label: T.record, click: deps.startMeeting },
+      record: [
+        ...(store.active() ? [{ label: T.stop, click: deps.stopMeeting }] : []),
+        ...(!store.active() || deps.isCallOver() ? [{ label: T.record, click: deps.startMeeting }] : []),
+      ],
       writing: deps.lines("writing", T),
       calls: deps.lines("calls", T),
       meetings: { label: T.meetings, submenu: meetingsMenu(T) },

@@ -40,6 +40,9 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
     if (asked && !asked.isWanted()) await asked.answer;
   };
 
+  const isCallOver = () => watch.call()?.isOver === true;
+  let wasCallOver = false;
+
   const isOf = ({ startedAt }: { startedAt: number }) => store.cur?.detect.startedAt === startedAt;
 
   const companion = callCompanion({ ...run, rebuildTray });
@@ -68,6 +71,11 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
       heard() {
         personalCalls.look();
         callEnd.look();
+        // Whoever goes on in the room can record that.
+        if (isCallOver() !== wasCallOver) {
+          wasCallOver = isCallOver();
+          rebuildTray();
+        }
         // It will be offered in some seconds.
         if (!watch.call() && [...watch.families.values()].some(({ use }) => use.held)) countdown.prepare();
       },
@@ -121,6 +129,8 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
   recording.watch({
     async beforeStart() {
       watch.cancelCountdown("manual");
+      // It is another meeting than that of the last call, which still waits for a lost connection.
+      if (isCallOver()) control.stopMeeting("manual");
       await declinedIsGone();
     },
     beforeStop(meeting, reason) {

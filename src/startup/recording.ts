@@ -228,6 +228,8 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     /** Every start passes here, a detected call's too: a second one is refused while the first is under way. */
     startMeetingCore,
     resolveContext: startContext.resolveContext,
+    /** The recorded call is over, and its meeting is about to end. */
+    isCallOver: () => call()?.isOver === true,
     stopMeetingManual,
     continueRecording,
     control,

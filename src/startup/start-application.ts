@@ -169,6 +169,7 @@ export function startApplication(given: ApplicationOptions) {
     settings: cfg,
     saveSettings: run.saveCfg,
     home: platform.home(),
+    isCallOver: recording.isCallOver,
     startMeeting: () => void recording.startMeeting("tray"),
     stopMeeting: () => void recording.stopMeetingManual(),
     openMeeting: meetingWindow.openCanvas,
