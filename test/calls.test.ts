@@ -220,7 +220,7 @@ test("Record pressed during the countdown records by hand, and its end leaves th
   assert.deepEqual([store.active(), windows("countdown").length, meetings().length], [false, 0, 1]);
 });
 
-test("Record pressed right after a call begins a meeting of its own, which outlasts that of the call", async (t) => {
+test("Record pressed right after a call begins another meeting, which ends only if its pause is forgotten", async (t) => {
   const { store, take, leave, press, words, hand, recorded, clock } = await openWithCalls(t);
   const offers = (label: string) => hand.tray()!.menu.some((item) => item.label === label);
   await take("zoom");
@@ -234,6 +234,11 @@ test("Record pressed right after a call begins a meeting of its own, which outla
   await until(() => store.active() && store.cur !== call, "the room's recording");
   await clock.hurry(seconds(70));
   assert.deepEqual([store.active(), store.cur?.detect.auto], [true, false]);
+  press("Ⅱ Pause");
+  await until(() => hand.tray()?.title === "Ⅱ", "the tray's sign");
+  store.cur!.paused!.since -= seconds(300);
+  await take("teams");
+  await until(() => store.active() && store.cur?.detect.auto === true, "the next call's recording");
 });
 
 test("of two calls at once, the second is recorded although the first was declined at its very start", async (t) => {

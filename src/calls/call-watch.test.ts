@@ -60,11 +60,12 @@ function watchCalls(
   let byHandSince = 0;
   const shell: {
     pausedByCall: boolean;
+    forgottenAt: number;
     isGuest?: boolean;
     isHung?: boolean;
     detect?: DetectRecord;
     seesAfter?: number;
-  } = { pausedByCall: false };
+  } = { pausedByCall: false, forgottenAt: Number.POSITIVE_INFINITY };
   let companion: Parameters<NonNullable<CallWatchHooks["spawnHelper"]>>[0];
   let request: AutoStartOptions | undefined;
   const note = (what: string) => happened.push(`${(clock.now() - began) / 1000} ${what}`);
@@ -82,6 +83,11 @@ function watchCalls(
       meetingActive: (start) => (start ? start.startedAt === recording : recording !== undefined),
       isGuest: () => shell.isGuest === true,
       pausedByCall: () => shell.pausedByCall,
+      endForgotten(at) {
+        if (at < shell.forgottenAt) return false;
+        recording = undefined;
+        return true;
+      },
       detectOfMeeting: () => shell.detect,
       showCountdown({ short, firstRun }, seen) {
         note(`${firstRun ? "card" : "countdown"} ${short}`);
@@ -339,6 +345,24 @@ test("a call that is joined in the middle of the room's recording is offered onc
   title("teams", "Call");
   await wait(1);
   assert.deepEqual(happened(), ["0 companion", "630 countdown Teams", "630 records"]);
+});
+
+test("a meeting that was paused and forgotten gives way to a call that is joined later", async () => {
+  const { app, title, wait, happened, byHand, shell, clock } = watchCalls();
+  byHand(true);
+  app("teams", true);
+  title("teams", "Call");
+  await wait(60);
+  shell.forgottenAt = clock.now();
+  // For a moment they lose the connection of the call that they have paused.
+  app("teams", false);
+  await wait(30);
+  app("teams", true);
+  await wait(30);
+  assert.deepEqual(happened(), ["0 companion"]);
+  app("zoom", true);
+  await wait(8);
+  assert.deepEqual(happened(), ["128 countdown Zoom", "128 records"]);
 });
 
 test("a call that somebody recorded by hand isn't recorded again at Stop; one that begins later is", async () => {

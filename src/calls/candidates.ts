@@ -24,6 +24,8 @@ type CandidatesDeps = {
   isNever(rule: CompiledApp): boolean;
   denyKeywords(): unknown;
   meetingActive(): boolean;
+  /** Ends a meeting that somebody had paused and forgotten before they joined this call; answers whether it did. */
+  endForgotten(family: CallFamily): boolean;
   episodes: Pick<ReturnType<typeof createEpisodes>, "endings" | "nextCallAt" | "endWhatIsOver" | "breakOff">;
   calls: Pick<CallCountdown, "begin" | "takeOver" | "offered" | "recorded" | "checkManual">;
   helper: { isRunning(): boolean; send(command: CallHelperCommand): void };
@@ -190,7 +192,9 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     else {
       if (recorded) episodes.breakOff(recorded, family);
       if (!deps.meetingActive()) return true;
-      if (!calls.takeOver(family)) ignore(family, "busy", "a recording is already running");
+      if (calls.takeOver(family)) return false;
+      if (deps.endForgotten(family)) return true;
+      ignore(family, "busy", "a recording is already running");
     }
     return false;
   }

@@ -72,6 +72,8 @@ export type CallWatchHooks = {
   detectOfMeeting?(): DetectRecord | undefined;
   /** Whoever is here has not signed in, and may record only so much. */
   isGuest?(): boolean;
+  /** Ends a meeting that somebody had paused and forgotten by that time of day; answers whether it did. */
+  endForgotten?(at: number): boolean;
   /** A private call pauses the recording. */
   pausedByCall?(): boolean;
   /** Calls `seen` once the person can see it, and decline. */

@@ -320,6 +320,24 @@ test("a detected call that is joined on the phone is recorded from the goodbye o
   }
 });
 
+test("a pause that is forgotten in a recorded call is said, less and less often; one in a room isn't", async (t) => {
+  const { clock, page, pauser, happened } = await recording(t);
+  const reminders = () => happened().filter((event) => event.startsWith("notice forgotten")).length;
+  await pauser.pause();
+  await clock.advance(minutes(60));
+  assert.equal(reminders(), 0);
+  await pauser.resume();
+  page.isCallOn = true;
+  await pauser.pause();
+  await clock.advance(minutes(4.9));
+  assert.deepEqual([reminders(), pauser.isForgotten(clock.now())], [0, false]);
+  await clock.advance(minutes(55));
+  assert.deepEqual([reminders(), pauser.isForgotten(clock.now())], [3, true]);
+  await pauser.resume();
+  await clock.advance(minutes(60));
+  assert.equal(reminders(), 0);
+});
+
 test("a long private call in the midst of a recorded one ends nothing", async (t) => {
   const { clock, page, happened, audio } = await recording(t);
   page.isCallOn = true;

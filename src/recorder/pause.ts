@@ -14,11 +14,16 @@ const REASONS: readonly string[] = ["call", "interruption", "manual"];
 const MAX_CALL_PAUSE_MS = 30 * 60 * 1000;
 /** Who joins a meeting while still on the phone says goodbye by then; who stays in both for longer wants the meeting. */
 const GOODBYE_MS = 5 * 60 * 1000;
+/** Who has paused a meeting for something private means to resume it by then. */
+const FORGOTTEN_MS = 5 * 60 * 1000;
 
 export type PauserDeps = {
   meetings: CurrentMeeting;
   recorder: Pick<PageCalls, "pause" | "resume">;
-  notify(kind: "paused" | "resumed" | "endedLongCall", words: { title: string; body: string }): void;
+  notify(
+    kind: "paused" | "resumed" | "forgotten" | "endedLongCall",
+    words: { title: string; body: string },
+  ): void;
   endMeeting(reason: string): unknown;
   /** After a pause opened (true), and after a resume closed it (false). */
   onChange(meeting: MeetingRecord, isPaused: boolean): void;
@@ -192,8 +197,20 @@ export function createPauser(deps: PauserDeps) {
     return true;
   }
 
+  /** What is said in a call while its recording is paused is lost: its person is reminded, less and less often. */
+  function remind(meeting: MeetingRecord, ms = FORGOTTEN_MS): void {
+    clock.clearTimeout(longCall);
+    longCall = clock.setTimeout(() => {
+      if (current() !== meeting || meeting.paused?.reason !== "manual") return;
+      const { resumeNeededTitle: title, resumeNeededBody: body } = copyFor(deps.lang());
+      if (deps.isCallOn()) attempt(() => deps.notify("forgotten", { title, body }));
+      remind(meeting, 2 * ms);
+    }, ms);
+  }
+
   function armLongCall(meeting: MeetingRecord): void {
     clock.clearTimeout(longCall);
+    if (meeting.paused?.reason === "manual") remind(meeting);
     if (!meeting.paused || meeting.paused.reason === "manual") return;
     const left = MAX_CALL_PAUSE_MS - (clock.now() - meeting.paused.since);
     longCall = clock.setTimeout(
@@ -220,6 +237,11 @@ export function createPauser(deps: PauserDeps) {
     captureStarted,
     callStarted,
     callEnded,
+    /** Somebody had paused the meeting by hand so long before that time of day that they don't come back to it. */
+    isForgotten(at: number): boolean {
+      const paused = current()?.paused;
+      return paused?.reason === "manual" && at - paused.since >= FORGOTTEN_MS;
+    },
     state: (): PauseState | undefined => {
       const paused = current()?.paused;
       return paused && { ...paused };

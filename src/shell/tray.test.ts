@@ -34,6 +34,7 @@ test("a thousand meetings copied one by one rebuild the menu a few times; a reco
     engineStatus: () => ({ state: "downloading", pct: 5, text: "Half way" }),
     organisations: () => [],
     lines: () => [],
+    isCallOver: () => false,
     pauseLine: () => ({ label: "Pause" }),
     openLog() {},
     settings: { meetingsDir: "/home/a/Meetings" },
@@ -55,7 +56,7 @@ test("a thousand meetings copied one by one rebuild the menu a few times; a reco
   assert.equal(built, 3);
   meeting.paused = { reason: "manual", at: 0 } as NonNullable<MeetingRecord["paused"]>;
   tray.menuSoon();
-  assert.equal(desktop.hand.tray()?.title, "K");
+  assert.equal(desktop.hand.tray()?.title, "Ⅱ K");
   assert.ok(labels().includes("Paused: Plan"));
   assert.ok(labels().includes("■ Stop meeting recording"), "whatever is wrong with the list of meetings");
 });

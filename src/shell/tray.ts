@@ -63,13 +63,14 @@ export type TrayDeps = {
 };
 
 const REBUILD_MS = 300;
+const SIGN = { "": "", paused: "Ⅱ ", recording: "● " };
 
 /** The icon in the menu bar or notification area, where the application lives, and its menu. */
 export function createTray(deps: TrayDeps) {
   const { desktop, store, clock, settings } = deps;
   let tray: Tray | null = null;
   let menu: MenuItem[] = [];
-  let shown = "";
+  let shown: keyof typeof SIGN = "";
   let pending: Timer | undefined;
 
   function make(): void {
@@ -89,7 +90,7 @@ export function createTray(deps: TrayDeps) {
     if (!tray) return;
     const T = labels(deps.lang());
     shown = recordingState();
-    deps.dress.setTitle(tray, shown === "recording" ? `● ${deps.brand.letter}` : deps.brand.letter);
+    deps.dress.setTitle(tray, SIGN[shown] + deps.brand.letter);
     showTip();
     menu = layout({
       release: deps.release,

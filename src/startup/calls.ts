@@ -83,6 +83,7 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
       meetingActive: (start) => store.active() && (!start || isOf(start)),
       detectOfMeeting: () => store.cur?.detect,
       isGuest: run.account.isGuest,
+      endForgotten: (at) => pauser.isForgotten(at) && control.stopMeeting("new-call") === true,
       pausedByCall: () => pauser.state()?.reason === "call",
       showCountdown(info, seen) {
         const cancelKey =

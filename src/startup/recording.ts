@@ -110,7 +110,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     onChange: (meeting, isPaused) => store.remote?.onPaused?.(store, meeting, isPaused),
     notify(kind, { title, body }) {
       rebuildTray();
-      if (kind === "paused") notifications.meetingNote(title, body, store.cur?.id);
+      if (kind === "paused" || kind === "forgotten") notifications.meetingNote(title, body, store.cur?.id);
       else notifications.flashOf(store.cur?.id, title, kind === "resumed" ? 2500 : 7000);
     },
   });
