@@ -16,6 +16,7 @@ import { test } from "node:test";
 import { playSyncedFolder } from "../../../dev/months/synced-folder.ts";
 import { settle } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { until } from "../../base/testing/until.ts";
 import { pipeline } from "../../meetings/testing/test-store.ts";
 import { arabic, english } from "../../minutes/testing/rich-meetings.ts";
 import { type MeetingRecord, transcriptText } from "../../record/index.ts";
@@ -159,6 +160,23 @@ test("minutes that the account has given up come with the folder, and stay in it
   assert.match(minutes, /# Launch[\s\S]*decided to launch the new website/);
 });
 
+test("a document that another computer has written beside the own one goes, and a person's copy stays", async (t) => {
+  const mac = await signedIn(t, await aServer(t), join(tempFolder(t), "Meetings"));
+  const { exportDir = "" } = await recordOne(mac, "Launch");
+  await mac.bridge.pull(mac.store);
+  const document = readFileSync(join(exportDir, "Launch.meeting"), "utf8");
+  const cases: [text: string, left: boolean][] = [
+    [document, true],
+    [document.replace('"segments"', '"fromServer":true,"segments"'), false],
+  ];
+  for (const [text, isLeft] of cases) {
+    const copy = join(exportDir, "Launch 2.meeting");
+    writeFileSync(copy, text);
+    await mac.bridge.pull(mac.store);
+    assert.deepEqual([existsSync(copy), existsSync(join(exportDir, "Launch.meeting"))], [isLeft, true]);
+  }
+});
+
 test("a computer to which no folder comes has files of its own after a day, not after a weekend asleep", async (t) => {
   const server = await aServer(t);
   const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
@@ -272,9 +290,10 @@ test("a meeting that is deleted before its folder has come goes when it comes, l
   for (const part of [/(?:Minutes\.md|\.meeting)$/, /Transcript\.md$/]) {
     const filter = (path: string) => statSync(path).isDirectory() || part.test(path);
     cpSync(day, here, { recursive: true, filter });
-    await laptop.clock.advance(300_000);
+    await laptop.clock.advance(60_000);
+    await until(() => readdirSync(here).join() === basename(first.exportDir!), "the other one alone");
+    await settle();
   }
-  assert.deepEqual(readdirSync(here), [basename(first.exportDir!)]);
 });
 
 test("a deleted meeting that is taken back out of the Trash goes on in its one folder", async (t) => {
