@@ -84,11 +84,12 @@ export const isTogether = (closedAt: number, until: number): boolean =>
 
 /** A call's window comes a little after its microphone: until then a chat may pass for it. */
 export const isBeginning = ({ ep, input, use, titlesAt }: CallFamily): boolean =>
-  titlesAt - (ep?.prompted ? use.back : Math.max(input.back, use.back)) < LATE_WINDOW_MS;
+  titlesAt - Math.max(input.back, use.back) < LATE_WINDOW_MS;
 
 /** It was opened as the devices were taken again, and the last call's window is still there by its name: another call's. */
-export const isOpenedAnew = (family: CallFamily, { title }: TitleMatch): boolean =>
+export const isOpenedAnew = (family: CallFamily, { title, nameless }: TitleMatch): boolean =>
   family.rule.surface !== "browser" &&
+  !nameless &&
   isBeginning(family) &&
   family.opened.includes(title) &&
   family.ep?.page !== undefined &&
