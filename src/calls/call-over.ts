@@ -46,13 +46,14 @@ export function endingsOf(family: CallFamily, { T, recordedSince, isDegraded }: 
 
 /** How long a call is taken to go on without its microphone and its page. */
 function longestAway(family: CallFamily, T: CallTimings, isDegraded: boolean): number {
-  const { rule, use } = family;
+  const { rule, use, ep } = family;
   if (isDegraded) return T.titleGoneMs;
-  if (isEndedAndLeft(family)) return use.held ? T.quitGraceMs : T.flapMs;
+  const isWindowClosed = ep?.page?.isOver === true;
+  if (isEndedAndLeft(family)) return use.held && !isWindowClosed ? T.quitGraceMs : T.flapMs;
   // A browser names only the page that is looked at.
   if (rule.surface === "browser") return Number.POSITIVE_INFINITY;
   // Whoever was muted, or shared their screen before, may only have lost the connection.
-  return isClosed(family) ? T.quitGraceMs : DOUBT_MS;
+  return isWindowClosed || isClosed(family) ? T.quitGraceMs : DOUBT_MS;
 }
 
 /**
