@@ -1261,6 +1261,37 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call", "countdown Teams", "records"],
     ],
     [
+      "the next call, while the last one's window still asks how it was, and holds the speaker",
+      (c) => record(c, "teams", "Call"),
+      async (c) => {
+        c.app("teams", false, true);
+        await c.wait(20);
+        c.app("teams", true);
+        c.title("teams", "Call");
+        await c.wait(3);
+        c.title("teams", "Call", "Call with Sara");
+        await c.wait(9);
+      },
+      ["ends: new-call", "countdown Teams", "records"],
+    ],
+    [
+      "a colleague who calls again after a No, while the last screen holds the speaker",
+      async (c) => {
+        await decline(c, "teams", "Call with Omar");
+        c.title("teams", "Home", "Call with Omar");
+        await c.wait(60);
+      },
+      async (c) => {
+        c.app("teams", false, true);
+        c.title("teams", "Home");
+        await c.wait(60);
+        c.app("teams", true);
+        c.title("teams", "Home", "Call with Omar");
+        await c.wait(9);
+      },
+      ["countdown Teams", "records"],
+    ],
+    [
       "a muted listener who reads a chat while the screen is shared",
       async (c) => {
         event(c);

@@ -83,7 +83,7 @@ export const isTogether = (closedAt: number, until: number): boolean =>
   closedAt - until > -LEAVE_MS && closedAt - until < LEAVE_MS + T_DEFAULT.titlePollMs;
 
 /** A call's window comes a little after its microphone: until then a chat may pass for it. */
-export const isBeginning = ({ ep, input, use, titlesAt }: CallFamily): boolean =>
+export const isBeginning = ({ input, use, titlesAt }: CallFamily): boolean =>
   titlesAt - Math.max(input.back, use.back) < LATE_WINDOW_MS;
 
 /** It was opened as the devices were taken again, and the last call's window is still there by its name: another call's. */
