@@ -4,7 +4,7 @@ import { isDeepStrictEqual } from "node:util";
 import { attempt } from "../../base/attempt.ts";
 import { breathe } from "../../base/breathe.ts";
 import { dropCopy, type Meetings } from "../../meetings/index.ts";
-import { awaitsFolder, documentsIn, joinFolder, ownDocuments } from "../../minutes/index.ts";
+import { awaitsFolder, documentsIn, isRecordedHere, joinFolder, ownDocuments } from "../../minutes/index.ts";
 import { isOpen, type MeetingListRow, type MeetingRecord } from "../../record/index.ts";
 import { persistQuietly } from "./quiet.ts";
 
@@ -49,7 +49,7 @@ export function createFolderLook() {
       // Its document may lie in another folder by now, or beside a second one.
       (startedAt > since && (awaitsWords || documentsIn(exportDir).length !== 1));
     for (const row of store.list()) {
-      const isDeleted = row.server?.status === "deleted";
+      const isDeleted = row.server?.status === "deleted" && !isRecordedHere(store, row.id);
       if (row.status !== "done" || !row.server || !(isDeleted || isLate(row))) continue;
       await breathe();
       const record = attempt(() => store.load(row.id));
