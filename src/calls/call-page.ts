@@ -1,3 +1,4 @@
+import { T_DEFAULT } from "./call-rules.ts";
 import { isBeginning } from "./call-window.ts";
 import type { CallFamily, CallPage } from "./family.ts";
 import { isSameCall } from "./same-call.ts";
@@ -23,10 +24,20 @@ export function pageOf(family: CallFamily): TitleMatch | null {
   const isSame = (page: TitleMatch) => isSameCall(ep, page) !== false;
   const own = isBrowser ? undefined : ownWindow(family, known, pages);
   // A browser's page stays open when its call was left, and the next one's may be in another window.
-  const next = isBrowser && ep.hungUpAt !== undefined ? since.find((page) => !isSame(page)) : undefined;
+  const isLeft = isBrowser && ep.hungUpAt !== undefined;
+  const next = isLeft ? (isPreviewed(family) ? pages : since).find((page) => !isSame(page)) : undefined;
   const likely = since.find(({ title }) => title === known.title) ?? since.find(isSame) ?? since[0];
   return own ?? next ?? likely ?? (isNextJoined(family) ? pages[0] : undefined) ?? null;
 }
+
+/**
+ * The microphone was taken alone, as before a call: a lost connection brings the speaker back with it, and a page that is loaded
+ * again takes both sooner.
+ */
+const isPreviewed = ({ ep, input, output, titlesAt }: CallFamily): boolean =>
+  input.held &&
+  input.back - (ep?.hungUpAt ?? input.back) > T_DEFAULT.quitGraceMs &&
+  (output.held ? output.back : titlesAt) - input.back > T_DEFAULT.flapMs;
 
 /** The window that the call has in its application: as long as it begins, the one that was opened just now. */
 function ownWindow(family: CallFamily, known: CallPage, pages: TitleMatch[]): TitleMatch | undefined {

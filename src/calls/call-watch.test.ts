@@ -798,6 +798,34 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "the next call, whose page waited in another window, while this one's stays open after a No",
+      (c) => decline(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.title("chrome", "Meet - a", "Meet - b");
+        await c.wait(60);
+        c.app("chrome", false);
+        await c.wait(15);
+        c.app("chrome", true, false);
+        await c.wait(6);
+        c.app("chrome", true);
+        await c.wait(20);
+      },
+      ["countdown Google Meet", "records", "closed"],
+    ],
+    [
+      "a connection that is lost while the next call's page waits in another window",
+      (c) => record(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.title("chrome", "Meet - a", "Meet - b");
+        await c.wait(60);
+        c.app("chrome", false);
+        await c.wait(15);
+        c.app("chrome", true);
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
       "the next call, whose page passed for a new name of this one's",
       (c) => record(c, "chrome", "Meet - Weekly"),
       async (c) => {

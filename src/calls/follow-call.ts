@@ -89,8 +89,9 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   if (goneAt === undefined) {
     // Whoever spoke in it is back with their microphone: the speaker alone may be another page's.
     const isOther = isSurelyLeft(family) && hungUpAt - input.until < HANG_UP_MS;
-    // Titles from before may show the page of the last call.
-    return use.held && titlesAt > use.back && !isOther;
+    // In a browser, who is in a call hears it. Titles from before may show the page of the last call.
+    const { held, back } = rule.surface === "browser" ? output : use;
+    return held && titlesAt > back && !isOther;
   }
   const isBrowser = rule.surface === "browser";
   // As long as a call holds a device before it is taken for one.
