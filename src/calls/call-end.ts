@@ -2,7 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { token } from "../base/token.ts";
 import { LONGEST_PIECE_S, type MeetingRecord } from "../record/index.ts";
-import { AFTER_MARGIN_S, markAfterCall } from "./after-call.ts";
+import { AFTER_MARGIN_S, markAfterCall, resumedAt } from "./after-call.ts";
 import { callOverAt } from "./call-over.ts";
 import { pageOf } from "./call-page.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
@@ -121,15 +121,17 @@ export function createCallEnd({
   }
 
   /** When microphone and window have both been gone for long enough; undefined while one of them may be there. */
-  function quickEndAt(family: CallFamily, { segments }: MeetingRecord): number | undefined {
+  function quickEndAt(family: CallFamily, meeting: MeetingRecord): number | undefined {
     const { ep, input, procs, titlesAt } = family;
     // Another call's window may be this one's by a new name.
     const goneAt = pageOf(family) ? undefined : ep?.page?.goneAt;
     if (quickMs === 0 || procs.size === 0 || input.held || goneAt === undefined) return undefined;
     if (titlesAt < goneAt + quickMs - POLL_SLACK_MS) return undefined;
+    const aheadMs = clock.now() - clock.awake();
+    if (ep?.hungUpAt !== undefined && resumedAt(meeting) - aheadMs > ep.hungUpAt) return undefined;
     // In a pause nobody can be heard.
-    const resumedAt = segments.findLast((piece) => piece?.pause)?.at ?? 0;
-    return Math.max(goneAt, input.until, resumedAt - clock.now() + clock.awake()) + quickMs;
+    const heardSince = meeting.segments.findLast((piece) => piece?.pause)?.at ?? 0;
+    return Math.max(goneAt, input.until, heardSince - aheadMs) + quickMs;
   }
 
   /** Whoever mutes and shares isn't gone: in their call it may be quiet for longer. */
@@ -229,10 +231,9 @@ export function createCallEnd({
   /** The room often goes on without its guests: whoever says so after the call keeps every word. */
   function isTakenUp(meeting: MeetingRecord, overAt: number): boolean {
     const overTime = overAt + clock.now() - clock.awake();
-    const isResumed = meeting.segments.some(
-      (piece) => piece?.pause?.reason === "manual" && piece.at >= overTime,
+    return (
+      resumedAt(meeting) >= overTime || meeting.recovery !== undefined || (keptAt(meeting) ?? 0) > overAt
     );
-    return isResumed || meeting.recovery !== undefined || (keptAt(meeting) ?? 0) > overAt;
   }
 
   return {

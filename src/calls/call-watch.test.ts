@@ -61,6 +61,7 @@ function watchCalls(
   const shell: {
     pausedByCall: boolean;
     forgottenAt: number;
+    resumedAt?: number;
     isGuest?: boolean;
     isHung?: boolean;
     detect?: DetectRecord;
@@ -83,6 +84,7 @@ function watchCalls(
       meetingActive: (start) => (start ? start.startedAt === recording : recording !== undefined),
       isGuest: () => shell.isGuest === true,
       pausedByCall: () => shell.pausedByCall,
+      resumedAt: () => shell.resumedAt ?? Number.NEGATIVE_INFINITY,
       endForgotten(at) {
         if (at < shell.forgottenAt) return false;
         recording = undefined;
@@ -345,6 +347,28 @@ test("a call that is joined in the middle of the room's recording is offered onc
   title("teams", "Call");
   await wait(1);
   assert.deepEqual(happened(), ["0 companion", "630 countdown Teams", "630 records"]);
+});
+
+test("whoever presses Resume after a call goes on without it, until the next one", async () => {
+  const { app, title, wait, happened, shell, clock } = watchCalls();
+  app("zoom", true);
+  await wait(100);
+  shell.resumedAt = clock.now();
+  await wait(200);
+  app("zoom", false);
+  await wait(60);
+  assert.match(happened().join(), /360 ends: call-ended 60s no audio$/, "it was resumed in the call");
+  app("zoom", true);
+  await wait(300);
+  app("zoom", false);
+  await wait(20);
+  shell.resumedAt = clock.now();
+  await wait(600);
+  assert.deepEqual(happened(), ["368 countdown Zoom", "368 records", "378 closed"]);
+  app("teams", true);
+  title("teams", "Call");
+  await wait(9);
+  assert.deepEqual(happened(), ["1288 ends: new-call", "1288 countdown Teams", "1288 records"]);
 });
 
 test("a meeting that was paused and forgotten gives way to a call that is joined later", async () => {

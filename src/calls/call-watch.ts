@@ -11,7 +11,7 @@ import { createCountdown } from "./countdown.ts";
 import type { DetectLogEntry, WriteDetectLog } from "./detect-log.ts";
 import { createEpisodes } from "./episodes.ts";
 import { createEvidence } from "./evidence.ts";
-import { type CallFamily, type EndedBy, newEpisode, shortOf } from "./family.ts";
+import { type CallFamily, type EndedBy, NEVER, newEpisode, shortOf } from "./family.ts";
 import { type CallWatchHooks, type CancelledBy, hookCaller } from "./hooks.ts";
 import { createTitlePoll } from "./title-poll.ts";
 
@@ -64,6 +64,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
   const isNever = ({ id, policy }: CompiledApp) =>
     (config.callPolicy?.[id] ?? policy) === "never" && calls.recorded()?.id !== id;
   const meetingActive = () => ask("meetingActive") === true;
+  const resumedAt = () => (ask("resumedAt") ?? NEVER) - clock.now() + clock.awake();
   const statusChanged = () => ask("statusChanged");
 
   const helper = createCompanion({
@@ -110,6 +111,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
     calls,
     isCall: (family) => candidates.isCall(family),
     isGuest: () => ask("isGuest") === true,
+    resumedAt,
   });
   const candidates = createCandidates({
     T,
@@ -209,14 +211,14 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
       }
       candidates.look();
     },
-    /** The recorded call, as far as it can be seen. */
+    /** The recorded call, as far as it can be seen; none once somebody goes on without it. */
     call(): CallNow | undefined {
       const family = calls.recorded();
-      const leftAt = family?.ep?.leftAt;
-      if (!family) return undefined;
+      const { leftAt, hungUpAt } = family?.ep ?? {};
+      if (!family || (hungUpAt !== undefined && hungUpAt <= resumedAt())) return undefined;
       return {
         isHeld: family.use.held || helper.hasGivenUp(),
-        isOver: family.ep?.hungUpAt !== undefined,
+        isOver: hungUpAt !== undefined,
         leftAt: leftAt === undefined ? undefined : leftAt + clock.now() - clock.awake(),
       };
     },

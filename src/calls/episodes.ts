@@ -10,6 +10,7 @@ import {
   type EndedBy,
   endRecording,
   isHeldFor,
+  NEVER,
   newEpisode,
 } from "./family.ts";
 import { followCall, isSurelyLeft } from "./follow-call.ts";
@@ -25,6 +26,8 @@ type EpisodesDeps = {
   /** By microphone, speaker and window it is a call now. */
   isCall(family: CallFamily): boolean;
   isGuest(): boolean;
+  /** When somebody pressed Resume last. */
+  resumedAt(): number;
 };
 
 /** Who joins a call so soon after pressing Record means to record it, and who joins one so soon before End doesn't end it. */
@@ -35,7 +38,7 @@ const LOOK_MS = 45_000;
 const REMEMBERED_MS = 4 * 60 * 60_000;
 
 /** Tells an application's calls apart: whether it is still the same one, whether it is over, and what somebody said of it. */
-export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest }: EpisodesDeps) {
+export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, resumedAt }: EpisodesDeps) {
   const { families } = evidence;
 
   const isRecorded = (family: CallFamily) => calls.recorded() === family;
@@ -54,6 +57,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest }: E
     endingsOf(family, {
       T,
       recordedSince: isRecorded(family) ? calls.recordedSince() : undefined,
+      resumedAt: isRecorded(family) ? resumedAt() : NEVER,
       isDegraded: evidence.mode() === "degraded",
     });
 

@@ -74,6 +74,8 @@ export type CallWatchHooks = {
   isGuest?(): boolean;
   /** Ends a meeting that somebody had paused and forgotten by that time of day; answers whether it did. */
   endForgotten?(at: number): boolean;
+  /** When somebody pressed Resume last in the present meeting, by the time of day. */
+  resumedAt?(): number;
   /** A private call pauses the recording. */
   pausedByCall?(): boolean;
   /** Calls `seen` once the person can see it, and decline. */

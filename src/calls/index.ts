@@ -1,4 +1,4 @@
-export { applyAfterCall } from "./after-call.ts";
+export { applyAfterCall, resumedAt } from "./after-call.ts";
 export { createCallEnd, quickMsFromEnv } from "./call-end.ts";
 export {
   type AppRule,

@@ -13,6 +13,7 @@ import {
   quickMsFromEnv,
   readCallRules,
   recordingRules,
+  resumedAt,
 } from "../calls/index.ts";
 import { createPersonalCalls } from "../recorder/index.ts";
 import { createCountdownWindow } from "../shell/index.ts";
@@ -84,6 +85,7 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
       detectOfMeeting: () => store.cur?.detect,
       isGuest: run.account.isGuest,
       endForgotten: (at) => pauser.isForgotten(at) && control.stopMeeting("new-call") === true,
+      resumedAt: () => (store.cur ? resumedAt(store.cur) : Number.NEGATIVE_INFINITY),
       pausedByCall: () => pauser.state()?.reason === "call",
       showCountdown(info, seen) {
         const cancelKey =
