@@ -197,13 +197,17 @@ export function createPauser(deps: PauserDeps) {
     return true;
   }
 
+  function tellPaused(): void {
+    const { resumeNeededTitle: title, resumeNeededBody: body } = copyFor(deps.lang());
+    attempt(() => deps.notify("forgotten", { title, body }));
+  }
+
   /** What is said in a call while its recording is paused is lost: its person is reminded, less and less often. */
   function remind(meeting: MeetingRecord, ms = FORGOTTEN_MS): void {
     clock.clearTimeout(longCall);
     longCall = clock.setTimeout(() => {
       if (current() !== meeting || meeting.paused?.reason !== "manual") return;
-      const { resumeNeededTitle: title, resumeNeededBody: body } = copyFor(deps.lang());
-      if (deps.isCallOn()) attempt(() => deps.notify("forgotten", { title, body }));
+      if (deps.isCallOn()) tellPaused();
       remind(meeting, 2 * ms);
     }, ms);
   }
@@ -237,6 +241,15 @@ export function createPauser(deps: PauserDeps) {
     captureStarted,
     callStarted,
     callEnded,
+    /** Nobody will see the end of the call that pauses the meeting: only its person can resume it. */
+    callsUnseen(): void {
+      const meeting = current();
+      if (meeting?.paused?.reason !== "call") return;
+      Object.assign(meeting.paused, { reason: "manual", keep: true });
+      save(meeting);
+      tellPaused();
+      remind(meeting);
+    },
     /** Somebody had paused the meeting by hand so long before that time of day that they don't come back to it. */
     isForgotten(at: number): boolean {
       const paused = current()?.paused;

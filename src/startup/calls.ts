@@ -80,6 +80,7 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
         // It will be offered in some seconds.
         if (!watch.call() && [...watch.families.values()].some(({ use }) => use.held)) countdown.prepare();
       },
+      gaveUp: pauser.callsUnseen,
       saveConfig: run.saveCfg,
       meetingActive: (start) => store.active() && (!start || isOf(start)),
       detectOfMeeting: () => store.cur?.detect,
