@@ -14,6 +14,8 @@ const REASONS: readonly string[] = ["call", "interruption", "manual"];
 const MAX_CALL_PAUSE_MS = 30 * 60 * 1000;
 /** Who joins a meeting while still on the phone says goodbye by then; who stays in both for longer wants the meeting. */
 const GOODBYE_MS = 5 * 60 * 1000;
+/** Who joins a call so soon after pressing Record means to record it. */
+const JOIN_MS = 60 * 1000;
 /** Who has paused a meeting for something private means to resume it by then. */
 const FORGOTTEN_MS = 5 * 60 * 1000;
 
@@ -146,9 +148,11 @@ export function createPauser(deps: PauserDeps) {
    * A call from before the meeting, or from before Resume, is recorded on purpose; one whose application had let go of
    * everything just then is called anew. Where nobody pressed Record, the call may only be coming to its end.
    */
-  function pauses(meeting: MeetingRecord, { since, gaps = [] }: PersonalCall & { since: number }): boolean {
+  function pauses(meeting: MeetingRecord, call: PersonalCall & { since: number }): boolean {
+    const { since, gaps = [], isByChoice } = call;
     const began = begunAt(meeting);
     const pressedAt = Math.max(began, resumedAt);
+    if (isByChoice && !meeting.detect?.auto && since >= began && since - began < JOIN_MS) return false;
     if (since >= pressedAt || gaps.some(({ from, to }) => from < pressedAt && pressedAt <= to)) return true;
     if (!meeting.detect?.auto || pressedAt > began || began - since >= MAX_CALL_PAUSE_MS) return false;
     return clock.awake() - began < GOODBYE_MS || isCalledAnew({ since, gaps }, began);
