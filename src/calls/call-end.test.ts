@@ -166,26 +166,18 @@ test("whoever still speaks holds the end, also without a pause in which a piece 
   );
   await wait(36, "Sharing");
   assert.deepEqual(ends(), [], "they read what is shared");
-  meeting.mic = { quietS: 400, othersQuietS: 400 };
-  await wait(36, "Sharing");
-  assert.equal(ends().length, 1);
 });
 
-test("a muted listener reads what is shared, and the others are quiet for a while", async () => {
-  for (const readS of [24, 90, 360]) {
-    const meeting = meetingOf(TEAMS);
-    const { audio, wait, ends } = observe(meeting);
-    audio(true);
-    await wait(6, "Call");
-    audio(false, true);
-    await wait(120, "Call");
-    meeting.segments.push({ ...piece(1, meeting.elapsed - 5), dur: 5 });
-    for (let quietS = 0; quietS < readS; quietS += 6) {
-      meeting.mic = { othersQuietS: quietS };
-      await wait(6, "Sharing");
-    }
-    assert.equal(ends().length, readS > 300 ? 1 : 0);
-  }
+test("whoever had muted before is asked after a long silence, and not cut off", async () => {
+  const meeting = meetingOf(TEAMS);
+  const { audio, wait, ends } = observe(meeting);
+  audio(true);
+  await wait(6, "Call");
+  audio(false, true);
+  await wait(120, "Call");
+  meeting.mic = { quietS: 400, othersQuietS: 400 };
+  await wait(360, "Sharing");
+  assert.deepEqual(ends(), []);
 });
 
 test("a muted listener who was called in between is waited for when the recording goes on", async () => {
@@ -353,6 +345,17 @@ test("what is said in the next call leaves the minutes of the one before, but no
         meeting.mic = { othersQuietS: 60 };
       },
       306,
+      "manual",
+    ],
+    [
+      "a room with a muted laptop, whose screen is shared later, talks while the others listen",
+      async ({ audio, wait, meeting }) => {
+        audio(false, true);
+        await wait(60, "Zoom");
+        await wait(60, "Report");
+        meeting.mic = { othersQuietS: 60 };
+      },
+      undefined,
       "manual",
     ],
     [

@@ -30,10 +30,8 @@ const QUICK_FAMILIES = ["com.microsoft.teams2"];
 const REVERT_WINDOW_MS = 120_000;
 /** Titles are asked every three seconds: one that comes this little early has waited long enough. */
 const POLL_SLACK_MS = 500;
-/** Who is still heard so long after a call was left has only muted. */
-const GOODBYE_S = 60;
 /** People who read what is shared to them are quiet for a while. */
-const READING_S = 300;
+const READING_S = 60;
 
 type QuickEnd = {
   family: string;
@@ -137,19 +135,20 @@ export function createCallEnd({
   /** Whoever mutes and shares isn't gone: in their call it may be quiet for longer. */
   function isHeard(meeting: MeetingRecord, family: CallFamily): boolean {
     const second = secondOf(meeting);
-    const afterS = (clock.awake() - family.input.until) / 1000;
-    const isMuted = !wentTogether(family) || afterS > GOODBYE_S;
-    const longestS = isMuted
-      ? READING_S
-      : Math.min(afterS - AFTER_MARGIN_S, quickMs / 1000 + LONGEST_PIECE_S);
+    const [quickS, afterS] = [quickMs / 1000, (clock.awake() - family.input.until) / 1000];
+    const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
+    const pieceSince = (from: number) =>
+      meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from);
+    if (!wentTogether(family) || afterS > quickS + READING_S) {
+      const isRenamed = (family.ep?.page?.own.length ?? 0) > 0;
+      return isRenamed || quietS < READING_S || pieceSince(second - READING_S);
+    }
+    const longestS = Math.min(afterS - AFTER_MARGIN_S, quickS + LONGEST_PIECE_S);
     const othersQuietS = othersQuietIn(meeting);
     if (othersQuietS !== undefined) return othersQuietS < longestS;
     // The first piece since the release may still be growing.
-    const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
     const isGrowing = afterS < LONGEST_PIECE_S * 1.1 && quietS < afterS - AFTER_MARGIN_S;
-    const isVoice = (piece: MeetingRecord["segments"][number]) =>
-      piece && !piece.pause && piece.t0 + piece.dur >= second - longestS;
-    return isMuted || isGrowing || meeting.segments.some(isVoice);
+    return isGrowing || pieceSince(second - longestS);
   }
 
   /** Whichever comes last, the released microphone or the missing window, ends the meeting. */

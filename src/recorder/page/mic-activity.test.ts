@@ -40,19 +40,14 @@ test("whoever speaks in the room is heard beside a louder hum in the call", () =
   assert.deepEqual([tracker.evidence().activeS, tracker.evidence().quietS], [5, 0]);
 });
 
-test("whoever speaks in the call is told from a notice that rings, and from the room", () => {
-  const cases: [what: string, seconds: number[], othersQuietS: number | undefined][] = [
-    ["nobody", [], undefined],
-    ["a notice", [10, 11], undefined],
-    ["somebody speaks", [5, 6, 8, 9], 20],
-    ["a notice later on", [5, 6, 8, 9, 24], 20],
-  ];
-  for (const [what, loud, othersQuietS] of cases) {
+test("the computer's sound is told from the room's, once it was heard", () => {
+  for (const loud of [[], [5, 19]]) {
     const tracker = createMicActivity();
     for (let second = 0; second < 30; second++)
       for (let block = 0; block < BLOCKS_PER_SECOND; block++)
-        tracker.push(0.05, 0.05, loud.includes(second) ? 0.02 : 0);
-    assert.equal(tracker.evidence().othersQuietS, othersQuietS, what);
+        tracker.push(0.05, second % 2 ? 0.05 : 0.01, loud.includes(second) ? 0.02 : 0);
+    const { quietS, othersQuietS } = tracker.evidence();
+    assert.deepEqual([quietS, othersQuietS], [0, loud.length > 0 ? 10 : undefined]);
   }
 });
 

@@ -8,9 +8,6 @@ const RISE_DB = 3;
 const MIN_DB = -70;
 const FLOOR_WINDOW_S = 300;
 const SILENT_DB = -120;
-/** Somebody speaks in the call: its sound stands out in so many of the last seconds. A notice rings for less. */
-const VOICE_S = 3;
-const VOICE_WITHIN_S = 10;
 
 /** How loud one sound is from second to second, and how quiet it has been. */
 function createSource() {
@@ -46,8 +43,6 @@ export function createMicActivity() {
   const mix = createSource();
   const room = createSource();
   const computer = createSource();
-  /** The last seconds in which the computer was heard, and the last one of somebody's speech there. */
-  let heard: number[] = [];
   let othersAt: number | undefined;
 
   function closeSecond(): void {
@@ -59,9 +54,7 @@ export function createMicActivity() {
       lastActive = seconds;
       peakDb = SILENT_DB;
     } else peakDb = Math.max(peakDb, mix.levelDb);
-    if (!computer.closeSecond()) return;
-    heard = [...heard.filter((second) => seconds - second < VOICE_WITHIN_S), seconds];
-    if (heard.length >= VOICE_S) othersAt = seconds;
+    if (computer.closeSecond()) othersAt = seconds;
   }
 
   return {
