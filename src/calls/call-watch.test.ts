@@ -1313,8 +1313,12 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call", "countdown Teams", "records"],
     ],
     [
-      "the next call, while the last one's window still asks how it was, and holds the speaker",
-      (c) => record(c, "teams", "Call"),
+      "the next call after End, while the last one's window still asks how it was, and holds the speaker",
+      async (c) => {
+        await record(c, "teams", "Call");
+        c.byHand(false);
+        await c.wait(60);
+      },
       async (c) => {
         c.app("teams", false, true);
         await c.wait(20);
@@ -1324,7 +1328,21 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         c.title("teams", "Call", "Call with Sara");
         await c.wait(9);
       },
-      ["ends: new-call", "countdown Teams", "records"],
+      ["countdown Teams", "records"],
+    ],
+    [
+      "somebody who unmutes while a chat opens, after a No",
+      (c) => decline(c, "teams", "Call"),
+      async (c) => {
+        c.app("teams", false, true);
+        await c.wait(60);
+        c.app("teams", true);
+        c.title("teams", "Call");
+        await c.wait(3);
+        c.title("teams", "Call", "Call with Sara");
+        await c.wait(60);
+      },
+      [],
     ],
     [
       "a colleague who calls again after a No, while the last screen holds the speaker",

@@ -82,16 +82,21 @@ function takeBack(ep: CallEpisode, page: CallPage): void {
 export const isTogether = (closedAt: number, until: number): boolean =>
   closedAt - until > -LEAVE_MS && closedAt - until < LEAVE_MS + T_DEFAULT.titlePollMs;
 
-/** A call's window comes a little after its microphone: until then a chat may pass for it. */
-export const isBeginning = ({ input, use, titlesAt }: CallFamily): boolean =>
-  titlesAt - Math.max(input.back, use.back) < LATE_WINDOW_MS;
+/**
+ * A call's window comes a little after its devices: until then a chat may pass for it. The last screen of the call before may
+ * keep the speaker, but so does whoever mutes: only End lets the next countdown ask.
+ */
+export function isBeginning({ ep, input, use, titlesAt }: CallFamily): boolean {
+  const devices = ep?.prompted && ep.endedAt === undefined ? [use] : [use, input];
+  return devices.some(
+    ({ back, until }) => back - until >= T_DEFAULT.flapMs && titlesAt - back < LATE_WINDOW_MS,
+  );
+}
 
 /** It was opened as the devices were taken again, and the last call's window is still there by its name: another call's. */
-export const isOpenedAnew = (family: CallFamily, { title, nameless }: TitleMatch): boolean =>
-  family.rule.surface !== "browser" &&
-  !nameless &&
-  isBeginning(family) &&
-  family.opened.includes(title) &&
-  family.ep?.page !== undefined &&
-  family.titles.includes(family.ep.page.title) &&
-  family.ep.page.title !== title;
+export const isOpenedAnew = (family: CallFamily, { title, nameless }: TitleMatch): boolean => {
+  const { rule, ep, titles, opened } = family;
+  if (rule.surface === "browser" || nameless || !ep?.page) return false;
+  const isLastOpen = titles.includes(ep.page.title) && ep.page.title !== title;
+  return isLastOpen && opened.includes(title) && isBeginning(family);
+};

@@ -16,8 +16,10 @@ const MAX_CALL_PAUSE_MS = 30 * 60 * 1000;
 const GOODBYE_MS = 5 * 60 * 1000;
 /** Who joins a call so soon after pressing Record means to record it. */
 const JOIN_MS = 60 * 1000;
-/** Who has paused a meeting for something private means to resume it by then. */
-const FORGOTTEN_MS = 5 * 60 * 1000;
+/** Who has paused a meeting for something private is reminded of it by then. */
+const REMIND_MS = 5 * 60 * 1000;
+/** A workshop's lunch is over by then. */
+const FORGOTTEN_MS = 2 * 60 * 60 * 1000;
 
 export type PauserDeps = {
   meetings: CurrentMeeting;
@@ -207,7 +209,7 @@ export function createPauser(deps: PauserDeps) {
   }
 
   /** What is said in a call while its recording is paused is lost: its person is reminded, less and less often. */
-  function remind(meeting: MeetingRecord, ms = FORGOTTEN_MS): void {
+  function remind(meeting: MeetingRecord, ms = REMIND_MS): void {
     clock.clearTimeout(longCall);
     longCall = clock.setTimeout(() => {
       if (current() !== meeting || meeting.paused?.reason !== "manual") return;
