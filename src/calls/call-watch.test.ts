@@ -1331,6 +1331,19 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Teams", "records"],
     ],
     [
+      "a listener who switches the microphone off in the preview, and joins",
+      async (c) => {
+        c.app("chrome", true, false);
+        c.title("chrome", "Meet - abc-defg-hij");
+        await c.wait(20);
+      },
+      async (c) => {
+        c.app("chrome", false, true);
+        await c.wait(300);
+      },
+      [],
+    ],
+    [
       "somebody who unmutes while a chat opens, after a No",
       (c) => decline(c, "teams", "Call"),
       async (c) => {
