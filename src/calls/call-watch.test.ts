@@ -1333,12 +1333,12 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
     [
       "a listener who switches the microphone off in the preview, and joins",
       async (c) => {
-        c.app("chrome", true, false);
-        c.title("chrome", "Meet - abc-defg-hij");
+        c.app("edge", true, false);
+        c.title("edge", "Meet - abc-defg-hij");
         await c.wait(20);
       },
       async (c) => {
-        c.app("chrome", false, true);
+        c.app("edge", false, true);
         await c.wait(300);
       },
       [],
