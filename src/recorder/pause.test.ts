@@ -326,6 +326,8 @@ test("a pause that is forgotten in a recorded call is said, less and less often;
   await pauser.pause();
   await clock.advance(minutes(60));
   assert.equal(reminders(), 0);
+  for (const joinedAt of [1, 1, 2]) pauser.callMissed(joinedAt);
+  assert.equal(reminders(), 2, "once for each call that isn't recorded beside it");
   await pauser.resume();
   page.isCallOn = true;
   await pauser.pause();

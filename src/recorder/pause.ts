@@ -49,6 +49,7 @@ export function createPauser(deps: PauserDeps) {
   const { meetings, recorder, log, clock } = deps;
   /** The personal calls going on now; they outlive meetings. */
   const calls = new Map<string, PersonalCall & { since: number }>();
+  let missedAt: number | undefined;
   let longCall: Timer | undefined;
   let goodbye: Timer | undefined;
   /**
@@ -255,6 +256,12 @@ export function createPauser(deps: PauserDeps) {
       save(meeting);
       tellPaused();
       remind(meeting);
+    },
+    /** A call that was joined at that time of day isn't recorded, since this meeting still is. */
+    callMissed(at: number): void {
+      if (current()?.paused?.reason !== "manual" || at === missedAt) return;
+      missedAt = at;
+      tellPaused();
     },
     /** Somebody had paused the meeting by hand so long before that time of day that they don't come back to it. */
     isForgotten(at: number): boolean {

@@ -85,7 +85,11 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
       meetingActive: (start) => store.active() && (!start || isOf(start)),
       detectOfMeeting: () => store.cur?.detect,
       isGuest: run.account.isGuest,
-      endForgotten: (at) => pauser.isForgotten(at) && control.stopMeeting("new-call") === true,
+      endForgotten(at) {
+        if (pauser.isForgotten(at)) return control.stopMeeting("new-call") === true;
+        pauser.callMissed(at);
+        return false;
+      },
       resumedAt: () => (store.cur ? resumedAt(store.cur) : Number.NEGATIVE_INFINITY),
       pausedByCall: () => pauser.state()?.reason === "call",
       showCountdown(info, seen) {
