@@ -8,7 +8,7 @@ import { pageOf } from "./call-page.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
 import type { CallFamily } from "./family.ts";
-import { wentTogether } from "./follow-call.ts";
+import { isLastScreen, wentTogether } from "./follow-call.ts";
 
 export type CallEndOptions = {
   /** What the call watch knows of each application. */
@@ -141,10 +141,11 @@ export function createCallEnd({
       meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from);
     if (!wentTogether(family) || afterS > quickS + READING_S) {
       const isRenamed = (family.ep?.page?.own.length ?? 0) > 0;
-      return isRenamed || quietS < READING_S || pieceSince(second - READING_S);
+      const isKept = (keptAt(meeting) ?? 0) > family.input.until;
+      return isRenamed || isKept || quietS < READING_S || pieceSince(second - READING_S);
     }
     const longestS = Math.min(afterS - AFTER_MARGIN_S, quickS + LONGEST_PIECE_S);
-    const othersQuietS = othersQuietIn(meeting);
+    const othersQuietS = isLastScreen(family) ? othersQuietIn(meeting) : undefined;
     if (othersQuietS !== undefined) return othersQuietS < longestS;
     // The first piece since the release may still be growing.
     const isGrowing = afterS < LONGEST_PIECE_S * 1.1 && quietS < afterS - AFTER_MARGIN_S;

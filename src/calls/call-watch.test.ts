@@ -1359,9 +1359,10 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
-      "a colleague who calls again after a No, while the last screen holds the speaker",
+      "a colleague who calls again after End, while the last screen holds the speaker",
       async (c) => {
-        await decline(c, "teams", "Call with Omar");
+        await record(c, "teams", "Call with Omar");
+        c.byHand(false);
         c.title("teams", "Home", "Call with Omar");
         await c.wait(60);
       },
@@ -1374,6 +1375,24 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(9);
       },
       ["countdown Teams", "records"],
+    ],
+    [
+      "somebody who mutes and puts the window away, after a No",
+      async (c) => {
+        await decline(c, "teams", "Call with Omar");
+        c.title("teams", "Home", "Call with Omar");
+        await c.wait(60);
+      },
+      async (c) => {
+        c.app("teams", false, true);
+        c.title("teams", "Home");
+        await c.wait(60);
+        c.title("teams", "Home", "Call with Omar");
+        await c.wait(5);
+        c.app("teams", true);
+        await c.wait(60);
+      },
+      [],
     ],
     [
       "a muted listener who reads a chat while the screen is shared",

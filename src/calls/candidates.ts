@@ -86,9 +86,10 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
 
   /** The page in which a browser took the speaker: whoever has joined may turn to another one at once. */
   function heardPage({ ep, rule, output }: CallFamily): TitleMatch | null {
-    const { shownAt = output.since, goneAt = output.since } = ep?.page ?? {};
-    const isJoined = shownAt - output.since < LATE_PAGE_MS && goneAt - output.since > T.titlePollMs;
-    return rule.surface === "browser" && output.held && isJoined ? ep!.page! : null;
+    const { page, isRest } = ep ?? {};
+    if (rule.surface !== "browser" || !output.held || !page || isRest) return null;
+    const { shownAt, goneAt = output.since } = page;
+    return shownAt - output.since < LATE_PAGE_MS && goneAt - output.since > T.titlePollMs ? page : null;
   }
 
   /** The call that the facts of this moment make, or what is still missing. */

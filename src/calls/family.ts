@@ -91,7 +91,7 @@ export type CallEpisode = {
   brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
   refusedUntil?: number;
-  /** The last call is over, and still holds a device. */
+  /** The last call is over, and still holds a device, or its page is still open: songs may play by now. */
   isRest?: boolean;
   /** What was said of it in the log, once each. */
   logged: Set<string>;
