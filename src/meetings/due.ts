@@ -15,7 +15,6 @@ import {
   type Held,
   moveBeside,
   ourFiles,
-  ownDocument,
   ownFolder,
   removeHeld,
   rootOf,
@@ -29,15 +28,14 @@ import { tidyExport } from "./remove.ts";
 import { bringFiles, isAtRest } from "./save-with-files.ts";
 
 const AGAIN_MS = 60_000;
-const HOUR_MS = 60 * AGAIN_MS;
 /** However late a service is that syncs folders. */
-const FOLDER_COMES_MS = 30 * 24 * HOUR_MS;
+const FOLDER_COMES_MS = 30 * 24 * 60 * AGAIN_MS;
 
 /** What is to go: the note or the folder of a deleted meeting, or what a moved folder has left where it was. */
 type Removal = Pick<MeetingRecord, "id"> &
   Partial<Pick<MeetingRecord, "startedAt" | "vaultNote" | "exportDir" | "written" | "copy">> & {
     held?: Held;
-    /** The folder, or the rest of it, is still on its way here. */
+    /** The folder is still on its way here. */
     comesUntil?: number;
   };
 
@@ -196,13 +194,16 @@ export function createDue(store: Meetings) {
     const folder = ownFolder(one);
     if (!folder) return comesUntil ? one : undefined;
     if (!trash) return one;
-    const written = (ownDocument(folder, one)?.written ?? one.written) as MeetingRecord["written"];
-    await everMoreSeldom(one, () => ourFiles(folder, one).takeAway(trash));
+    const files = ourFiles(folder, one);
+    if (comesUntil) {
+      // A colleague's may come under the same name, and its sound takes longer than its texts.
+      if (!files.isWhole()) return one;
+      // Where it was recorded, somebody has gone on with the meeting.
+      if (!files.isAllOurs()) return undefined;
+    }
+    await everMoreSeldom(one, () => files.takeAway(trash));
     tidyExport(store, folder);
-    // Its sound takes longer than its texts.
-    return comesUntil
-      ? { ...one, exportDir: folder, written, comesUntil: Math.min(comesUntil, clock.now() + HOUR_MS) }
-      : undefined;
+    return undefined;
   }
 
   async function leftOfMoved(one: Removal, held: Held): Promise<Removal | undefined> {

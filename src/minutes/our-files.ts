@@ -109,6 +109,10 @@ export function ourFiles(folder: string, meeting: Listed, elsewhere: OwnDocument
 
   return {
     isOurs,
+    /** The meeting's document is there, and each file that it lists. */
+    isWhole: (): boolean =>
+      own.length > 0 && Object.keys(writtenOf(own[0]!)).every((name) => existsSync(join(folder, name))),
+
     /** Nobody has written in them, or laid anything beside them. */
     isAllOurs: (): boolean =>
       filesIn(folder).every((file) => isOurs(relative(folder, file)) || LITTER.test(basename(file))),

@@ -16,7 +16,6 @@ import { test } from "node:test";
 import { playSyncedFolder } from "../../../dev/months/synced-folder.ts";
 import { settle } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
-import { until } from "../../base/testing/until.ts";
 import { pipeline } from "../../meetings/testing/test-store.ts";
 import { arabic, english } from "../../minutes/testing/rich-meetings.ts";
 import { type MeetingRecord, transcriptText } from "../../record/index.ts";
@@ -277,22 +276,33 @@ test("a meeting deleted on one computer leaves the other one's folder, too, but 
   }
 });
 
-test("a meeting that is deleted before its folder has come goes when it comes, late and in parts", async (t) => {
+test("a meeting that is deleted before its folder has come goes once that is whole, unless somebody wrote in it", async (t) => {
   const server = await aServer(t);
-  const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
-  const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
-  const [first, { id }] = [await recordOne(mac, "First"), await recordOne(mac, "Second")];
-  await laptop.bridge.pull(laptop.store);
-  await laptop.store.remove(id, async (path) => rmSync(path, { recursive: true }));
-  await laptop.clock.advance(3 * 24 * 60 * 60_000);
-  const day = dirname(first.exportDir!);
-  const here = day.replace(bases[0], bases[1]);
-  for (const part of [/(?:Minutes\.md|\.meeting)$/, /Transcript\.md$/]) {
-    const filter = (path: string) => statSync(path).isDirectory() || part.test(path);
-    cpSync(day, here, { recursive: true, filter });
-    await laptop.clock.advance(60_000);
-    await until(() => readdirSync(here).join() === basename(first.exportDir!), "the other one alone");
-    await settle();
+  const cases: [name: string, parts: RegExp[], typed: string, isLeft: boolean][] = [
+    ["the document first", [/(?:Minutes\.md|\.meeting)$/, /Transcript\.md$/], "", false],
+    ["the texts first", [/\.md$/, /\.meeting$/], "", false],
+    ["somebody went on writing", [/./], "Call Omar", true],
+  ];
+  for (const [name, parts, typed, isLeft] of cases) {
+    const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
+    const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
+    const { id, exportDir = "" } = await recordOne(mac);
+    await laptop.bridge.pull(laptop.store);
+    await laptop.store.remove(id, async (path) => rmSync(path, { recursive: true }));
+    await laptop.clock.advance(3 * 24 * 60 * 60_000);
+    appendFileSync(join(exportDir, "Minutes.md"), typed);
+    const here = exportDir.replace(bases[0], bases[1]);
+    for (const part of parts) {
+      assert.deepEqual(existsSync(here), part !== parts[0], `${name}: it waits for the rest`);
+      const filter = (path: string) => statSync(path).isDirectory() || part.test(path);
+      cpSync(exportDir, here, { recursive: true, filter });
+      for (let hour = 0; hour < 2; hour++) {
+        await laptop.clock.advance(60 * 60_000);
+        await settle();
+      }
+    }
+    const left = existsSync(here) ? filesIn(here) : {};
+    assert.deepEqual(left, isLeft ? filesIn(exportDir) : {}, name);
   }
 });
 
