@@ -65,16 +65,17 @@ export function dropEmpty(store: Meetings, meeting: MeetingRecord): boolean {
 
 /**
  * The account has deleted a meeting that came from there. The copy here goes, too, as soon as the computer that keeps the
- * meeting's folder has taken that away. A folder of this computer's own goes with it, unless somebody has written there.
+ * meeting's folder has taken that away. A folder of this computer's own goes with it, unless somebody has written there;
+ * so does its note in a vault.
  */
 export async function dropCopy(store: Meetings, meeting: MeetingRecord): Promise<void> {
   const folder = ownFolder(meeting);
   if (folder && (wordCount(meeting) > 0 || !ourFiles(folder, meeting).isAllOurs())) return;
   archiveDiscarded(store, meeting.id);
   store.removed.add(meeting);
-  await store.due.removeNote(meeting);
+  await store.due.removeNote(meeting, { sparesEdited: true });
   forget(store, meeting);
-  if (folder) store.due.removeFolder(meeting);
+  if (folder) store.due.removeFolder(meeting, { sparesEdited: true });
   store.emit("removed", meeting.id);
 }
 

@@ -35,6 +35,8 @@ const FOLDER_COMES_MS = 30 * 24 * 60 * AGAIN_MS;
 type Removal = Pick<MeetingRecord, "id"> &
   Partial<Pick<MeetingRecord, "startedAt" | "vaultNote" | "exportDir" | "written" | "copy">> & {
     held?: Held;
+    /** Whoever deleted the meeting didn't see what has been written here: that stays, with all beside it. */
+    sparesEdited?: boolean;
     /** The folder is still on its way here. */
     comesUntil?: number;
   };
@@ -195,12 +197,9 @@ export function createDue(store: Meetings) {
     if (!folder) return comesUntil ? one : undefined;
     if (!trash) return one;
     const files = ourFiles(folder, one);
-    if (comesUntil) {
-      // A colleague's may come under the same name, and its sound takes longer than its texts.
-      if (!files.isWhole()) return one;
-      // Where it was recorded, somebody has gone on with the meeting.
-      if (!files.isAllOurs()) return undefined;
-    }
+    // A colleague's may come under the same name, and its sound takes longer than its texts.
+    if (comesUntil && !files.isWhole()) return one;
+    if (one.sparesEdited && !files.isAllOurs()) return undefined;
     await everMoreSeldom(one, () => files.takeAway(trash));
     tidyExport(store, folder);
     return undefined;
@@ -227,7 +226,8 @@ export function createDue(store: Meetings) {
     return moveBeside(file, join(folder, basename(file)));
   }
 
-  const removesNote = async (note: Removal) => (await store.vault.vaultRemove?.(note)) !== undefined;
+  const removesNote = async (note: Removal) =>
+    (await store.vault.vaultRemove?.(note, note.sparesEdited)) !== undefined;
 
   function addRemoval(one: Removal | undefined): void {
     if (!one) return;
@@ -273,19 +273,21 @@ export function createDue(store: Meetings) {
     /** The meeting's folder lies elsewhere now, and what is left of it in the one before follows once it can. */
     removeHeld: ({ id }: MeetingRecord, held: Held | undefined): void => addRemoval(held && { id, held }),
     /** What a vault derives from its notes would bring a deleted meeting back. */
-    async removeNote(meeting: MeetingRecord): Promise<void> {
+    async removeNote(meeting: MeetingRecord, { sparesEdited = false } = {}): Promise<void> {
       const { id, vaultNote } = meeting;
-      if (vaultNote && !(await removesNote(meeting).catch(() => false))) addRemoval({ id, vaultNote });
+      if (vaultNote && !(await removesNote({ ...meeting, sparesEdited }).catch(() => false)))
+        addRemoval({ id, vaultNote, sparesEdited });
     },
     /** The folder of a deleted meeting goes once it can: its drive may be away, or another computer has yet to bring it. */
-    removeFolder(meeting: MeetingRecord): void {
+    removeFolder(meeting: MeetingRecord, { sparesEdited = false } = {}): void {
       const { id, startedAt, exportDir, written, copy } = meeting;
       const known = { id, startedAt, ...(written && { written }), ...(copy && { copy }) };
       const base = store.exportRoot(meeting);
-      if (exportDir) addRemoval({ ...known, exportDir });
+      if (exportDir) addRemoval({ ...known, exportDir, sparesEdited });
       else if (base && awaitsFolder(store, meeting)) {
         const expected = folderFor(base, meeting, store.isFlat());
-        addRemoval({ ...known, exportDir: expected, comesUntil: clock.now() + FOLDER_COMES_MS });
+        const comesUntil = clock.now() + FOLDER_COMES_MS;
+        addRemoval({ ...known, exportDir: expected, comesUntil, sparesEdited: true });
       }
     },
   };

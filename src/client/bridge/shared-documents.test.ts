@@ -11,6 +11,7 @@ import {
   statSync,
   writeFileSync,
 } from "node:fs";
+import { rm } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
 import { test } from "node:test";
 import { playSyncedFolder } from "../../../dev/months/synced-folder.ts";
@@ -19,6 +20,7 @@ import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { pipeline } from "../../meetings/testing/test-store.ts";
 import { arabic, english } from "../../minutes/testing/rich-meetings.ts";
 import { type MeetingRecord, transcriptText } from "../../record/index.ts";
+import { createVaults } from "../../vaults/index.ts";
 import { aComputer, aServer, type Computer, said } from "./testing/a-computer.ts";
 
 /** Every file below a folder with what is in it. */
@@ -251,28 +253,32 @@ test("what was deleted on one computer stays deleted, however late the other one
 
 test("a meeting deleted on one computer leaves the other one's folder, too, but for what somebody wrote there", async (t) => {
   const server = await aServer(t);
-  const cases: [name: string, hours: number, typed: string, left: string[]][] = [
+  const cases: [name: string, hours: number, typedIn: "" | "files" | "note", left: string[]][] = [
     ["soon after its end", 2, "", []],
     ["once the other one has files of its own", 25, "", []],
-    ["once somebody has written in them", 25, "Call Omar", ["Minutes.md"]],
+    ["once somebody has written in them", 25, "files", ["Minutes.md", "note"]],
+    ["once somebody has written in its note", 2, "note", ["note"]],
   ];
-  for (const [name, hours, typed, left] of cases) {
+  for (const [name, hours, typedIn, left] of cases) {
     const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
     const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
     const { id } = await recordOne(mac);
+    const root = tempFolder(t);
+    const vaults = createVaults({ root, home: root, noteOf: () => undefined, log() {}, trash: rm });
+    laptop.store.vault = vaults.hooks;
     await passHours(laptop, hours);
-    const minutes = join(laptop.store.load(id).exportDir ?? bases[1], "Minutes.md");
-    if (typed) appendFileSync(minutes, typed);
+    const copy = laptop.store.load(id);
+    copy.vaultNote = vaults.hooks.vaultSync(copy)!;
+    const note = join(root, copy.vaultNote.vault, "Meetings", copy.vaultNote.file);
+    if (typedIn)
+      appendFileSync(typedIn === "note" ? note : join(copy.exportDir!, "Minutes.md"), "\nCall Omar\n");
     await mac.store.remove(id, async (path) => rmSync(path, { recursive: true }));
     await settle();
     await mac.bridge.idle();
     await passHours(laptop, 25);
     const paths = existsSync(bases[1]) ? Object.keys(filesIn(bases[1])) : [];
-    assert.deepEqual(
-      paths.map((path) => basename(path)).filter((path) => path !== "Index.md"),
-      left,
-      name,
-    );
+    const files = paths.map((path) => basename(path)).filter((path) => path !== "Index.md");
+    assert.deepEqual([...files, ...(existsSync(note) ? ["note"] : [])], left, name);
   }
 });
 
