@@ -87,9 +87,10 @@ export const isTogether = (closedAt: number, until: number): boolean =>
  * keep the speaker, but so does whoever mutes: only End lets the next countdown ask.
  */
 export function isBeginning({ ep, input, use, titlesAt }: CallFamily): boolean {
-  const devices = ep?.prompted && ep.endedAt === undefined ? [use] : [use, input];
+  const isNew = !ep?.prompted;
+  const devices = isNew || ep.endedAt !== undefined ? [use, input] : [use];
   return devices.some(
-    ({ back, until }) => back - until >= T_DEFAULT.flapMs && titlesAt - back < LATE_WINDOW_MS,
+    ({ back, until }) => titlesAt - back < LATE_WINDOW_MS && (isNew || back - until >= T_DEFAULT.quitGraceMs),
   );
 }
 
