@@ -2,8 +2,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSyn
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import { ourFiles, ownFolder } from "../minutes/index.ts";
-import { type MeetingRecord, piecesOf, wordCount } from "../record/index.ts";
+import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { tellRemote } from "./remote.ts";
 import { isEmptyRecording } from "./sound-on-disk.ts";
@@ -61,22 +60,6 @@ export function dropEmpty(store: Meetings, meeting: MeetingRecord): boolean {
   tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
   store.options.log({ ev: "meeting-without-sound-dropped", id: meeting.id });
   return true;
-}
-
-/**
- * The account has deleted a meeting that came from there. The copy here goes, too, as soon as the computer that keeps the
- * meeting's folder has taken that away. A folder of this computer's own goes with it, unless somebody has written there;
- * so does its note in a vault.
- */
-export async function dropCopy(store: Meetings, meeting: MeetingRecord): Promise<void> {
-  const folder = ownFolder(meeting);
-  if (folder && (wordCount(meeting) > 0 || !ourFiles(folder, meeting).isAllOurs())) return;
-  archiveDiscarded(store, meeting.id);
-  store.removed.add(meeting);
-  await store.due.removeNote(meeting, { sparesEdited: true });
-  forget(store, meeting);
-  if (folder) store.due.removeFolder(meeting, { sparesEdited: true });
-  store.emit("removed", meeting.id);
 }
 
 /** The meeting's own folder, and the one that took the pieces which it refused. */

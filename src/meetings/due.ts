@@ -9,9 +9,7 @@ import { readJson } from "../base/read-json.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import { inSteps } from "../base/steps.ts";
 import {
-  awaitsFolder,
   belongsTo,
-  folderFor,
   type Held,
   moveBeside,
   ourFiles,
@@ -28,17 +26,11 @@ import { tidyExport } from "./remove.ts";
 import { bringFiles, isAtRest } from "./save-with-files.ts";
 
 const AGAIN_MS = 60_000;
-/** However late a service is that syncs folders. */
-const FOLDER_COMES_MS = 30 * 24 * 60 * AGAIN_MS;
 
 /** What is to go: the note or the folder of a deleted meeting, or what a moved folder has left where it was. */
 type Removal = Pick<MeetingRecord, "id"> &
   Partial<Pick<MeetingRecord, "startedAt" | "vaultNote" | "exportDir" | "written" | "copy">> & {
     held?: Held;
-    /** Whoever deleted the meeting didn't see what has been written here: that stays, with all beside it. */
-    sparesEdited?: boolean;
-    /** The folder is still on its way here. */
-    comesUntil?: number;
   };
 
 /**
@@ -185,8 +177,6 @@ export function createDue(store: Meetings) {
 
   /** What can't go yet; the same entry where nothing went. */
   async function leftOf(one: Removal): Promise<Removal | undefined> {
-    const { comesUntil } = one;
-    if (comesUntil && comesUntil < clock.now()) return undefined;
     // A network drive may take its time to say that it is away: nobody waits for that.
     if (!one.vaultNote) await access(placeOf(one.held?.folder ?? one.exportDir));
     if (one.held) return leftOfMoved(one, one.held);
@@ -194,13 +184,9 @@ export function createDue(store: Meetings) {
     if (!store.isDeleted(one.id)) return one;
     if (one.vaultNote) return (await everMoreSeldom(one, () => removesNote(one))) ? undefined : one;
     const folder = ownFolder(one);
-    if (!folder) return comesUntil ? one : undefined;
+    if (!folder) return undefined;
     if (!trash) return one;
-    const files = ourFiles(folder, one);
-    // A colleague's may come under the same name, and its sound takes longer than its texts.
-    if (comesUntil && !files.isWhole()) return one;
-    if (one.sparesEdited && !files.isAllOurs()) return undefined;
-    await everMoreSeldom(one, () => files.takeAway(trash));
+    await everMoreSeldom(one, () => ourFiles(folder, one).takeAway(trash));
     tidyExport(store, folder);
     return undefined;
   }
@@ -226,8 +212,7 @@ export function createDue(store: Meetings) {
     return moveBeside(file, join(folder, basename(file)));
   }
 
-  const removesNote = async (note: Removal) =>
-    (await store.vault.vaultRemove?.(note, note.sparesEdited)) !== undefined;
+  const removesNote = async (note: Removal) => (await store.vault.vaultRemove?.(note)) !== undefined;
 
   function addRemoval(one: Removal | undefined): void {
     if (!one) return;
@@ -273,22 +258,14 @@ export function createDue(store: Meetings) {
     /** The meeting's folder lies elsewhere now, and what is left of it in the one before follows once it can. */
     removeHeld: ({ id }: MeetingRecord, held: Held | undefined): void => addRemoval(held && { id, held }),
     /** What a vault derives from its notes would bring a deleted meeting back. */
-    async removeNote(meeting: MeetingRecord, { sparesEdited = false } = {}): Promise<void> {
+    async removeNote(meeting: MeetingRecord): Promise<void> {
       const { id, vaultNote } = meeting;
-      if (vaultNote && !(await removesNote({ ...meeting, sparesEdited }).catch(() => false)))
-        addRemoval({ id, vaultNote, sparesEdited });
+      if (vaultNote && !(await removesNote(meeting).catch(() => false))) addRemoval({ id, vaultNote });
     },
-    /** The folder of a deleted meeting goes once it can: its drive may be away, or another computer has yet to bring it. */
-    removeFolder(meeting: MeetingRecord, { sparesEdited = false } = {}): void {
-      const { id, startedAt, exportDir, written, copy } = meeting;
-      const known = { id, startedAt, ...(written && { written }), ...(copy && { copy }) };
-      const base = store.exportRoot(meeting);
-      if (exportDir) addRemoval({ ...known, exportDir, sparesEdited });
-      else if (base && awaitsFolder(store, meeting)) {
-        const expected = folderFor(base, meeting, store.isFlat());
-        const comesUntil = clock.now() + FOLDER_COMES_MS;
-        addRemoval({ ...known, exportDir: expected, comesUntil, sparesEdited: true });
-      }
+    /** The folder of a deleted meeting wasn't found. Where all around it is there, somebody has taken it away. */
+    missFolder({ id, startedAt, exportDir, written, copy }: MeetingRecord): void {
+      if (exportDir && !existsSync(placeOf(exportDir)))
+        addRemoval({ id, startedAt, exportDir, ...(written && { written }), ...(copy && { copy }) });
     },
   };
 }

@@ -1,7 +1,6 @@
 export type { Additions } from "./additions.ts";
 export { settledOrg } from "./cloud-policy.ts";
 export { captureAgain, continueMeeting } from "./continue-meeting.ts";
-export { dropCopy } from "./discarded.ts";
 export { createFinalPass } from "./final-pass.ts";
 export type * from "./followup-maker.ts";
 export { band, kindOf } from "./free-space.ts";

@@ -35,7 +35,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   await store.due.removeNote(meeting);
   forget(store, meeting);
   if (exportDir) tidyExport(store, exportDir);
-  else if (isOurs) store.due.removeFolder(meeting);
+  else if (isOurs) store.due.missFolder(meeting);
   forgetInDiary(join(store.options.notes.DIR, "memory"), id);
   tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
   store.emit("removed", id);

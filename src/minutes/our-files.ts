@@ -12,7 +12,7 @@ import {
   statSync,
   utimesSync,
 } from "node:fs";
-import { basename, dirname, join, relative } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -109,14 +109,6 @@ export function ourFiles(folder: string, meeting: Listed, elsewhere: OwnDocument
 
   return {
     isOurs,
-    /** The meeting's document is there, and each file that it lists. */
-    isWhole: (): boolean =>
-      own.length > 0 && Object.keys(writtenOf(own[0]!)).every((name) => existsSync(join(folder, name))),
-
-    /** Nobody has written in them, or laid anything beside them. */
-    isAllOurs: (): boolean =>
-      filesIn(folder).every((file) => isOurs(relative(folder, file)) || LITTER.test(basename(file))),
-
     /** The files that don't say yet what they should. */
     due: (texts: Text[]): Change[] => texts.flatMap((text) => changeOf(text) ?? []),
 

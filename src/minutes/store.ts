@@ -80,11 +80,8 @@ export type VaultHooks = {
   /** Writes the note of a finished meeting, or of one that runs. Null: there is nothing to write, and no note. */
   vaultSync?(meeting: MeetingRecord): VaultNote | null;
   vaultLive?(meeting: MeetingRecord): VaultNote | null;
-  /**
-   * Answers whether there was a note. Fails while its vault is away, or another program holds it. `sparesEdited`: a
-   * note in which somebody has written stays, since another device has deleted the meeting.
-   */
-  vaultRemove?(meeting: Pick<MeetingRecord, "id" | "vaultNote">, sparesEdited?: boolean): Promise<boolean>;
+  /** Answers whether there was a note. Fails while its vault is away, or another program holds it. */
+  vaultRemove?(meeting: Pick<MeetingRecord, "id" | "vaultNote">): Promise<boolean>;
   /** The topics already used in the meeting's vault. */
   knownTopics?(meeting: MeetingRecord): string[];
   /** Many meetings are about to be written: what each vault derives from them is written after the last, which the answer tells. */

@@ -167,20 +167,15 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     meeting.status === "recording" || meeting.status === "interrupted" ? write(meeting) : null;
 
   /** Answers whether there was a note. Fails while nobody can tell. */
-  async function removeMeeting(meeting: Noted, sparesEdited = false): Promise<boolean> {
+  async function removeMeeting(meeting: Noted): Promise<boolean> {
     const place = notePath(root, meeting.vaultNote);
     if (place && !existsSync(join(place.vault, "Meetings")))
       throw Object.assign(new Error("the vault is away"), { code: "ENOENT" });
     const note = ownNote(meeting);
     if (!note) return false;
-    const leave = sparesEdited ? removeUnlessEdited : throwAway;
-    await leave(note, knownOf(meeting, note.vault));
-    forget(note, leave);
+    await throwAway(note, knownOf(meeting, note.vault));
+    forget(note, throwAway);
     return true;
-  }
-
-  function removeUnlessEdited({ vault, file, text }: Note, known: Known = pagesIn.get(vault)): void {
-    if (!isEdited(text, known)) rmSync(file);
   }
 
   /** What somebody wrote in a note goes to the Trash with it. One to which they gave a name, too, is their document. */

@@ -3,8 +3,8 @@ import { dirname } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { attempt } from "../../base/attempt.ts";
 import { breathe } from "../../base/breathe.ts";
-import { dropCopy, type Meetings } from "../../meetings/index.ts";
-import { awaitsFolder, documentsIn, isRecordedHere, joinFolder, ownDocuments } from "../../minutes/index.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import { awaitsFolder, documentsIn, joinFolder, ownDocuments } from "../../minutes/index.ts";
 import { isOpen, type MeetingListRow, type MeetingRecord } from "../../record/index.ts";
 import { persistQuietly } from "./quiet.ts";
 
@@ -49,8 +49,7 @@ export function createFolderLook() {
       // Its document may lie in another folder by now, or beside a second one.
       (startedAt > since && (awaitsWords || documentsIn(exportDir).length !== 1));
     for (const row of store.list()) {
-      const isDeleted = row.server?.status === "deleted" && !isRecordedHere(store, row.id);
-      if (row.status !== "done" || !row.server || !(isDeleted || isLate(row))) continue;
+      if (row.status !== "done" || !row.server || !isLate(row)) continue;
       await breathe();
       const record = attempt(() => store.load(row.id));
       if (!record || isOpen(record)) continue;
@@ -59,9 +58,9 @@ export function createFolderLook() {
         continue;
       }
       if ((record.arrivedAt ?? 0) < first) delete record.arrivedAt;
-      const isDue = !isDeleted && !record.exportDir && !awaitsFolder(store, record);
+      // What another device has deleted is written no more. What lies here already is for the owner to remove.
+      const isDue = row.server.status !== "deleted" && !record.exportDir && !awaitsFolder(store, record);
       if (joinFolder(store, record) || isDue) persistQuietly(store, record);
-      if (isDeleted) await dropCopy(store, record).catch(() => undefined);
     }
     return hours;
   };

@@ -128,7 +128,7 @@ export function createPull({
     inSession: InSession,
   ): Promise<keyof Counts> {
     if (item.deletedAt) {
-      // Whether a meeting goes that was recorded here is for the owner to say.
+      // Whether the copy here goes too is for the owner to say.
       const copy = byServerId(store, item.id);
       if (copy?.server && !isOpen(copy) && copy.server.status !== "deleted") {
         copy.server.status = "deleted";

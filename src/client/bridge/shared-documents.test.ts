@@ -251,15 +251,13 @@ test("what was deleted on one computer stays deleted, however late the other one
   }
 });
 
-test("a meeting deleted on one computer leaves the other one's folder, too, but for what somebody wrote there", async (t) => {
+test("what another device has deleted stays as it is on this computer, and is written there no more", async (t) => {
   const server = await aServer(t);
-  const cases: [name: string, hours: number, typedIn: "" | "files" | "note", left: string[]][] = [
-    ["soon after its end", 2, "", []],
-    ["once the other one has files of its own", 25, "", []],
-    ["once somebody has written in them", 25, "files", ["Minutes.md", "note"]],
-    ["once somebody has written in its note", 2, "note", ["note"]],
+  const cases: [name: string, hours: number, left: string[]][] = [
+    ["soon after its end", 2, []],
+    ["once this computer has files of its own", 25, ["Minutes.md"]],
   ];
-  for (const [name, hours, typedIn, left] of cases) {
+  for (const [name, hours, left] of cases) {
     const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
     const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
     const { id } = await recordOne(mac);
@@ -270,45 +268,16 @@ test("a meeting deleted on one computer leaves the other one's folder, too, but 
     const copy = laptop.store.load(id);
     copy.vaultNote = vaults.hooks.vaultSync(copy)!;
     const note = join(root, copy.vaultNote.vault, "Meetings", copy.vaultNote.file);
-    if (typedIn)
-      appendFileSync(typedIn === "note" ? note : join(copy.exportDir!, "Minutes.md"), "\nCall Omar\n");
+    appendFileSync(note, "\nCall Omar\n");
     await mac.store.remove(id, async (path) => rmSync(path, { recursive: true }));
     await settle();
     await mac.bridge.idle();
     await passHours(laptop, 25);
     const paths = existsSync(bases[1]) ? Object.keys(filesIn(bases[1])) : [];
     const files = paths.map((path) => basename(path)).filter((path) => path !== "Index.md");
-    assert.deepEqual([...files, ...(existsSync(note) ? ["note"] : [])], left, name);
-  }
-});
-
-test("a meeting that is deleted before its folder has come goes once that is whole, unless somebody wrote in it", async (t) => {
-  const server = await aServer(t);
-  const cases: [name: string, parts: RegExp[], typed: string, isLeft: boolean][] = [
-    ["the document first", [/(?:Minutes\.md|\.meeting)$/, /Transcript\.md$/], "", false],
-    ["the texts first", [/\.md$/, /\.meeting$/], "", false],
-    ["somebody went on writing", [/./], "Call Omar", true],
-  ];
-  for (const [name, parts, typed, isLeft] of cases) {
-    const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
-    const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
-    const { id, exportDir = "" } = await recordOne(mac);
-    await laptop.bridge.pull(laptop.store);
-    await laptop.store.remove(id, async (path) => rmSync(path, { recursive: true }));
-    await laptop.clock.advance(3 * 24 * 60 * 60_000);
-    appendFileSync(join(exportDir, "Minutes.md"), typed);
-    const here = exportDir.replace(bases[0], bases[1]);
-    for (const part of parts) {
-      assert.deepEqual(existsSync(here), part !== parts[0], `${name}: it waits for the rest`);
-      const filter = (path: string) => statSync(path).isDirectory() || part.test(path);
-      cpSync(exportDir, here, { recursive: true, filter });
-      for (let hour = 0; hour < 2; hour++) {
-        await laptop.clock.advance(60 * 60_000);
-        await settle();
-      }
-    }
-    const left = existsSync(here) ? filesIn(here) : {};
-    assert.deepEqual(left, isLeft ? filesIn(exportDir) : {}, name);
+    assert.deepEqual(files, left, name);
+    assert.match(readFileSync(note, "utf8"), /Call Omar/, name);
+    assert.equal(laptop.store.load(id).server?.status, "deleted", name);
   }
 });
 
