@@ -453,7 +453,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     return minutes.docOf(meeting);
   }
   writeDoc(meeting: MeetingRecord): void {
-    minutes.writeDoc(meeting);
+    for (const copy of minutes.writeDoc(meeting)) void this.options.trash?.(copy).catch(() => undefined);
   }
   /** Opens a portable document. Throws an error that says why it was refused. */
   importFile(path: string): MeetingRecord {

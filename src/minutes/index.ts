@@ -15,7 +15,14 @@ export {
   sanitize,
 } from "./layout.ts";
 export { localMinutes, saysAnything } from "./local-minutes.ts";
-export { docOf, documentedMeeting, importFile, type MeetingDocument, writeDoc } from "./meeting-document.ts";
+export {
+  docOf,
+  documentedMeeting,
+  importFile,
+  isConflictCopy,
+  type MeetingDocument,
+  writeDoc,
+} from "./meeting-document.ts";
 export { isEdited, writeLiveMinutes } from "./meeting-files.ts";
 export { rebuildIndex } from "./meeting-index.ts";
 export { isRtl } from "./minutes-content.ts";

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -60,10 +60,17 @@ export function docOf(record: MeetingRecord): MeetingDocument {
   };
 }
 
-/** Replaces the meeting's document in its export folder, whatever title it had. Another's beside it stays. */
-export function writeDoc(meeting: MeetingRecord): void {
+/** How a service that syncs folders names the second of two files that computers have written at once. */
+export const isConflictCopy = (file: string): boolean =>
+  /(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)\.meeting$/i.test(file);
+
+/**
+ * Replaces the meeting's document in its export folder, whatever title it had. Another's beside it stays, and so does an
+ * earlier version that somebody has laid there. Answers the conflict copies, which nobody needs any more.
+ */
+export function writeDoc(meeting: MeetingRecord): string[] {
   const folder = meeting.exportDir;
-  if (!folder || !existsSync(folder)) return;
+  if (!folder || !existsSync(folder)) return [];
   const own = documentsIn(folder).filter((name) => isDocumentOf(join(folder, name), meeting));
   let name = sanitize(meeting.title);
   for (let n = 2; isDocumentOf(join(folder, `${name}.meeting`), meeting) === false; n++)
@@ -73,11 +80,12 @@ export function writeDoc(meeting: MeetingRecord): void {
   // A full disk must not cost the old one: another computer's words may lie nowhere else. It takes the new name first,
   // since many file systems take two titles that differ in their capitals for one file.
   const plain = (path: string) => basename(path).normalize().toLowerCase();
-  const old = own.find((one) => plain(one) === plain(file)) ?? own[0];
+  const versions = own.filter((one) => !isConflictCopy(one));
+  const old =
+    own.find((one) => plain(one) === plain(file)) ?? (versions.length === 1 ? versions[0] : undefined);
   if (old) renameSync(join(folder, old), file);
   atomicWrite(file, JSON.stringify(docOf(meeting)));
-  for (const other of own)
-    if (other !== old && plain(other) !== plain(file)) rmSync(join(folder, other), { force: true });
+  return own.filter((one) => one !== old && isConflictCopy(one)).map((one) => join(folder, one));
 }
 
 /** The meeting as the document in its folder for people tells it: as it was when that was written. */

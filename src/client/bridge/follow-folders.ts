@@ -1,10 +1,9 @@
 import { existsSync } from "node:fs";
 import { dirname } from "node:path";
-import { isDeepStrictEqual } from "node:util";
 import { attempt } from "../../base/attempt.ts";
 import { breathe } from "../../base/breathe.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import { awaitsFolder, documentsIn, joinFolder, ownDocuments } from "../../minutes/index.ts";
+import { awaitsFolder, documentsIn, isConflictCopy, joinFolder, ownDocuments } from "../../minutes/index.ts";
 import { isOpen, type MeetingListRow, type MeetingRecord } from "../../record/index.ts";
 import { persistQuietly } from "./quiet.ts";
 
@@ -68,9 +67,7 @@ export function createFolderLook() {
 
 /**
  * A service keeps both documents where two computers have written the same change: the one that recorded the meeting
- * makes them one again. A copy that a person has laid there reads the same.
+ * makes them one again.
  */
-function isWrittenTwice({ exportDir = "", ...meeting }: MeetingRecord): boolean {
-  const [first, ...others] = ownDocuments(exportDir, meeting);
-  return others.some((other) => !isDeepStrictEqual(other.meeting, first?.meeting));
-}
+const isWrittenTwice = ({ exportDir = "", ...meeting }: MeetingRecord): boolean =>
+  ownDocuments(exportDir, meeting).some(({ file }) => isConflictCopy(file));

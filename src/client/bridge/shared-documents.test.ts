@@ -36,8 +36,9 @@ async function signedIn(
   server: Parameters<typeof aComputer>[1],
   base: string,
   platform = "macos",
+  trash?: (file: string) => Promise<void>,
 ) {
-  const computer = aComputer(t, server, { platform });
+  const computer = aComputer(t, server, { platform, ...(trash && { trash }) });
   computer.store.exportRoot = () => base;
   computer.store.isFlat = () => true;
   await computer.signIn("sarah@acme.example");
@@ -136,7 +137,10 @@ test("a folder that is synced late brings the words when it comes", async (t) =>
   assert.deepEqual(filesIn(bases[1]), before);
   // The service that syncs the folder has kept both of what was written at once.
   const [document] = readdirSync(copy.exportDir!).filter((name) => name.endsWith(".meeting"));
-  cpSync(join(copy.exportDir!, document!), join(copy.exportDir!, "A conflicted copy.meeting"));
+  cpSync(
+    join(copy.exportDir!, document!),
+    join(copy.exportDir!, document!.replace(".", " (Mac's conflicted copy).")),
+  );
   other.store.rename(copy.id, "Launch");
   const files = readdirSync(copy.exportDir!);
   assert.deepEqual(files.sort(), ["Launch.meeting", "Minutes.md", "Transcript.md"]);
@@ -161,21 +165,28 @@ test("minutes that the account has given up come with the folder, and stay in it
   assert.match(minutes, /# Launch[\s\S]*decided to launch the new website/);
 });
 
-test("a document that another computer has written beside the own one goes, and a person's copy stays", async (t) => {
-  const mac = await signedIn(t, await aServer(t), join(tempFolder(t), "Meetings"));
-  const { exportDir = "" } = await recordOne(mac, "Launch");
+test("a document that a service has kept beside the own one goes to the Trash, and a person's version stays", async (t) => {
+  const trashed: string[] = [];
+  const trash = async (file: string) => {
+    trashed.push(basename(file));
+    rmSync(file);
+  };
+  const mac = await signedIn(t, await aServer(t), join(tempFolder(t), "Meetings"), "macos", trash);
+  const { id, exportDir = "" } = await recordOne(mac, "Launch");
   await mac.bridge.pull(mac.store);
   const document = readFileSync(join(exportDir, "Launch.meeting"), "utf8");
-  const cases: [text: string, left: boolean][] = [
-    [document, true],
-    [document.replace('"segments"', '"fromServer":true,"segments"'), false],
-  ];
-  for (const [text, isLeft] of cases) {
-    const copy = join(exportDir, "Launch 2.meeting");
-    writeFileSync(copy, text);
-    await mac.bridge.pull(mac.store);
-    assert.deepEqual([existsSync(copy), existsSync(join(exportDir, "Launch.meeting"))], [isLeft, true]);
-  }
+  const version = document.replace('"segments"', '"fromServer":true,"segments"');
+  const copy = "Launch (Laptop's conflicted copy 1).meeting";
+  for (const name of ["As of 4 January.meeting", copy]) writeFileSync(join(exportDir, name), version);
+  await mac.bridge.pull(mac.store);
+  await settle();
+  const documents = () =>
+    readdirSync(mac.store.load(id).exportDir!).filter((name) => name.endsWith(".meeting"));
+  assert.deepEqual([documents(), trashed], [["As of 4 January.meeting", "Launch.meeting"], [copy]]);
+  mac.store.rename(id, "Launched");
+  const kept = join(mac.store.load(id).exportDir!, "As of 4 January.meeting");
+  assert.equal(readFileSync(kept, "utf8"), version);
+  assert.ok(documents().includes("Launched.meeting"));
 });
 
 test("a computer to which no folder comes has files of its own after a day, not after a weekend asleep", async (t) => {
