@@ -348,12 +348,23 @@ test("what is said in the next call leaves the minutes of the one before, but no
       "manual",
     ],
     [
-      "a room with a muted laptop, whose screen is shared later, talks while the others listen",
+      "somebody who had muted leaves, and the last screen keeps the speaker until the room has talked",
+      async ({ audio, wait, meeting }) => {
+        audio(false, true);
+        await wait(60, "Zoom");
+        await wait(60, "Home");
+        audio(false);
+        meeting.mic = { othersQuietS: 60 };
+      },
+      366,
+    ],
+    [
+      "a room with a muted laptop, whose screen is shared later, talks on, and seldom hears the others",
       async ({ audio, wait, meeting }) => {
         audio(false, true);
         await wait(60, "Zoom");
         await wait(60, "Report");
-        meeting.mic = { othersQuietS: 60 };
+        meeting.mic = { othersQuietS: 40 };
       },
       undefined,
       "manual",
@@ -365,7 +376,7 @@ test("what is said in the next call leaves the minutes of the one before, but no
         await wait(60, "Home");
         meeting.mic = { othersQuietS: 0 };
       },
-      366,
+      undefined,
       "manual",
     ],
     [

@@ -114,8 +114,10 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   // Somebody listened beside another page, and does so again: later, that page may hold them.
   if (goneAt < hungUpAt)
     return input.back >= hungUpAt && isBack(output) && (!isBrowser || input.back - hungUpAt < LOST_MS);
-  // The page went with the call, and in a browser another one may hold the microphone at once.
-  const isNext = isBrowser || (isClosed(family) && output.back - hungUpAt >= T_DEFAULT.quitGraceMs);
+  // The page went with the call, and in a browser another one may hold the microphone at once. A call that has no page can't
+  // be told from this one, and keeps its words.
+  const isLate = output.back - hungUpAt >= T_DEFAULT.quitGraceMs;
+  const isNext = isBrowser || (isLate && isClosed(family) && pageOf(family) !== null);
   // The preview of the next call holds the microphone alone.
   return !isNext && isBack(input) && isBack(output);
 }
