@@ -238,7 +238,7 @@ test("Record pressed right after a call begins another meeting, which ends only 
   assert.deepEqual([store.active(), store.cur?.detect.auto], [true, false]);
   press("Ⅱ Pause");
   await until(() => hand.tray()?.title === "Ⅱ", "the tray's sign");
-  store.cur!.paused!.since -= seconds(300);
+  store.cur!.paused!.since -= seconds(2 * 60 * 60);
   await take("teams");
   await until(() => store.active() && store.cur?.detect.auto === true, "the next call's recording");
 });
