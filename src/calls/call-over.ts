@@ -72,19 +72,21 @@ function isEndedAndLeft({ rule, ep }: CallFamily): boolean {
   return ep.hungUpAt !== undefined || isNear;
 }
 
-/** The others fall silent so soon after a call was left. */
+/** The last word of a call is heard so long before it is left at most, and so soon after. */
+const LAST_WORD_MS = 60_000;
 const GOODBYE_MS = 10_000;
 
 /**
- * An application's last screen may hold the speaker: since when microphone and window are gone, if nobody was heard through
- * the computer after that. Whoever had only muted, and shares or puts the window away, hears the others again.
+ * An application's last screen may hold the speaker: since when microphone and window are gone, if the others were heard
+ * until then, and not after it. Whoever had only muted, and shares or puts the window away, hears them again.
  */
-function lastScreenSince(family: CallFamily, unheardSince = Number.POSITIVE_INFINITY): number | undefined {
+function lastScreenSince(family: CallFamily, unheardSince = NEVER): number | undefined {
   const { rule, ep, input } = family;
   const leftAt = awaySince(family);
   const isLetGo = ep?.page !== undefined && input.until >= ep.page.seenAt;
   if (rule.surface === "browser" || leftAt === undefined || !isLetGo) return undefined;
-  return unheardSince <= leftAt + GOODBYE_MS ? Math.max(leftAt, unheardSince) : undefined;
+  const isLastWord = unheardSince > leftAt - LAST_WORD_MS && unheardSince <= leftAt + GOODBYE_MS;
+  return isLastWord ? Math.max(leftAt, unheardSince) : undefined;
 }
 
 /** So soon after it has begun the next call is seen to be one, also when the person only listens. */
