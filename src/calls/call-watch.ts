@@ -199,8 +199,9 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
      * somebody comes back to it, and after a guest's limit, until they have signed in.
      */
     notifyManualStop(recordedSince: number, by?: EndedBy): void {
-      if (calls.recorded()) calls.endedElsewhere(by);
-      else episodes.settleCandidates(recordedSince, by);
+      // A guess about the recorded call says nothing of others.
+      if (!calls.recorded() || by === undefined || by === "person") episodes.settleCandidates(recordedSince, by);
+      calls.endedElsewhere(by);
       candidates.look();
     },
     /** The recording has ended since the computer slept for hours: what is held from now on is another call. */
