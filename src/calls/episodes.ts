@@ -63,11 +63,12 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
 
   /** When a call that was joined beside the known one takes its place, unless the known one's page is seen before. */
   function nextCallAt({ ep, rule }: CallFamily): number {
-    const { page, joined } = ep?.next ?? {};
+    const { page, joined, hungUpAt } = ep?.next ?? {};
     // As long as the known call is heard, its browser's page may only have got another name.
     const isHeard = rule.surface === "browser" && ep?.page?.quietAt === undefined;
     const isSure = !isHeard || (page && isSameBySign(ep!, page) === false);
-    return joined && page && isSure ? page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
+    const isOn = joined && hungUpAt === undefined;
+    return isOn && page && isSure ? page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
   }
 
   /** The page of the known call is there again, or its microphone was taken anew. */

@@ -99,6 +99,8 @@ function hungUpSince(family: CallFamily, now: number): number | undefined {
 function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   const { ep, input, output, use, rule, titlesAt } = family;
   if (!ep?.page) return use.held;
+  // The call that was joined since is over, too; or it was the same, by another name.
+  if (ep.next?.joined && ep.next.hungUpAt !== undefined) return false;
   const { goneAt } = ep.page;
   if (goneAt === undefined) {
     // Whoever spoke in it is back with their microphone: the speaker alone may be another page's.
