@@ -349,6 +349,40 @@ test("a call that is joined in the middle of the room's recording is offered onc
   assert.deepEqual(happened(), ["0 companion", "630 countdown Teams", "630 records"]);
 });
 
+test("End means each call that somebody is in, but for one that was joined just now", async () => {
+  for (const [since, then] of [
+    [240, []],
+    [60, ["countdown Zoom", "records"]],
+  ] as const) {
+    const { app, title, wait, happened, byHand } = watchCalls();
+    app("teams", true);
+    title("teams", "Call");
+    await wait(400);
+    app("zoom", true);
+    await wait(since);
+    happened();
+    byHand(false);
+    await wait(5);
+    assert.deepEqual(
+      happened().map((event) => event.replace(/^\S+ /, "")),
+      then,
+    );
+  }
+});
+
+test("songs in the browser of the last call, whose page stayed open, don't keep the next one from its own recording", async () => {
+  const { app, title, wait, happened } = watchCalls();
+  app("edge", true);
+  title("edge", "Meet - abc-defg-hij");
+  await wait(60);
+  app("edge", false, true);
+  await wait(300);
+  happened();
+  app("zoom", true);
+  await wait(9);
+  assert.deepEqual(happened(), ["368 ends: new-call", "368 countdown Zoom", "368 records"]);
+});
+
 test("whoever presses Resume after a call goes on without it, until the next one", async () => {
   const { app, title, wait, happened, shell, clock } = watchCalls();
   app("zoom", true);
@@ -1424,6 +1458,22 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(9);
       },
       ["ends: new-call", "countdown Zoom", "records"],
+    ],
+    [
+      "another page that takes the microphone, after two calls of which nobody could say whether they were one",
+      async (c) => {
+        await record(c, "chrome", "Meet one");
+        c.title("chrome", "Meet two");
+        await c.wait(120);
+      },
+      async (c) => {
+        c.app("chrome", false);
+        await c.wait(14);
+        c.app("chrome", true);
+        c.title("chrome", "Notes");
+        await c.wait(60);
+      },
+      ["ends: new-call"],
     ],
     [
       "the next call after one that was only listened to, where all have one name",
