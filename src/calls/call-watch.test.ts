@@ -1460,6 +1460,19 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call", "countdown Zoom", "records"],
     ],
     [
+      "a third call in one browser, joined before the second was left, after a No to the first",
+      async (c) => {
+        await decline(c, "chrome", "Meet one");
+        c.title("chrome", "Meet two");
+        await c.wait(300);
+      },
+      async (c) => {
+        c.title("chrome", "Zoom Meeting");
+        await c.wait(50);
+      },
+      ["countdown Zoom", "records"],
+    ],
+    [
       "another page that takes the microphone, after two calls of which nobody could say whether they were one",
       async (c) => {
         await record(c, "chrome", "Meet one");

@@ -12,6 +12,7 @@ import {
   isHeldFor,
   NEVER,
   newEpisode,
+  nextOnes,
 } from "./family.ts";
 import { followCall, isSurelyLeft } from "./follow-call.ts";
 import { isNextCall } from "./next-call.ts";
@@ -61,14 +62,18 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       isDegraded: evidence.mode() === "degraded",
     });
 
-  /** When a call that was joined beside the known one takes its place, unless the known one's page is seen before. */
-  function nextCallAt({ ep, rule }: CallFamily): number {
-    const { page, joined, hungUpAt } = ep?.next ?? {};
+  /** A call that was joined beside the known one, and is another for sure. */
+  function joinedBeside({ ep, rule }: CallFamily): CallEpisode | undefined {
     // As long as the known call is heard, its browser's page may only have got another name.
     const isHeard = rule.surface === "browser" && ep?.page?.quietAt === undefined;
-    const isSure = !isHeard || (page && isSameBySign(ep!, page) === false);
-    const isOn = joined && hungUpAt === undefined;
-    return isOn && page && isSure ? page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
+    const isSure = ({ page }: CallEpisode) => page && (!isHeard || isSameBySign(ep!, page) === false);
+    return nextOnes(ep).findLast((one) => one.joined && one.hungUpAt === undefined && isSure(one));
+  }
+
+  /** When it takes the known one's place, unless the known one's page is seen before. */
+  function nextCallAt(family: CallFamily): number {
+    const { page } = joinedBeside(family) ?? {};
+    return page ? page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
   }
 
   /** The page of the known call is there again, or its microphone was taken anew. */
@@ -77,7 +82,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
 
   function endWhatIsOver(family: CallFamily): void {
     const now = clock.awake();
-    const next = family.ep?.next;
+    const next = joinedBeside(family);
     if (next?.page && nextCallAt(family) <= now) turnTo(family, next.page, next);
     const { ep, freeAt } = family;
     const freeMs = freeAt === undefined ? 0 : now - freeAt;

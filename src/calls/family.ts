@@ -123,6 +123,10 @@ export type CallPage = TitleMatch & {
 /** When a window that may be the call's closed last, and whether it was the one in which the call was seen. */
 export type WindowClosed = { at: number; isSure: boolean };
 
+/** Those whose pages were seen since the call's own, the latest last: one may be joined beside the other. */
+export const nextOnes = (ep: CallEpisode | null): CallEpisode[] =>
+  ep?.next ? [ep.next, ...nextOnes(ep.next)] : [];
+
 /** Who ended a recording whose call may go on. */
 export type EndedBy = "person" | "guess" | "guest limit";
 
