@@ -8,7 +8,7 @@ import { pageOf } from "./call-page.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
 import type { CallFamily } from "./family.ts";
-import { isLastScreen, wentTogether } from "./follow-call.ts";
+import { isLastScreen, micWentWithPage } from "./follow-call.ts";
 
 export type CallEndOptions = {
   /** What the call watch knows of each application. */
@@ -139,7 +139,7 @@ export function createCallEnd({
     const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
     const pieceSince = (from: number) =>
       meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from);
-    if (!wentTogether(family) || afterS > quickS + READING_S) {
+    if (!micWentWithPage(family) || afterS > quickS + READING_S) {
       const isRenamed = (family.ep?.page?.own.length ?? 0) > 0;
       const isKept = (keptAt(meeting) ?? 0) > family.input.until;
       return isRenamed || isKept || quietS < READING_S || pieceSince(second - READING_S);

@@ -63,7 +63,7 @@ export const isSurelyLeft = ({ rule, input, output, ep }: CallFamily): boolean =
 };
 
 /** Microphone and page went together: somebody has left, and not muted first and then looked elsewhere. */
-export const wentTogether = ({ ep, input }: CallFamily): boolean =>
+export const micWentWithPage = ({ ep, input }: CallFamily): boolean =>
   ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - input.until) < LEAVE_MS;
 
 /**
@@ -74,11 +74,11 @@ export const isLastScreen = (family: CallFamily): boolean =>
   family.rule.surface !== "browser" &&
   !family.input.held &&
   family.output.held &&
-  wentTogether(family) &&
+  micWentWithPage(family) &&
   (family.ep?.page?.own.length ?? 0) > 0;
 
 /** What was still held of the call went with its page: it was left. Whoever only loses the connection keeps the page. */
-export const isClosed = ({ ep, use }: CallFamily): boolean =>
+export const wentWithPage = ({ ep, use }: CallFamily): boolean =>
   ep?.hungUpAt !== undefined &&
   ep.page?.goneAt !== undefined &&
   // What was held since may be the preview of the next call.
@@ -91,7 +91,7 @@ function hungUpSince(family: CallFamily, now: number): number | undefined {
   // A muted listener beside another page may only have lost the connection.
   const isListener = goneAt < use.until && use.until - input.until > HANG_UP_MS;
   if (!use.held && !isListener) return use.until;
-  const isLeft = isSurelyLeft(family) && wentTogether(family) && now - input.until >= LEAVE_MS;
+  const isLeft = isSurelyLeft(family) && micWentWithPage(family) && now - input.until >= LEAVE_MS;
   return isLeft ? input.until : undefined;
 }
 
@@ -119,7 +119,7 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   // The page went with the call, and in a browser another one may hold the microphone at once. A call that has no page can't
   // be told from this one, and keeps its words.
   const isLate = output.back - hungUpAt >= T_DEFAULT.quitGraceMs;
-  const isNext = isBrowser || (isLate && isClosed(family) && pageOf(family) !== null);
+  const isNext = isBrowser || (isLate && wentWithPage(family) && pageOf(family) !== null);
   // The preview of the next call holds the microphone alone.
   return !isNext && isBack(input) && isBack(output);
 }
