@@ -29,7 +29,10 @@ export function endingsOf(family: CallFamily, { T, recordedSince, resumedAt, isD
   if (!ep) return [];
   const isRecorded = recordedSince !== undefined;
   const isMaybeMuted = isDegraded && ep.page && ep.page.goneAt === undefined;
-  const quietMs = isRecorded ? T.endQuietRecMs : isMaybeMuted ? DOUBT_MS : T.endQuietMs;
+  // No window tells of its next call: who has pressed End is asked sooner.
+  const isEnded = ep.endedAt !== undefined && !ep.page;
+  const refusedMs = isMaybeMuted ? DOUBT_MS : isEnded ? T.quitGraceMs : T.endQuietMs;
+  const quietMs = isRecorded ? T.endQuietRecMs : refusedMs;
   // Songs may be heard in the same application by now.
   const songsSince = isSurelyLeft(family) ? ep.hungUpAt : undefined;
   const quietSince = freeAt === undefined ? songsSince : freeAt - freeAsleepMs;

@@ -43,6 +43,9 @@ export type CallRecorderDeps = {
   ended(recording: CallRecording, why: string): void;
 };
 
+/** Whoever ends a recording by hand at the end of a call does so this soon after it. */
+const NEAR_END_MS = 15_000;
+
 /** Starts and ends the recording of a detected call, one at most. */
 export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: CallRecorderDeps) {
   let recording: CallRecording | null = null;
@@ -162,10 +165,12 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     const { ep, family } = old;
     endRecording(ep, clock.awake(), by);
     const { input, output } = family;
-    // Nobody is heard yet, as in a preview, and the last recording ended just before: it is that one's call which was to end.
+    // Nobody is heard yet, as in a preview, or it has just taken the last one's place: it is that one's call which was to end.
     const isPreview = input.held && !output.held && output.until <= old.since;
-    const isLobby = isPreview && old.since - endedAt < T.endQuietRecMs;
-    if (isLobby) Object.assign(ep, { prompted: false, isLobby: true });
+    const isJustBegun = clock.awake() - old.since < NEAR_END_MS;
+    const sinceLastMs = old.since - endedAt;
+    const isMeantForLast = isPreview ? sinceLastMs < T.endQuietRecMs : isJustBegun && sinceLastMs < T.flapMs;
+    if (isMeantForLast) Object.assign(ep, { prompted: false, endedForLast: true });
     forget();
     deps.ended(old, "recording ended");
   }

@@ -19,6 +19,7 @@ const RULES: CallRules = {
       listenOnly: true,
     },
     { id: "zoom", name: "Zoom", titles: [{ re: "^Zoom Meeting" }], outputConfirms: true },
+    { id: "slack", name: "Slack", outputConfirms: true },
     {
       id: "webex",
       name: "Webex",
@@ -349,29 +350,9 @@ test("a call that is joined in the middle of the room's recording is offered onc
   assert.deepEqual(happened(), ["0 companion", "630 countdown Teams", "630 records"]);
 });
 
-test("End means each call that somebody is in, but for one that was joined just now", async () => {
-  for (const [since, then] of [
-    [240, []],
-    [60, ["countdown Zoom", "records"]],
-  ] as const) {
-    const { app, title, wait, happened, byHand } = watchCalls();
-    app("teams", true);
-    title("teams", "Call");
-    await wait(400);
-    app("zoom", true);
-    await wait(since);
-    happened();
-    byHand(false);
-    await wait(5);
-    assert.deepEqual(
-      happened().map((event) => event.replace(/^\S+ /, "")),
-      then,
-    );
-  }
-});
-
 test("songs in the browser of the last call, whose page stayed open, don't keep the next one from its own recording", async () => {
-  const { app, title, wait, happened } = watchCalls();
+  const { app, title, wait, happened, say } = watchCalls();
+  say({ t: "cal", state: "ok", events: [{ start: 0, end: Number.MAX_SAFE_INTEGER, onlineUrl: "x" }] });
   app("edge", true);
   title("edge", "Meet - abc-defg-hij");
   await wait(60);
@@ -381,6 +362,35 @@ test("songs in the browser of the last call, whose page stayed open, don't keep 
   app("zoom", true);
   await wait(9);
   assert.deepEqual(happened(), ["368 ends: new-call", "368 countdown Zoom", "368 records"]);
+  await wait(60);
+  app("zoom", false);
+  await wait(12);
+  app("zoom", true);
+  await wait(60);
+  assert.deepEqual(happened(), ["378 closed"], "a lost connection leads to no call that is over");
+});
+
+test("End that comes when the next call has just taken the recording over is meant for the last one", async () => {
+  for (const [late, then] of [
+    [5, ["closed", "countdown Zoom", "records"]],
+    [30, []],
+  ] as const) {
+    const { app, title, wait, happened, byHand } = watchCalls();
+    app("teams", true);
+    title("teams", "Call");
+    await wait(300);
+    app("zoom", true);
+    await wait(60);
+    app("teams", false);
+    await wait(3 + late);
+    happened();
+    byHand(false);
+    await wait(5);
+    assert.deepEqual(
+      happened().map((event) => event.replace(/^\S+ /, "")),
+      then,
+    );
+  }
 });
 
 test("whoever presses Resume after a call goes on without it, until the next one", async () => {
@@ -563,6 +573,17 @@ test("after End the next call is offered, whatever the last one's application st
       true,
     ],
     [
+      "left, End, and the next one soon, where no window tells of them",
+      "slack",
+      async ({ app, wait, byHand }) => {
+        app("slack", false);
+        await wait(3);
+        byHand(false);
+        await wait(12);
+      },
+      true,
+    ],
+    [
       "End just before it is left, and a last screen that keeps the speaker",
       "teams",
       async ({ app, title, wait, byHand }) => {
@@ -611,7 +632,12 @@ test("after End the next call is offered, whatever the last one's application st
       false,
     ],
   ];
-  const titles: Record<string, string> = { zoom: "Zoom Meeting", teams: "Call", chrome: "Meet" };
+  const titles: Record<string, string> = {
+    zoom: "Zoom Meeting",
+    teams: "Call",
+    chrome: "Meet",
+    slack: "Home",
+  };
   for (const [what, bundle, live, isOffered] of cases) {
     const calls = watchCalls();
     const { app, title, wait, happened } = calls;

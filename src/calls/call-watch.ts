@@ -198,10 +198,9 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
      * Somebody else ends the recording that began then: the call that it holds is not offered again; after a guess, until
      * somebody comes back to it, and after a guest's limit, until they have signed in.
      */
-    notifyManualStop(recordedSince: number, by: EndedBy = "person"): void {
-      // A guess about the recorded call says nothing of others.
-      if (by === "person" || !calls.recorded()) episodes.settleCandidates(recordedSince, by);
-      calls.endedElsewhere(by);
+    notifyManualStop(recordedSince: number, by?: EndedBy): void {
+      if (calls.recorded()) calls.endedElsewhere(by);
+      else episodes.settleCandidates(recordedSince, by);
       candidates.look();
     },
     /** The recording has ended since the computer slept for hours: what is held from now on is another call. */

@@ -85,8 +85,8 @@ export type CallEpisode = {
   lapsedAt?: number | undefined;
   /** A guest may record no more of it: it is offered again once they have signed in. */
   needsAccount?: boolean;
-  /** Its recording was ended before anybody was heard in it, for the last call's sake: it is offered once it is joined. */
-  isLobby?: boolean;
+  /** Its recording was ended for the last call's sake: it is offered again once somebody is heard in it. */
+  endedForLast?: boolean;
   /** A call that was answered has taken its place. */
   brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
