@@ -16,10 +16,10 @@ export {
 } from "./layout.ts";
 export { localMinutes, saysAnything } from "./local-minutes.ts";
 export {
+  conflictCopies,
   docOf,
   documentedMeeting,
   importFile,
-  isConflictCopy,
   type MeetingDocument,
   writeDoc,
 } from "./meeting-document.ts";

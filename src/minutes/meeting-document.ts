@@ -1,11 +1,12 @@
 import { existsSync, mkdirSync, readFileSync, renameSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
-import { documentsIn, isDocumentOf, isTooLarge, ownDocument } from "./own-folder.ts";
+import { isDocumentOf, isTooLarge, type OwnDocument, ownDocument, ownDocuments } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 import { soundIn, takeWords } from "./take-words.ts";
 
@@ -60,9 +61,23 @@ export function docOf(record: MeetingRecord): MeetingDocument {
   };
 }
 
-/** How a service that syncs folders names the second of two files that computers have written at once. */
-export const isConflictCopy = (file: string): boolean =>
-  /(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)\.meeting$/i.test(file);
+/** How services that sync folders name the second of two files that computers have written at once. */
+const CONFLICT = /(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)$/i;
+/** Some only add the computer's name or a number, as people do with a version that they want to keep. */
+const ADDED = /^(?:-\S+| \d+| \(\d+\))$/;
+
+/** The documents that nobody needs: a service has kept them beside the meeting's own, and their words are in that one. */
+export function conflictCopies(documents: OwnDocument[]): OwnDocument[] {
+  const nameOf = ({ file }: OwnDocument) => basename(file, ".meeting");
+  return documents.filter((one) => {
+    const name = nameOf(one);
+    const isSecondOf = (first: OwnDocument) =>
+      name.startsWith(nameOf(first)) &&
+      ADDED.test(name.slice(nameOf(first).length)) &&
+      ["segments", "summary"].every((field) => isDeepStrictEqual(first.meeting[field], one.meeting[field]));
+    return CONFLICT.test(name) || documents.some(isSecondOf);
+  });
+}
 
 /**
  * Replaces the meeting's document in its export folder, whatever title it had. Another's beside it stays, and so does an
@@ -71,21 +86,22 @@ export const isConflictCopy = (file: string): boolean =>
 export function writeDoc(meeting: MeetingRecord): string[] {
   const folder = meeting.exportDir;
   if (!folder || !existsSync(folder)) return [];
-  const own = documentsIn(folder).filter((name) => isDocumentOf(join(folder, name), meeting));
+  const own = ownDocuments(folder, meeting);
   let name = sanitize(meeting.title);
   for (let n = 2; isDocumentOf(join(folder, `${name}.meeting`), meeting) === false; n++)
     name = `${sanitize(meeting.title)} (${n})`;
-  const file = join(folder, `${name}.meeting`);
+  const path = join(folder, `${name}.meeting`);
 
   // A full disk must not cost the old one: another computer's words may lie nowhere else. It takes the new name first,
   // since many file systems take two titles that differ in their capitals for one file.
-  const plain = (path: string) => basename(path).normalize().toLowerCase();
-  const versions = own.filter((one) => !isConflictCopy(one));
+  const plain = (file: string) => basename(file).normalize().toLowerCase();
+  const copies = conflictCopies(own);
+  const versions = own.filter((one) => !copies.includes(one));
   const old =
-    own.find((one) => plain(one) === plain(file)) ?? (versions.length === 1 ? versions[0] : undefined);
-  if (old) renameSync(join(folder, old), file);
-  atomicWrite(file, JSON.stringify(docOf(meeting)));
-  return own.filter((one) => one !== old && isConflictCopy(one)).map((one) => join(folder, one));
+    own.find(({ file }) => plain(file) === plain(path)) ?? (versions.length === 1 ? versions[0] : undefined);
+  if (old) renameSync(old.file, path);
+  atomicWrite(path, JSON.stringify(docOf(meeting)));
+  return copies.filter((one) => one !== old).map(({ file }) => file);
 }
 
 /** The meeting as the document in its folder for people tells it: as it was when that was written. */

@@ -3,7 +3,7 @@ import { dirname } from "node:path";
 import { attempt } from "../../base/attempt.ts";
 import { breathe } from "../../base/breathe.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import { awaitsFolder, documentsIn, isConflictCopy, joinFolder, ownDocuments } from "../../minutes/index.ts";
+import { awaitsFolder, conflictCopies, documentsIn, joinFolder, ownDocuments } from "../../minutes/index.ts";
 import { isOpen, type MeetingListRow, type MeetingRecord } from "../../record/index.ts";
 import { persistQuietly } from "./quiet.ts";
 
@@ -70,4 +70,4 @@ export function createFolderLook() {
  * makes them one again.
  */
 const isWrittenTwice = ({ exportDir = "", ...meeting }: MeetingRecord): boolean =>
-  ownDocuments(exportDir, meeting).some(({ file }) => isConflictCopy(file));
+  conflictCopies(ownDocuments(exportDir, meeting)).length > 0;

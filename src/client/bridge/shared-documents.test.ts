@@ -176,13 +176,20 @@ test("a document that a service has kept beside the own one goes to the Trash, a
   await mac.bridge.pull(mac.store);
   const document = readFileSync(join(exportDir, "Launch.meeting"), "utf8");
   const version = document.replace('"segments"', '"fromServer":true,"segments"');
-  const copy = "Launch (Laptop's conflicted copy 1).meeting";
-  for (const name of ["As of 4 January.meeting", copy]) writeFileSync(join(exportDir, name), version);
+  const copies = [
+    "Launch (Laptop's conflicted copy 1).meeting",
+    "Launch 3.meeting",
+    "Launch-DESKTOP-1.meeting",
+  ];
+  for (const name of ["As of 4 January.meeting", ...copies]) writeFileSync(join(exportDir, name), version);
+  const others = document.replace(/"lines":\[.*?\]/, '"lines":[]');
+  writeFileSync(join(exportDir, "Launch 2.meeting"), others);
   await mac.bridge.pull(mac.store);
   await settle();
   const documents = () =>
     readdirSync(mac.store.load(id).exportDir!).filter((name) => name.endsWith(".meeting"));
-  assert.deepEqual([documents(), trashed], [["As of 4 January.meeting", "Launch.meeting"], [copy]]);
+  assert.deepEqual(documents().sort(), ["As of 4 January.meeting", "Launch 2.meeting", "Launch.meeting"]);
+  assert.deepEqual(trashed.sort(), copies);
   mac.store.rename(id, "Launched");
   const kept = join(mac.store.load(id).exportDir!, "As of 4 January.meeting");
   assert.equal(readFileSync(kept, "utf8"), version);
