@@ -165,12 +165,10 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     const { ep, family } = old;
     endRecording(ep, clock.awake(), by);
     const { input, output } = family;
-    // Nobody is heard yet, as in a preview, or it has just taken the last one's place: it is that one's call which was to end.
+    // Nobody is heard yet, as in a preview, or it has just taken the last one's place: its own call is still to come.
     const isPreview = input.held && !output.held && output.until <= old.since;
-    const isJustBegun = clock.awake() - old.since < NEAR_END_MS;
-    const sinceLastMs = old.since - endedAt;
-    const isMeantForLast = isPreview ? sinceLastMs < T.endQuietRecMs : isJustBegun && sinceLastMs < T.flapMs;
-    if (isMeantForLast) Object.assign(ep, { prompted: false, endedForLast: true });
+    const hasTakenOver = old.since - endedAt < T.flapMs && clock.awake() - old.since < NEAR_END_MS;
+    if (isPreview || hasTakenOver) Object.assign(ep, { prompted: false, endedEarly: true });
     forget();
     deps.ended(old, "recording ended");
   }

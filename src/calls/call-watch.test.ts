@@ -1486,6 +1486,32 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call", "countdown Zoom", "records"],
     ],
     [
+      "a look at the next call's page on the way to the mail, after a No",
+      (c) => decline(c, "chrome", "Meet - a"),
+      async (c) => {
+        c.title("chrome", "Meet - b");
+        await c.wait(12);
+        c.title("chrome", "Inbox");
+        await c.wait(300);
+      },
+      [],
+    ],
+    [
+      "a call in whose lobby End was pressed",
+      async (c) => {
+        c.app("chrome", true, false);
+        c.title("chrome", "Meet - a");
+        await c.wait(300);
+        c.byHand(false);
+        await c.wait(60);
+      },
+      async (c) => {
+        c.app("chrome", true);
+        await c.wait(9);
+      },
+      ["countdown Google Meet", "records"],
+    ],
+    [
       "a third call in one browser, joined before the second was left, after a No to the first",
       async (c) => {
         await decline(c, "chrome", "Meet one");

@@ -70,10 +70,16 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     return nextOnes(ep).findLast((one) => one.joined && one.hungUpAt === undefined && isSure(one));
   }
 
-  /** When it takes the known one's place, unless the known one's page is seen before. */
+  /**
+   * When it takes the known one's place, unless the known one's page is seen before. Whoever has muted there is in it; else it
+   * must stay in sight: many only look whether the others are there, and go on to their mail.
+   */
   function nextCallAt(family: CallFamily): number {
     const { page } = joinedBeside(family) ?? {};
-    return page ? page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
+    if (!page) return Number.POSITIVE_INFINITY;
+    const { held, since, until } = family.input;
+    const isMutedThere = !held && since < page.seenAt && until >= page.seenAt;
+    return page.goneAt === undefined || isMutedThere ? page.shownAt + LOOK_MS : Number.POSITIVE_INFINITY;
   }
 
   /** The page of the known call is there again, or its microphone was taken anew. */

@@ -86,7 +86,7 @@ export type CallEpisode = {
   /** A guest may record no more of it: it is offered again once they have signed in. */
   needsAccount?: boolean;
   /** Its recording was ended for the last call's sake: it is offered again once somebody is heard in it. */
-  endedForLast?: boolean;
+  endedEarly?: boolean;
   /** A call that was answered has taken its place. */
   brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
