@@ -49,17 +49,17 @@ test("a guest begins at once, and signing in keeps the meeting although the serv
   await until(() => meeting.server!.user === owner!.user.id, "the meeting's new owner");
 });
 
-test("what an earlier guest has left is still shown, what another account has isn't", async (t) => {
+test("lists show what an earlier guest has left, and no other account's nor what went with the account", async (t) => {
   const server = await aServer(t);
   const { account, start } = aRun(t, server, { home: tempFolder(t) });
   start();
   await until(account.signedIn, "the guest");
   const user = "4f4c9d4a-0000-4000-8000-000000000000";
-  const owners = [{}, { user: account.client()!.getMe()!.user.id }, { user, guest: true as const }, { user }];
-  assert.deepEqual(
-    owners.map((owner) => account.isOthers({ server: owner })),
-    [false, false, false, true],
-  );
+  const own = { user: account.client()!.getMe()!.user.id };
+  const shown = [{}, { server: own }, { server: { user, guest: true as const } }];
+  const deleted = { server: { ...own, status: "deleted" } };
+  const rows = [...shown, deleted, { server: { user } }, { ...deleted, awaitsWords: true as const }];
+  assert.deepEqual(rows.filter(account.isShown), [...shown, deleted]);
 });
 
 test("a new computer beside a silent network comes to the sign-in all the same", async (t) => {

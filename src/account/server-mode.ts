@@ -4,12 +4,12 @@ import { attempt } from "../base/attempt.ts";
 import { coalesced } from "../base/coalesced.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { soon } from "../base/soon.ts";
-import { type Client, guestLeft, isGuest, isLeftBy, isOfAnother, type Me } from "../client/index.ts";
+import { type Client, guestLeft, isGuest, isShown, type Me } from "../client/index.ts";
 import type { NotesStore } from "../context/index.ts";
 import type { Desktop, MenuItem } from "../desktop/index.ts";
 import type { Diag, DiagUploadBody } from "../diagnostics/index.ts";
 import type { Meetings } from "../meetings/index.ts";
-import { isAtWork, type MeetingListRow, type MeetingRecord, type Segment } from "../record/index.ts";
+import { isAtWork, type MeetingRecord, type Segment } from "../record/index.ts";
 import { STEP } from "../recorder/index.ts";
 import type { Language } from "../words/language.ts";
 import type { TrayWords } from "../words/tray.ts";
@@ -293,9 +293,8 @@ export function createServerMode(deps: ServerModeDeps) {
 
     openApp,
     shownMe,
-    /** What a guest has left goes with whoever signs in next, so it is nobody's secret. */
-    isOthers: (row: Pick<MeetingListRow, "server">) =>
-      !row.server?.guest && isOfAnother(row, shownMe()?.user.id) && !isLeftBy(row, shownMe()),
+    /** Whether the lists of this computer's meetings hold it for whoever is here. */
+    isShown: (row: Parameters<typeof isShown>[0]) => isShown(row, shownMe()),
     /** Runs it as soon as the window knows what it shows; at once where there is no account. */
     onceDecided: (show: () => void): void => (isOn() ? firstView.after(show) : show()),
     /** Shows a meeting in the window; false where it has a page of its own. */

@@ -22,7 +22,7 @@ type Made = ReturnType<typeof testStore>;
 function recoveryOf(
   { store, clock, logged }: Pick<Made, "store" | "clock" | "logged">,
   capture = async () => true,
-  isOthers = (_: Pick<MeetingRecord, "server">) => false,
+  isShown = (_: Pick<MeetingRecord, "server">) => true,
 ) {
   const log = (ev: string, fields = {}) => logged.push({ ev, ...fields });
   return createRecovery({
@@ -31,7 +31,7 @@ function recoveryOf(
     log,
     continueRecording: (meeting) =>
       continueMeeting(store, meeting, { capture, captureStartMs: seconds(60), log }),
-    isOthers,
+    isShown,
     onChange() {},
   });
 }
@@ -103,7 +103,7 @@ test("a meeting that was cut off waits for its own owner", async (t) => {
   const made = testStore(t);
   left(made, "a", { segments: [aPiece({ status: "pending" })], server: { user: "Sarah" } });
   let here = "Noor";
-  const recovery = recoveryOf(made, undefined, ({ server }) => server?.user !== here);
+  const recovery = recoveryOf(made, undefined, ({ server }) => server?.user === here);
   const refused = { ok: false, reason: "not_offered" };
   assert.deepEqual(recovery.list(), []);
   assert.deepEqual([await recovery.continue("a"), recovery.end("a")], [refused, refused]);

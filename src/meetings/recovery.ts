@@ -25,8 +25,8 @@ export type RecoveryDeps = {
   log: LogEvent;
   /** Records the meeting again; answers whether capture runs. */
   continueRecording(meeting: MeetingRecord): Promise<boolean>;
-  /** It waits for its owner, who isn't here. */
-  isOthers(meeting: Pick<MeetingListRow, "server">): boolean;
+  /** Whether it is there for whoever is signed in. */
+  isShown(meeting: Pick<MeetingListRow, "server">): boolean;
   /** What the capsule shows may have changed. */
   onChange(): void;
 };
@@ -36,7 +36,7 @@ export type Ended = { ok: true } | { ok: false; reason: "not_offered" };
 
 /** The meetings that an earlier run left unfinished: what is offered, and what the person chose. */
 export function createRecovery(deps: RecoveryDeps) {
-  const { meetings, now, log, continueRecording, isOthers, onChange } = deps;
+  const { meetings, now, log, continueRecording, isShown, onChange } = deps;
   /** Ended from the capsule, and not finished yet. */
   const ending = new Set<string>();
   /** Their minutes are being tried again. */
@@ -44,7 +44,7 @@ export function createRecovery(deps: RecoveryDeps) {
 
   const find = (id: string) => attempt(() => meetings.load(id));
   const holds = (meeting: MeetingRecord) => offerable(meetings, meeting);
-  const mayAnswer = (meeting: MeetingRecord) => holds(meeting) && !isOthers(meeting);
+  const mayAnswer = (meeting: MeetingRecord) => holds(meeting) && isShown(meeting);
 
   function rowOf(id: string, status: string): RecoveryRow | undefined {
     if (!ending.has(id) && !retrying.has(id) && status !== "interrupted") return undefined;
@@ -74,7 +74,7 @@ export function createRecovery(deps: RecoveryDeps) {
     list(): RecoveryRow[] {
       const rows = attempt(() => meetings.list()) ?? [];
       return rows
-        .flatMap((row) => (isOthers(row) ? [] : (rowOf(row.id, row.status) ?? [])))
+        .flatMap((row) => (isShown(row) ? (rowOf(row.id, row.status) ?? []) : []))
         .sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0));
     },
     /** The meeting waits for the person's answer. */

@@ -34,6 +34,7 @@ test("a thousand meetings copied one by one rebuild the menu a few times; a reco
     engineStatus: () => ({ state: "downloading", pct: 5, text: "Half way" }),
     organisations: () => [],
     lines: () => [],
+    isShown: () => true,
     isCallOver: () => false,
     pauseLine: () => ({ label: "Pause" }),
     openLog() {},

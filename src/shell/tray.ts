@@ -42,8 +42,8 @@ export type TrayDeps = {
   release: boolean;
   engineStatus(): EngineStatus;
   organisations(): Organisation[];
-  /** Its owner finds it here after the next sign-in. */
-  isOthers(row: Readonly<MeetingListRow>): boolean;
+  /** Whether it is there for whoever is signed in. */
+  isShown(row: Readonly<MeetingListRow>): boolean;
   /** What the other capabilities have to say in each place of the menu. */
   lines(place: "top" | "writing" | "calls" | "account" | "dev", T: TrayWords): MenuItem[];
   pauseLine(lang: Language): MenuItem;
@@ -157,7 +157,7 @@ export function createTray(deps: TrayDeps) {
 
   function meetingsMenu(T: TrayWords): MenuItem[] {
     // Whatever is wrong with the meetings' folder: a recording can still be stopped.
-    const list = attempt(() => store.list().filter((row) => !deps.isOthers(row))) ?? [];
+    const list = attempt(() => store.list().filter(deps.isShown)) ?? [];
     const groups = meetingGroups({
       list,
       orgs: deps.organisations(),

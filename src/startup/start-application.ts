@@ -126,7 +126,7 @@ export function startApplication(given: ApplicationOptions) {
     now: clock.now,
     log: log.log,
     continueRecording: recording.continueRecording,
-    isOthers: account.isOthers,
+    isShown: account.isShown,
     onChange() {
       account.refresh();
       run.rebuildTray();
@@ -162,7 +162,7 @@ export function startApplication(given: ApplicationOptions) {
     release,
     engineStatus: engine.status,
     organisations: () => (release ? account.organisations(run.lang()) : OWNER_ORGANISATIONS),
-    isOthers: account.isOthers,
+    isShown: account.isShown,
     lines: capabilities.tray,
     pauseLine: (of) => menuItem(recording.pauser, of),
     openLog: () => void desktop.files.openPath(log.FILE),

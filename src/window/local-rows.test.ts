@@ -128,6 +128,7 @@ test("a meeting that was deleted on another device doesn't come back without a c
   await office.act("meeting:delete", { meetingId: link?.id ?? id });
   await laptop.shows("an empty Home", ({ home }) => home.total === 0);
   await laptop.client.bridge.pull(laptop.store);
+  assert.deepEqual(laptop.store.list().filter(laptop.account.isShown), [], "the tray's");
   laptop.account.stop();
   server.control.trouble("*", { cut: "before" });
   const next = await aWindow(t, { server, home: laptop.home, offline: true });

@@ -1,4 +1,4 @@
-import { filing, isLeftBy, isOfAnother, type MeetingRow } from "../client/index.ts";
+import { filing, isOfAnother, isShown, type MeetingRow } from "../client/index.ts";
 import { withRecords } from "../meetings/index.ts";
 import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
 import type { ListRow } from "../ui/index.ts";
@@ -40,11 +40,9 @@ export function createLocalRows<Row extends Dated>({ store, client, me }: Window
 
   function isMissing(row: Known, there: ReadonlySet<string>): boolean {
     const { id, status, server } = row;
-    if (status === "?") return false;
-    // Somebody else's on this computer stay theirs, also before the account could be read.
-    if (isOfAnother(row, me()?.user.id)) return isLeftBy(row, me());
-    // Deleted on another device: the words that are left here can only be deleted where somebody sees them.
-    if (server?.status === "deleted") return !row.awaitsWords && !there.has(server.id ?? "");
+    if (status === "?" || !isShown(row, me())) return false;
+    // The account has it no more, or not yet.
+    if (server?.status === "deleted" || isOfAnother(row, me()?.user.id)) return !there.has(server?.id ?? "");
     const serverId = server?.id ?? server?.pendingId;
     if (serverId && there.has(serverId)) lately.delete(id);
     else if (!server?.id) lately.add(id);

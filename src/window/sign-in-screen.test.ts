@@ -137,7 +137,7 @@ test("an account is deleted by its word alone, and what lies on this computer st
   ] as const) {
     await signIn(email);
     await act("onboarding:finish", {});
-    assert.equal(account.isOthers(store.load(id)), !isSeen);
+    assert.equal(account.isShown(store.load(id)), isSeen);
     assert.equal(JSON.stringify(state().home).includes(store.load(id).title), isSeen, email);
     assert.deepEqual((await client.api.listMeetings()).items, []);
     if (!isSeen) await act("signout");

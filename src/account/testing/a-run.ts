@@ -103,7 +103,7 @@ export function aRun(
     meetings: store,
     now,
     log,
-    isOthers: account.isOthers,
+    isShown: account.isShown,
     async continueRecording(meeting) {
       meeting.status = "recording";
       store.cur = meeting;

@@ -134,7 +134,7 @@ export function createPull({
         copy.server.status = "deleted";
         // What a drive that was away has yet to get would bring it back into the folder that both computers share.
         delete copy.exportDue;
-        store.save(copy, false);
+        store.save(copy);
       }
       log("pull-tombstone", { id: item.id });
       return "tombstones";

@@ -5,6 +5,7 @@ import {
   type GateVerdict,
   isByDefault,
   isOpen,
+  type MeetingListRow,
   type MeetingRecord,
   type ServerLink,
 } from "../../record/index.ts";
@@ -56,6 +57,17 @@ export const isLeftBy = (
   meeting: { server?: Pick<ServerLink, "left" | "user"> | undefined },
   me: Me | null,
 ) => isOfAnother(meeting, me?.user.id) && meeting.server?.left === addressOf(me!);
+
+/**
+ * Whether people find this computer's meeting in its lists. Another account's waits for its own; what a guest has left goes
+ * with whoever signs in next, so it is nobody's secret. Deleted on another device, it is gone, unless words are left here:
+ * they can only be deleted where somebody sees them.
+ */
+export function isShown(row: Pick<MeetingListRow, "server" | "awaitsWords">, me: Me | null): boolean {
+  const { server, awaitsWords } = row;
+  if (server?.status === "deleted" && awaitsWords) return false;
+  return !isOfAnother(row, me?.user.id) || server?.guest === true || isLeftBy(row, me);
+}
 
 export type Rules = ReturnType<typeof createRules>;
 
