@@ -8,6 +8,7 @@ import {
   type CallFamily,
   type EndedBy,
   endRecording,
+  isInLobby,
   NEVER,
   nameOf,
   shortOf,
@@ -164,11 +165,9 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     if (!old) return;
     const { ep, family } = old;
     endRecording(ep, clock.awake(), by);
-    const { input, output } = family;
-    // Nobody is heard yet, as in a preview, or it has just taken the last one's place: its own call is still to come.
-    const isPreview = input.held && !output.held && output.until <= old.since;
+    // It has just taken the last one's place: that one was to end.
     const hasTakenOver = old.since - endedAt < T.flapMs && clock.awake() - old.since < NEAR_END_MS;
-    if (isPreview || hasTakenOver) Object.assign(ep, { prompted: false, endedEarly: true });
+    if (isInLobby(family) || hasTakenOver) Object.assign(ep, { prompted: false, endedEarly: true });
     forget();
     deps.ended(old, "recording ended");
   }

@@ -1512,6 +1512,24 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Google Meet", "records"],
     ],
     [
+      "a call whose lobby was open before End was pressed for the room's meeting",
+      async (c) => {
+        c.byHand(true);
+        await c.wait(600);
+        c.app("chrome", true, false);
+        c.title("chrome", "Meet - a");
+        await c.wait(300);
+      },
+      async (c) => {
+        c.byHand(false);
+        await c.wait(30);
+        assert.deepEqual(c.happened(), [], "nobody has joined it");
+        c.app("chrome", true);
+        await c.wait(9);
+      },
+      ["countdown Google Meet", "records"],
+    ],
+    [
       "a third call in one browser, joined before the second was left, after a No to the first",
       async (c) => {
         await decline(c, "chrome", "Meet one");

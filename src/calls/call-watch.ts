@@ -199,6 +199,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
      * somebody comes back to it, and after a guest's limit, until they have signed in.
      */
     notifyManualStop(recordedSince: number, by?: EndedBy): void {
+      if (by !== "guess") episodes.awaitJoining();
       if (calls.recorded()) calls.endedElsewhere(by);
       else episodes.settleCandidates(recordedSince, by);
       candidates.look();

@@ -10,6 +10,7 @@ import {
   type EndedBy,
   endRecording,
   isHeldFor,
+  isInLobby,
   NEVER,
   newEpisode,
   nextOnes,
@@ -186,10 +187,14 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
         const isJustJoined = since > recordedSince + NEAR_MS && now - since < NEAR_MS;
         // Muted, or beside another page.
         const isListening = ep?.page !== undefined && isHeldFor(output, T.holdMs, now);
-        if (isJustJoined || !(isCall(family) || isListening)) continue;
+        if (isJustJoined || isInLobby(family) || !(isCall(family) || isListening)) continue;
         family.ep = endRecording(ep ?? newEpisode(), now, by);
         family.ep.prompted = true;
       }
+    },
+    /** Somebody has pressed End: what they haven't joined yet is no call to go on with. */
+    awaitJoining(): void {
+      for (const family of families.values()) if (family.ep && isInLobby(family)) family.ep.endedEarly = true;
     },
     /** Nobody will see what becomes of the calls: a "No" holds for those that can be known again. */
     rememberRefused(): void {

@@ -85,7 +85,7 @@ export type CallEpisode = {
   lapsedAt?: number | undefined;
   /** A guest may record no more of it: it is offered again once they have signed in. */
   needsAccount?: boolean;
-  /** Its recording was ended for the last call's sake: it is offered again once somebody is heard in it. */
+  /** End was pressed before it was joined, or for the last call's sake: it is offered once somebody is heard in it. */
   endedEarly?: boolean;
   /** A call that was answered has taken its place. */
   brokenOff?: { at: number; by: CallFamily };
@@ -186,3 +186,7 @@ export const isHeldFor = ({ held, since }: Hold, ms: number, now: number) => hel
 /** Since when microphone and page are both gone: the call was left, or somebody listens and looks elsewhere. */
 export const awaySince = ({ ep, input }: CallFamily): number | undefined =>
   input.held ? undefined : ep?.leftAt;
+
+/** The microphone is held alone, as before a call is joined: nobody was heard since it was taken. */
+export const isInLobby = ({ input, output }: CallFamily): boolean =>
+  input.held && !output.held && output.until <= input.since;
