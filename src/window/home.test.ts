@@ -128,6 +128,14 @@ test("Home shows the organisation that was chosen, and searches there", async (t
   assert.equal(found().nextLimit, undefined);
   await act("search", { query: "website", limit: 1 });
   assert.equal(found().nextLimit, 2, "there may be more");
+  const failing = server.control.trouble("POST /v1/meetings/search", { status: 503 });
+  await act("search", { query: "website", limit: 2 });
+  assert.deepEqual([found().status, found().items.length, found().nextLimit], ["error", 1, 2]);
+  await act("org:view", { orgId: company.id });
+  await shows("a failed search there", ({ search }) => search?.status === "error");
+  assert.deepEqual(found().items, [], "what was found elsewhere");
+  failing();
+  await act("org:view", { orgId: null });
   await act("org:view", { orgId: company.id });
   assert.deepEqual([state().viewOrg, state().home.recent, state().home.total], [company.id, [], 0]);
   await shows("the search there", ({ search }) => search?.items.length === 0 && search.status === "done");

@@ -14,6 +14,8 @@ export function createSearch(context: WindowContext) {
   const { api } = client;
   let held: SearchView | null = null;
   let limit = 0;
+  /** Where it was searched. */
+  let place: string | null = null;
   let asked = 0;
 
   function viewOf(found: FoundMeeting): FoundView {
@@ -36,9 +38,12 @@ export function createSearch(context: WindowContext) {
       held = null;
       return;
     }
-    held = { ...(held?.query === query ? held : { query, items: [] }), status: "loading" };
-    context.push();
     const org = wanted.org === undefined ? slices.home.viewOrg() : wanted.org;
+    // What the same question has found stays until there is more, and also if it fails now.
+    const same = held?.query === query && place === org ? held : { query, items: [] };
+    place = org;
+    held = { ...same, status: "loading" };
+    context.push();
     try {
       const { items } = await thisSession(api)(() =>
         api.searchMeetings({ query, ...slices.home.scopeOf(org), limit: wanted.limit }),
@@ -50,7 +55,7 @@ export function createSearch(context: WindowContext) {
     } catch (error) {
       if (mine !== asked) return;
       const isLeft = failureCode(error) === "session_changed";
-      held = isLeft ? null : { query, status: "error", items: [] };
+      held = isLeft ? null : held && { ...held, status: "error" };
       if (!isLeft) throw error;
     }
   }

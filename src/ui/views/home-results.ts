@@ -22,8 +22,9 @@ function bodyHtml(
   quoted: string,
   ui: Ui,
 ): string {
-  if (status === "error") return `<p class="empty" role="alert">${say(HOME.searchFailed, ui)}</p>`;
+  const failed = status === "error" ? `<p class="empty" role="alert">${say(HOME.searchFailed, ui)}</p>` : "";
   const found = rows(items);
+  if (failed && found.length === 0) return failed;
   if (found.length === 0)
     return status === "loading"
       ? `<p class="lquiet" role="status">${orb()}${say(HOME.searching, ui)}</p>`
@@ -32,8 +33,10 @@ function bodyHtml(
   const twins = twinsIn(found);
   const lines = found.map((item) => resultLi(item, twins.has(str(item.id)), str(query), ui));
   const isBusy = status === "loading";
-  const next = control(say(COMMON.showMore, ui), "search", { query, limit }, { cls: "pbtn ghost" });
-  const more = limit ? (isBusy ? skeleton(2) : `<div class="mmore">${next}</div>`) : "";
+  const label = say(failed ? COMMON.tryAgain : COMMON.showMore, ui);
+  const next = limit ? control(label, "search", { query, limit }, { cls: "pbtn ghost" }) : "";
+  const more =
+    limit && isBusy ? skeleton(2) : failed || next ? `<div class="mmore">${failed}${next}</div>` : "";
   return `<p class="sr" role="status">${found.length}${limit ? "+" : ""} ${words}</p><ul${isBusy ? ' aria-busy="true"' : ""}>${lines.join("")}</ul>${more}`;
 }
 

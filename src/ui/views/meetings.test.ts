@@ -97,6 +97,7 @@ test("a number stands only where it is the whole number", () => {
   const found = (more: object) => searchHtml({ query: "budget", status: "done", items, ...more }, ui);
   assert.match(found({}), /role="status">1 meeting found<\/p>.*<\/ul><\/section>$/);
   assert.match(found({ nextLimit: 40 }), /role="status">1\+ .*<\/ul>.*Show more/);
+  assert.match(found({ nextLimit: 40, status: "error" }), /Budget.*<\/ul>.*did not work.*Try again/);
 });
 
 test("counts and months read as people say them", () => {
