@@ -3,6 +3,7 @@ import { basename, dirname, join, resolve } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
+import { maybeSecondOf, withoutConflict } from "../base/second-file.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
@@ -61,21 +62,15 @@ export function docOf(record: MeetingRecord): MeetingDocument {
   };
 }
 
-/** How services that sync folders name the second of two files that computers have written at once. */
-const CONFLICT = /(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)$/i;
-/** Some only add the computer's name or a number, as people do with a version that they want to keep. */
-const ADDED = /^(?:-\S+| \d+| \(\d+\))$/;
-
 /** The documents that nobody needs: a service has kept them beside the meeting's own, and their words are in that one. */
 export function conflictCopies(documents: OwnDocument[]): OwnDocument[] {
   const nameOf = ({ file }: OwnDocument) => basename(file, ".meeting");
   return documents.filter((one) => {
     const name = nameOf(one);
     const isSecondOf = (first: OwnDocument) =>
-      name.startsWith(nameOf(first)) &&
-      ADDED.test(name.slice(nameOf(first).length)) &&
+      maybeSecondOf(nameOf(first), name) &&
       ["segments", "summary"].every((field) => isDeepStrictEqual(first.meeting[field], one.meeting[field]));
-    return CONFLICT.test(name) || documents.some(isSecondOf);
+    return withoutConflict(name) !== name || documents.some(isSecondOf);
   });
 }
 

@@ -6,6 +6,7 @@ import { isInside } from "../base/is-inside.ts";
 import { withTheirs } from "../base/keep-theirs.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { lineOf } from "../base/model-text.ts";
+import { maybeSecondOf } from "../base/second-file.ts";
 import type { Steps } from "../base/steps.ts";
 import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
@@ -119,8 +120,8 @@ function present(file: string): { there?: string; theirs?: Buffer; ours?: string
  * stood in the others.
  */
 function takeConflicts(root: string): string[] {
-  const conflicts = readdirSync(root).filter((name) =>
-    /^Index(?: \d\d?| \(\d+\)|.*conflict.*)\.md$/i.test(name),
+  const conflicts = readdirSync(root).filter(
+    (name) => name.endsWith(".md") && maybeSecondOf("Index", basename(name, ".md")),
   );
   return conflicts.flatMap((name) => {
     const { there = "", theirs } = present(join(root, name));

@@ -366,7 +366,7 @@ test("what somebody writes into our index stays there, and what a service has do
   add({ title: "One", summary: { ...summary, tags: ["money"] } });
   store.indexes.finish();
   const ours = readFileSync(index, "utf8");
-  const copies = ["Index 2.md", "Index (Sarah's conflicted copy 33).md"];
+  const copies = ["Index 2.md", "Index-Mac-5.md", "Index (Sarah's conflicted copy 33).md"];
   for (const name of copies) writeFileSync(join(folder, name), ours);
   writeFileSync(join(folder, "Index 3.md"), `${ours}Mine, too`);
   writeFileSync(
@@ -378,6 +378,34 @@ test("what somebody writes into our index stays there, and what a service has do
   const names = readdirSync(folder).filter((name) => name.endsWith(".md"));
   assert.deepEqual(names, ["Index 3.md", "Index.md"]);
   assert.match(readFileSync(index, "utf8"), /Ask Omar first![\s\S]*\[Two\][\s\S]*\[One\].* Pay!/);
+});
+
+test("the second files of a service go to the Trash with their meeting, and notes that are called like them stay", async (t) => {
+  const { store, add } = computer(t);
+  const { id, exportDir = "" } = add();
+  const minutesText = readFileSync(join(exportDir, "Minutes.md"), "utf8");
+  const transcript = readFileSync(join(exportDir, "Transcript.md"), "utf8");
+  for (const name of [
+    "-LAPTOP",
+    " 2",
+    " (1)",
+    ".sync-conflict-20270104-090000-ABCDEFG",
+    " (Mac's conflicted copy)",
+  ]) {
+    writeFileSync(join(exportDir, `Minutes${name}.md`), `${minutesText}\nAsk Omar!\n`);
+    writeFileSync(join(exportDir, `Transcript${name}.md`), transcript.replace("Sahra", "Sarah"));
+  }
+  for (const name of ["Minutes-draft.md", "Minutes 3.md", "Minutes for Omar.md"])
+    writeFileSync(
+      join(exportDir, name),
+      name === "Minutes for Omar.md" ? minutesText.slice(0, -9) : "# Mine\n",
+    );
+  await store.remove(id, async (path) => rmSync(path, { recursive: true }));
+  assert.deepEqual(readdirSync(exportDir).sort(), [
+    "Minutes 3.md",
+    "Minutes for Omar.md",
+    "Minutes-draft.md",
+  ]);
 });
 
 test("an index that something is in the way of follows once it is gone, also in the next run", async (t) => {

@@ -19,6 +19,7 @@ import { isRecord } from "../base/is-record.ts";
 import { isSamePlace } from "../base/is-same-place.ts";
 import { digestOf, isAsWritten, placeBeside, withTheirs } from "../base/keep-theirs.ts";
 import { wordsIn } from "../base/merge-lines.ts";
+import { maybeSecondOf } from "../base/second-file.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { documentsBeside, type Named, type OwnDocument } from "./own-folder.ts";
 
@@ -69,12 +70,25 @@ export function ourFiles(folder: string, meeting: Listed, elsewhere: OwnDocument
     return (isAsWritten(text, listed(lists)) && !isAsWritten(text, listed(others))) || isFromBefore(file);
   }
 
+  /** The second of two that computers have written at once begins like ours. People may call notes of their own like that. */
+  function isSecond(name: string, text: string): boolean {
+    const [first = "", second] = text.split(/\r?\n/, 2);
+    const begins = {
+      Minutes: second === `id: ${meeting.id}`,
+      Transcript: first.startsWith("# Transcript: "),
+    };
+    return Object.entries(begins).some(
+      ([of, isSo]) => isSo && listOf(`${of}.md`).length > 0 && maybeSecondOf(of, basename(name, ".md")),
+    );
+  }
+
   /** A text of ours that somebody has changed, or a copy of one. Beside another meeting's its words tell whose it was. */
   function isMadeOfOurs(name: string): boolean {
     const file = join(folder, name);
-    if (!isFile(file) || listOf(name.replace(/ \(.*\)(?=\.md$)/, "")).length === 0) return false;
-    if (others.length === 0) return true;
+    if (!isFile(file) || !name.endsWith(".md")) return false;
     const text = readFileSync(file, "utf8");
+    if (listOf(name.replace(/ \(.*\)(?=\.md$)/, "")).length === 0 && !isSecond(name, text)) return false;
+    if (others.length === 0) return true;
     if (isAsWritten(text, listed(others))) return false;
     const [ours, theirs] = [own, others].map((documents) => new Set(wordsIn(JSON.stringify(documents))));
     const words = wordsIn(text);

@@ -1,12 +1,11 @@
 import { existsSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { withoutConflict } from "../base/second-file.ts";
 import { withPropertiesOf } from "./as-written.ts";
 import { bringInto, linesOf, type MadeFor, markOf, signsIn } from "./own-lines.ts";
 import { noteFilesIn, PROPERTY_BLOCK, propertiesIn } from "./read-note.ts";
 import { renamedPages } from "./renamed-pages.ts";
 import { textIn, writeText } from "./vault-files.ts";
-
-const COPY = /^(.+?)(?: \([^()]*conflict[^()]*\)|\.sync-conflict-[\w-]+)+\.md$/i;
 
 /**
  * A service that syncs a vault keeps both files where two computers have written one meanwhile. Of ours one is enough, with
@@ -17,7 +16,12 @@ export function* joinConflictCopies(vault: string): Generator<void> {
     .map((name) => join(vault, name))
     .flatMap((folder) => (existsSync(folder) ? readdirSync(folder).map((name) => join(folder, name)) : []));
   const notes = noteFilesIn(vault);
-  const nameWithout = (copy: string) => COPY.exec(basename(copy))?.[1];
+  /** Of a copy only. */
+  const nameWithout = (file: string) => {
+    const name = basename(file, ".md");
+    const first = withoutConflict(name);
+    return first === name ? undefined : first;
+  };
   let byMeeting: Map<string, string> | undefined;
   let madeFor: MadeFor | undefined;
 
