@@ -177,6 +177,32 @@ test("of two colleagues' meetings that a service has laid into one folder, each 
   assert.deepEqual(filesIn(own.exportDir!), filesIn(other.exportDir!));
 });
 
+test("of two meetings in one folder, the renamed one takes along what somebody has written in its minutes only", (t) => {
+  const [mine, theirs] = ["A", "B"].map((base) => person(t, join(tempFolder(t), base))) as [Person, Person];
+  const heard =
+    "Noor offers the blue boats for nine thousand, and Sami wants them painted before the harbour opens";
+  const own = mine.add({
+    title: "Call",
+    summary: aSummary({ summary: "We talked about the boats of next summer." }),
+    segments: [aPiece({ lines: [{ t: 1, text: heard }] })],
+  });
+  // Their microphone heard little, so they took notes.
+  const summary = aSummary({ summary: "Somebody said hello." });
+  const other = theirs.add({ title: "Call", startedAt: own.startedAt + 7, summary });
+  const textOf = ({ exportDir }: MeetingRecord) => readFileSync(join(exportDir!, "Minutes.md"), "utf8");
+  const notes = `${textOf(other)}\nBoats: Noor wants nine thousand, Sami wants blue painted before harbour opens\n`;
+  const shared = own.exportDir!;
+  writeFileSync(join(shared, "Minutes.md"), `${textOf(own)}\nAsk the bank!\n`);
+  writeFileSync(join(shared, "Minutes-Omar.md"), notes);
+  cpSync(join(other.exportDir!, "Call.meeting"), join(shared, "Call-Omar.meeting"));
+  mine.store.rename(own.id, "Launch");
+  assert.match(textOf(own), /# Launch[\s\S]*Ask the bank!/);
+  assert.deepEqual(filesIn(shared), {
+    "Call-Omar.meeting": filesIn(other.exportDir!)["Call.meeting"],
+    "Minutes-Omar.md": notes,
+  });
+});
+
 test("a meeting that somebody has put into another one's folder stays when that one is deleted", async (t) => {
   const { store, add } = person(t, join(tempFolder(t), "Meetings"));
   const [first, second] = [add({ title: "First" }), add({ id: "2", title: "Second" })];
