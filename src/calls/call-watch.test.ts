@@ -1373,6 +1373,20 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call", "countdown Teams", "records"],
     ],
     [
+      "a colleague who rings and is answered, while the last call's window still asks how it was",
+      (c) => record(c, "teams", "Call"),
+      async (c) => {
+        c.app("teams", false);
+        await c.wait(20);
+        c.app("teams", false, true);
+        await c.wait(8);
+        c.app("teams", true);
+        c.title("teams", "Call", "Call with Sara");
+        await c.wait(9);
+      },
+      ["ends: new-call", "countdown Teams", "records"],
+    ],
+    [
       "the next call after End, while the last one's window still asks how it was, and holds the speaker",
       async (c) => {
         await record(c, "teams", "Call");

@@ -1,5 +1,12 @@
 import { T_DEFAULT } from "./call-rules.ts";
-import { type CallEpisode, type CallFamily, type CallPage, isHeldFor, type WindowClosed } from "./family.ts";
+import {
+  type CallEpisode,
+  type CallFamily,
+  type CallPage,
+  type Hold,
+  isHeldFor,
+  type WindowClosed,
+} from "./family.ts";
 import { callsIn, nameIn, nameOf, without } from "./window-names.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -84,14 +91,14 @@ export const isTogether = (closedAt: number, until: number): boolean =>
 
 /**
  * A call's window comes a little after its devices: until then a chat may pass for it. The last screen of the call before may
- * keep the speaker, but so does whoever mutes: only End lets the next countdown ask.
+ * keep the speaker, but so does whoever mutes: only End lets the next countdown ask. One that has rung has its speaker first.
  */
 export function isBeginning({ ep, input, use, titlesAt }: CallFamily): boolean {
   const isNew = !ep?.prompted;
-  const devices = isNew || ep.endedAt !== undefined ? [use, input] : [use];
-  return devices.some(
-    ({ back, until }) => titlesAt - back < LATE_WINDOW_MS && (isNew || back - until >= T_DEFAULT.quitGraceMs),
-  );
+  const isAfterGap = ({ back, until }: Hold) => isNew || back - until >= T_DEFAULT.quitGraceMs;
+  const isAnswered = input.until <= use.until && isAfterGap(use);
+  const devices = isNew || isAnswered || ep.endedAt !== undefined ? [use, input] : [use];
+  return devices.some((device) => titlesAt - device.back < LATE_WINDOW_MS && isAfterGap(device));
 }
 
 /** It was opened as the devices were taken again, and the last call's window is still there by its name: another call's. */
