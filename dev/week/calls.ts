@@ -57,10 +57,10 @@ export function createCalls(
     isAway = has("away from the desk");
   }
 
-  /** Nothing showed the call until now, as after a pause of detection; its page may have to be seen for a while. */
-  function stayHidden(scene: Scene, forMs = 0): void {
+  /** A pause of detection may have ended while nothing showed the call. */
+  function stayHidden(scene: Scene): void {
     if (scene.hiddenUntil > scene.from && !application.store.active())
-      scene.hiddenUntil = Math.max(scene.hiddenUntil, clock.now() + forMs);
+      scene.hiddenUntil = Math.max(scene.hiddenUntil, clock.now());
   }
 
   async function during(call: Live, name: string, habit: Habit): Promise<void> {
@@ -168,9 +168,13 @@ export function createCalls(
     next.scene.hiddenUntil = Math.max(next.scene.hiddenUntil, clock.now() + MINUTE);
     if (nextService === service && !keepsTitle(service))
       next.scene.excuse = "joined before the last one was left, whose page may have taken another name";
-    void forSeconds(5, 50)
-      .then(() => during(next, "turns to something else", often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY))
-      .then(() => stayHidden(next.scene, MINUTE));
+    void forSeconds(5, 50).then(() => {
+      const habit = often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY;
+      if (habit === TURNS_AWAY && clock.now() - next.scene.from < 45 * SECOND)
+        next.scene.excuse ??=
+          "joined before the last one was left, and looked at no longer than a page in passing";
+      return during(next, "turns to something else", habit);
+    });
     await attend(next, length);
   }
 

@@ -56,8 +56,8 @@ function isNextJoined({ ep, rule, input, output, use, titlesAt }: CallFamily): b
   if (rule.surface !== "browser")
     return own.length === 0 && (isTakenSince ? isWithoutOwn : isOver && input.held);
   // A page stays open for a while when its call was left, and the next one is heard by then.
-  const isHeard = input.held && output.held && output.until > seenAt;
-  return (isHeard && goneAt - output.back < LEFT_OPEN_MS) || (isTakenSince && isWithoutOwn);
+  const isHeard = input.held && output.held && Math.min(output.until, output.since) > seenAt;
+  return (isHeard && goneAt - output.since < LEFT_OPEN_MS) || (isTakenSince && isWithoutOwn);
 }
 
 /** What stands there beside the page of the call that is joined now. */

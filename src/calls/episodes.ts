@@ -80,7 +80,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     if (!page) return Number.POSITIVE_INFINITY;
     const { held, since, until } = family.input;
     const isMutedThere = !held && since < page.seenAt && until >= page.seenAt;
-    return page.goneAt === undefined || isMutedThere ? page.shownAt + LOOK_MS : Number.POSITIVE_INFINITY;
+    return page.goneAt === undefined || isMutedThere ? page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
   }
 
   /** The page of the known call is there again, or its microphone was taken anew. */

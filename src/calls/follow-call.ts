@@ -86,11 +86,15 @@ export const wentWithPage = ({ ep, use }: CallFamily): boolean =>
 
 /** Since when the call seems to be hung up. */
 function hungUpSince(family: CallFamily, now: number): number | undefined {
-  const { ep, input, use } = family;
+  const { ep, rule, input, output, use } = family;
   const goneAt = ep?.page?.goneAt ?? now;
   // A muted listener beside another page may only have lost the connection.
   const isListener = goneAt < use.until && use.until - input.until > HANG_UP_MS;
   if (!use.held && !isListener) return use.until;
+  // The page of the next call may hold the microphone by now: whoever is in a call in a browser hears it.
+  const isUnheard = rule.surface === "browser" && input.held && !output.held;
+  const wasHeard = output.until >= (ep?.page?.seenAt ?? now);
+  if (isUnheard && wasHeard && now - output.until >= T_DEFAULT.quitGraceMs) return output.until;
   const isLeft = isSurelyLeft(family) && micWentWithPage(family) && now - input.until >= LEAVE_MS;
   return isLeft ? input.until : undefined;
 }
