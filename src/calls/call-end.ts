@@ -8,7 +8,8 @@ import { pageOf } from "./call-page.ts";
 import { createEndEvents, type EmitEvent } from "./end-events.ts";
 import { endSignalOf, lastSpeechEnd, QUICK_REASON, reasonToken } from "./end-signal.ts";
 import type { CallFamily } from "./family.ts";
-import { isLastScreen, micWentWithPage } from "./follow-call.ts";
+import { micWentWithPage } from "./follow-call.ts";
+import { callsIn } from "./window-names.ts";
 
 export type CallEndOptions = {
   /** What the call watch knows of each application. */
@@ -139,13 +140,14 @@ export function createCallEnd({
     const quietS = meeting.mic?.quietS ?? Number.POSITIVE_INFINITY;
     const pieceSince = (from: number) =>
       meeting.segments.some((piece) => piece && !piece.pause && piece.t0 + piece.dur >= from);
+    const isRenamed = (family.ep?.page?.own.length ?? 0) > 0;
     if (!micWentWithPage(family) || afterS > quickS + READING_S) {
-      const isRenamed = (family.ep?.page?.own.length ?? 0) > 0;
       const isKept = (keptAt(meeting) ?? 0) > family.input.until;
       return isRenamed || isKept || quietS < READING_S || pieceSince(second - READING_S);
     }
     const longestS = Math.min(afterS - AFTER_MARGIN_S, quickS + LONGEST_PIECE_S);
-    const othersQuietS = isLastScreen(family) ? othersQuietIn(meeting) : undefined;
+    // A last screen has another name, and keeps the speaker: a room may go on there that isn't heard in the call.
+    const othersQuietS = isRenamed && family.output.held ? othersQuietIn(meeting) : undefined;
     if (othersQuietS !== undefined) return othersQuietS < longestS;
     // The first piece since the release may still be growing.
     const isGrowing = afterS < LONGEST_PIECE_S * 1.1 && quietS < afterS - AFTER_MARGIN_S;
@@ -258,9 +260,10 @@ const othersQuietIn = ({ sys, mic }: MeetingRecord): number | undefined =>
 const use = ({ held }: CallFamily["input"]) => (held ? "held" : "released");
 
 /** The shape of an application's windows: their titles are only counted. */
-function windowsOf({ titles, titleState, rule }: CallFamily) {
+function windowsOf(family: CallFamily) {
+  const { titles, titleState } = family;
   if (titleState !== "ok") return { code: titleState || "unreadable", wins: 0, calls: 0 };
-  const calls = titles.filter((title) => rule.titleRes.some(({ re }) => title.search(re) >= 0)).length;
+  const calls = callsIn(titles, family).length;
   return { code: calls > 0 ? "call" : "not", wins: titles.length, calls };
 }
 

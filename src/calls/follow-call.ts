@@ -66,17 +66,6 @@ export const isSurelyLeft = ({ rule, input, output, ep }: CallFamily): boolean =
 export const micWentWithPage = ({ ep, input }: CallFamily): boolean =>
   ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - input.until) < LEAVE_MS;
 
-/**
- * An application's window got another name as the microphone was let go, and the speaker is still held. Whoever mutes and puts
- * the window away has none; a room may go on there that isn't heard in the call.
- */
-export const isLastScreen = (family: CallFamily): boolean =>
-  family.rule.surface !== "browser" &&
-  !family.input.held &&
-  family.output.held &&
-  micWentWithPage(family) &&
-  (family.ep?.page?.own.length ?? 0) > 0;
-
 /** What was still held of the call went with its page: it was left. Whoever only loses the connection keeps the page. */
 export const wentWithPage = ({ ep, use }: CallFamily): boolean =>
   ep?.hungUpAt !== undefined &&
