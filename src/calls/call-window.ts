@@ -19,11 +19,11 @@ export const LEAVE_MS = 5_000;
  * Follows the window that a call has in its application, from one report to the next: it may be renamed, and closes when the
  * call is left. A browser's window outlives its calls, and has the title of the page that is looked at.
  */
-export function noteWindows(family: CallFamily, now: number): void {
-  const { titles, windows, rule, ep } = family;
-  const [closed, opened] = [without(windows, titles), without(titles, windows)];
+export function noteWindows(family: CallFamily, before: string[], now: number): void {
+  const { titles, rule, ep } = family;
+  const [closed, opened] = [without(before, titles), without(titles, before)];
   // Before the first report nobody knows which were there.
-  Object.assign(family, { windows: titles, opened: windows.length > 0 ? opened : [] });
+  family.opened = before.length > 0 ? opened : [];
   const page = ep?.page;
   if (rule.surface === "browser" || !page) return;
   if (page.isOver && goesOn(family, page, now)) takeBack(ep, page);

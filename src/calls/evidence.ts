@@ -131,8 +131,9 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
 
   function readTitles(family: CallFamily): void {
     const { state, titles } = joinWindows(family.wins.values(), perms.screen);
+    const before = family.titles;
     Object.assign(family, { titleState: state, titles });
-    noteWindows(family, clock.awake());
+    noteWindows(family, before, clock.awake());
     family.closedAt = state === "none" ? (family.closedAt ?? clock.awake()) : undefined;
   }
 
@@ -165,7 +166,7 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
 
   function forgetWindows(family: CallFamily): void {
     family.wins.clear();
-    Object.assign(family, { titles: [], windows: [], titleState: "", closedAt: undefined });
+    Object.assign(family, { titles: [], titleState: "", closedAt: undefined });
   }
 
   function drop(family: CallFamily): void {

@@ -26,8 +26,7 @@ export type CallFamily = {
   /** By process; 0 for the application as a whole. */
   wins: Map<number, WindowReport>;
   titles: string[];
-  /** As they were in the report before, and what has come since. */
-  windows: string[];
+  /** Those that weren't there in the report before. */
   opened: string[];
   /** Those that were open beside the last call's, with titles like a call's. */
   beside: string[];
@@ -155,7 +154,6 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   freeAsleepMs: 0,
   wins: new Map(),
   titles: [],
-  windows: [],
   opened: [],
   beside: [],
   titleState: "",
