@@ -9,6 +9,7 @@ import {
   type EndedBy,
   endRecording,
   isInLobby,
+  NEAR_END_MS,
   NEVER,
   nameOf,
   shortOf,
@@ -43,9 +44,6 @@ export type CallRecorderDeps = {
   /** It failed to start, or somebody else ended it. */
   ended(recording: CallRecording, why: string): void;
 };
-
-/** Whoever ends a recording by hand at the end of a call does so this soon after it. */
-const NEAR_END_MS = 15_000;
 
 /** Starts and ends the recording of a detected call, one at most. */
 export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: CallRecorderDeps) {

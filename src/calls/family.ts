@@ -128,6 +128,8 @@ export const nextOnes = (ep: CallEpisode | null): CallEpisode[] =>
 
 /** Who ended a recording whose call may go on. */
 export type EndedBy = "person" | "guess" | "guest limit";
+/** Whoever ends a recording by hand at the end of a call does so this soon before or after it. */
+export const NEAR_END_MS = 15_000;
 
 /** The last word counts. */
 export const endRecording = (ep: CallEpisode, at: number, by: EndedBy = "person"): CallEpisode =>
