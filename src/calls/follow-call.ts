@@ -17,7 +17,7 @@ const LOST_MS = 30_000;
 export function followCall(family: CallFamily, now: number): void {
   const { ep, input, output, titleState, titlesAt } = family;
   if (!ep) return;
-  const isQuiet = ep.page !== undefined && isLetGo(family, ep.page);
+  const isQuiet = ep.page !== undefined && isUnheard(family, ep.page);
   if (ep.page && isQuiet) ep.page.quietAt ??= now;
   const page = pageOf(family);
   if (page && isSameCall(ep, page) !== false) {
@@ -40,7 +40,7 @@ export function followCall(family: CallFamily, now: number): void {
 }
 
 /** Nobody is heard in it any more; what still is may be songs, where a call keeps its microphone. */
-const isLetGo = (family: CallFamily, { seenAt }: CallPage): boolean =>
+const isUnheard = (family: CallFamily, { seenAt }: CallPage): boolean =>
   family.output.held ? isSurelyLeft(family) : family.output.until >= seenAt;
 
 /** It was let go only for a moment, or for a few seconds in which the call was still heard. */
@@ -81,9 +81,9 @@ function hungUpSince(family: CallFamily, now: number): number | undefined {
   const isListener = goneAt < use.until && use.until - input.until > HANG_UP_MS;
   if (!use.held && !isListener) return use.until;
   // The page of the next call may hold the microphone by now: whoever is in a call in a browser hears it.
-  const isUnheard = rule.surface === "browser" && input.held && !output.held;
+  const isPreview = rule.surface === "browser" && input.held && !output.held;
   const wasHeard = output.until >= (ep?.page?.seenAt ?? now);
-  if (isUnheard && wasHeard && now - output.until >= T_DEFAULT.quitGraceMs) return output.until;
+  if (isPreview && wasHeard && now - output.until >= T_DEFAULT.quitGraceMs) return output.until;
   const isLeft = isSurelyLeft(family) && micWentWithPage(family) && now - input.until >= LEAVE_MS;
   return isLeft ? input.until : undefined;
 }
