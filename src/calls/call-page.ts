@@ -18,14 +18,14 @@ export function pageOf(family: CallFamily): TitleMatch | null {
   const { titles, rule, ep, input } = family;
   const pages = titles.flatMap((title) => matchTitle([title], rule.titleRes) ?? []);
   const known = ep?.page;
-  const since = without(pages, (known ?? family).beside, nameIn);
+  const since = without(pages, known?.beside ?? family.openBefore, nameIn);
   if (!known) return since[0] ?? (ep?.isRest && !input.held ? null : pages[0]) ?? null;
   const isBrowser = rule.surface === "browser";
   const isSame = (page: TitleMatch) => isSameCall(ep, page) !== false;
   const own = isBrowser ? undefined : ownWindow(family, known, pages);
   // A browser's page stays open when its call was left, and the next one's may be in another window.
-  const isLeft = isBrowser && ep.hungUpAt !== undefined;
-  const next = isLeft ? (isPreviewed(family) ? pages : since).find((page) => !isSame(page)) : undefined;
+  const isLeftOpen = isBrowser && ep.hungUpAt !== undefined;
+  const next = isLeftOpen ? (isPreviewed(family) ? pages : since).find((page) => !isSame(page)) : undefined;
   const likely = since.find(({ title }) => title === known.title) ?? since.find(isSame) ?? since[0];
   return own ?? next ?? likely ?? (isNextJoined(family) ? pages[0] : undefined) ?? null;
 }

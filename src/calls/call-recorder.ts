@@ -165,7 +165,7 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     endRecording(ep, clock.awake(), by);
     // It has just taken the last one's place: that one was to end.
     const hasTakenOver = old.since - endedAt < T.flapMs && clock.awake() - old.since < NEAR_END_MS;
-    if (isInLobby(family) || hasTakenOver) Object.assign(ep, { prompted: false, endedEarly: true });
+    if (isInLobby(family) || hasTakenOver) Object.assign(ep, { prompted: false, awaitsSpeaker: true });
     forget();
     deps.ended(old, "recording ended");
   }

@@ -7,7 +7,7 @@ import {
   isHeldFor,
   type WindowClosed,
 } from "./family.ts";
-import { callsIn, nameIn, nameOf, without } from "./window-names.ts";
+import { callsIn, nameIn, windowName, without } from "./window-names.ts";
 import type { TitleMatch } from "./windows.ts";
 
 /** A call's window is seen so soon after its devices. */
@@ -29,14 +29,14 @@ export function noteWindows(family: CallFamily, before: string[], now: number): 
   if (page.isOver && goesOn(family, page, now)) takeBack(ep, page);
   if (page.isOver) return;
   followNames(family, page, { closed, opened, now });
-  if (!page.closed || !isLeft(family, page.closed)) return;
+  if (!page.closed || !isCallLeft(family, page.closed)) return;
   page.isOver = true;
   page.goneAt = page.closed.at;
   page.own = [];
   delete page.closed;
   // What has just come may be the next call's.
   page.beside = callsIn(without(titles, opened), family);
-  family.beside = page.beside;
+  family.openBefore = page.beside;
   // What seemed to be joined beside it was this call.
   delete ep.next;
 }
@@ -46,25 +46,25 @@ type Change = { closed: string[]; opened: string[]; now: number };
 /** In a call, a window that has come instead of its own is the same by a new name; else its own has closed. */
 function followNames({ titles, use }: CallFamily, page: CallPage, { closed, opened, now }: Change): void {
   const isRenaming = use.held && now - use.until > LEAVE_MS && opened.length >= closed.length;
-  const newNames = isRenaming ? opened.map(nameOf) : [];
-  for (const name of closed.map(nameOf)) {
+  const newNames = isRenaming ? opened.map(windowName) : [];
+  for (const name of closed.map(windowName)) {
     if (!page.own.includes(name)) continue;
     // A chat may have the same name: nobody can tell which of the two is still there.
-    const hasTwin = titles.some((title) => nameOf(title) === name);
+    const hasTwin = titles.some((title) => windowName(title) === name);
     const newName = hasTwin ? undefined : newNames.shift();
     if (!hasTwin) page.own = page.own.flatMap((own) => (own === name ? (newName ?? []) : own));
     if (newName === undefined) page.closed = { at: now, isSure: !hasTwin && name === nameIn(page) };
   }
   // It was hidden for a while, as by a shared screen.
-  const shown = opened.map(nameOf).filter((name) => page.names.some(({ title }) => title === name));
+  const shown = opened.map(windowName).filter((name) => page.names.some(({ title }) => title === name));
   page.own = [...new Set([...page.own, ...shown])];
 }
 
 /** Its window closed as the call let go of a device, which the next call may take again at once. */
-function isLeft({ input, output, freeAt }: CallFamily, { at, isSure }: WindowClosed): boolean {
+function isCallLeft({ input, output, freeAt }: CallFamily, { at, isSure }: WindowClosed): boolean {
   if (freeAt !== undefined && at >= freeAt) return true;
   // A last screen may keep the speaker; but whoever only mutes may also close a chat.
-  return isTogether(at, output.until) || (isSure && isTogether(at, input.until));
+  return isClosedOnRelease(at, output.until) || (isSure && isClosedOnRelease(at, input.until));
 }
 
 /** Whether there is a window like a call's that wasn't there when the call's own closed. */
@@ -86,7 +86,7 @@ function takeBack(ep: CallEpisode, page: CallPage): void {
 }
 
 /** A window that closes as a device is let go. It may have stood there until just before it was asked for. */
-export const isTogether = (closedAt: number, until: number): boolean =>
+export const isClosedOnRelease = (closedAt: number, until: number): boolean =>
   closedAt - until > -LEAVE_MS && closedAt - until < LEAVE_MS + T_DEFAULT.titlePollMs;
 
 /**

@@ -143,7 +143,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   function offer(family: CallFamily): void {
     const { ep, rule, input, output, titles } = family;
     if (!deps.isLooking() || deps.isNever(rule)) return;
-    if (!ep || ep.prompted || clock.awake() < ep.failedUntil || (ep.endedEarly && !output.held)) return;
+    if (!ep || ep.prompted || clock.awake() < ep.failedUntil || (ep.awaitsSpeaker && !output.held)) return;
     const found = (output.held && ep.joined) || callOf(family);
     if (found === "no event") askCalendar();
     else if (found === "no title") {

@@ -110,7 +110,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
   function forgetCall(family: CallFamily, leftAt: number): void {
     const { use, rule } = family;
     // Its page may stay open until the next call, in another window.
-    if (rule.surface === "browser") family.beside = pagesBeside(family);
+    if (rule.surface === "browser") family.openBefore = pagesBeside(family);
     family.ep = use.held ? { ...newEpisode(), isRest: use.back < leftAt + T.flapMs } : null;
     family.refused = [];
   }
@@ -149,7 +149,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     end(family, "new-call", "new call");
     family.ep = next;
     // The last call's page may have stayed open.
-    if (family.rule.surface === "browser") family.beside = pagesBeside(family, page);
+    if (family.rule.surface === "browser") family.openBefore = pagesBeside(family, page);
   }
 
   return {
@@ -194,7 +194,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     },
     /** Somebody has pressed End: what they haven't joined yet is no call to go on with. */
     awaitJoining(): void {
-      for (const family of families.values()) if (family.ep && isInLobby(family)) family.ep.endedEarly = true;
+      for (const family of families.values())
+        if (family.ep && isInLobby(family)) family.ep.awaitsSpeaker = true;
     },
     /** Nobody will see what becomes of the calls: a "No" holds for those that can be known again. */
     rememberRefused(): void {

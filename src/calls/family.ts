@@ -28,8 +28,8 @@ export type CallFamily = {
   titles: string[];
   /** Those that weren't there in the report before. */
   opened: string[];
-  /** Those that were open beside the last call's, with titles like a call's. */
-  beside: string[];
+  /** Windows with titles like a call's that were there before: the next call is rather in another. */
+  openBefore: string[];
   /** Empty until the first report, which came last at `titlesAt`. */
   titleState: TitleState | "";
   titlesAt: number;
@@ -85,7 +85,7 @@ export type CallEpisode = {
   /** A guest may record no more of it: it is offered again once they have signed in. */
   needsAccount?: boolean;
   /** End was pressed before it was joined, or for the last call's sake: it is offered once somebody is heard in it. */
-  endedEarly?: boolean;
+  awaitsSpeaker?: boolean;
   /** A call that was answered has taken its place. */
   brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
@@ -157,7 +157,7 @@ export const newFamily = (rule: CompiledApp): CallFamily => ({
   wins: new Map(),
   titles: [],
   opened: [],
-  beside: [],
+  openBefore: [],
   titleState: "",
   titlesAt: NEVER,
   ep: null,

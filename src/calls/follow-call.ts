@@ -1,6 +1,6 @@
 import { pageOf } from "./call-page.ts";
 import { T_DEFAULT } from "./call-rules.ts";
-import { isTogether, LEAVE_MS } from "./call-window.ts";
+import { isClosedOnRelease, LEAVE_MS } from "./call-window.ts";
 import { type CallEpisode, type CallFamily, type CallPage, type Hold, newEpisode } from "./family.ts";
 import { isSameCall, seePage } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
@@ -23,7 +23,7 @@ export function followCall(family: CallFamily, now: number): void {
   if (page && isSameCall(ep, page) !== false) {
     // Titles from before may show the page of the last call.
     if (!isQuiet && titlesAt > Math.max(input.back, output.back)) delete ep.page?.quietAt;
-    family.beside = seePage(family, ep, page, now).beside;
+    family.openBefore = seePage(family, ep, page, now).beside;
   } else {
     if (ep.page && (titleState === "ok" || titleState === "none")) {
       ep.page.goneAt ??= now;
@@ -67,11 +67,11 @@ export const micWentWithPage = ({ ep, input }: CallFamily): boolean =>
   ep?.page?.goneAt !== undefined && Math.abs(ep.page.goneAt - input.until) < LEAVE_MS;
 
 /** What was still held of the call went with its page: it was left. Whoever only loses the connection keeps the page. */
-export const wentWithPage = ({ ep, use }: CallFamily): boolean =>
+export const devicesWentWithPage = ({ ep, use }: CallFamily): boolean =>
   ep?.hungUpAt !== undefined &&
   ep.page?.goneAt !== undefined &&
   // What was held since may be the preview of the next call.
-  isTogether(ep.page.goneAt, Math.min(use.until, ep.hungUpAt));
+  isClosedOnRelease(ep.page.goneAt, Math.min(use.until, ep.hungUpAt));
 
 /** Since when the call seems to be hung up. */
 function hungUpSince(family: CallFamily, now: number): number | undefined {
@@ -112,7 +112,7 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   // The page went with the call, and in a browser another one may hold the microphone at once. A call that has no page can't
   // be told from this one, and keeps its words.
   const isLate = output.back - hungUpAt >= T_DEFAULT.quitGraceMs;
-  const isNext = isBrowser || (isLate && wentWithPage(family) && pageOf(family) !== null);
+  const isNext = isBrowser || (isLate && devicesWentWithPage(family) && pageOf(family) !== null);
   // The preview of the next call holds the microphone alone.
   return !isNext && isBack(input) && isBack(output);
 }

@@ -1,7 +1,7 @@
 import type { CallTimings } from "./call-rules.ts";
 import { isAnotherOpen, isOpenedAnew } from "./call-window.ts";
 import type { CallEpisode, CallFamily } from "./family.ts";
-import { wentWithPage } from "./follow-call.ts";
+import { devicesWentWithPage } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -32,7 +32,7 @@ function isLongOver(family: CallFamily, ep: CallEpisode, { T, now, isRecorded }:
   const { hungUpAt, endedAt, leftAt = now } = ep;
   if (hungUpAt === undefined && endedAt === undefined) return false;
   // In a browser, whoever was recorded is asked again sooner than whoever has said no.
-  const isSoon = wentWithPage(family) && (isRecorded || family.rule.surface !== "browser");
+  const isSoon = devicesWentWithPage(family) && (isRecorded || family.rule.surface !== "browser");
   // A preview may hold the microphone: whoever is back in a call hears it.
   const backAt = family.output.held ? family.output.back : now;
   const awayMs = Math.max(backAt - (hungUpAt ?? now), now - leftAt);

@@ -34,7 +34,7 @@ export function isSameCall(ep: CallEpisode, page: TitleMatch): boolean | undefin
 export function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, now: number): CallPage {
   const { names = [], seenAt = now, shownAt = now, goneAt, quietAt, closed } = ep.page ?? {};
   const title = nameIn(page);
-  if (!ep.page && family.beside.includes(title)) ep.isRest = true;
+  if (!ep.page && family.openBefore.includes(title)) ep.isRest = true;
   const at = names.findIndex((one) => one.title === title);
   if (at < 0) names.push({ title, key: page.key ?? ep.key });
   // They are back, and hear it: what came in between was another page.
@@ -63,7 +63,7 @@ export function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, n
 /** The names of all windows that may be the call's, which is seen as `title`. */
 function ownWindows(family: CallFamily, calls: string[], title: string): string[] {
   if (family.rule.surface === "browser") return [title];
-  const since = without(calls, family.beside);
+  const since = without(calls, family.openBefore);
   const maybe = family.ep?.page?.own ?? (since.length > 0 ? since : calls);
   return maybe.includes(title) ? [...new Set([...maybe, title])] : [title];
 }
