@@ -84,6 +84,30 @@ test("a double click does what one click does, whatever comes under the pointer 
     }
 });
 
+test("a slow second click on End doesn't take it back", async (t) => {
+  const ending = { ms: 5000, elapsedMs: 0, secondsLeft: 5 };
+  for (const lang of ["en", "ar"] as const) {
+    const page = await windowPage(t, { lang });
+    const talk = allSamples["live: follow-ups and answers wanted"]!(lang).state;
+    for (const paused of [null, { reason: "manual", since: 0, keep: false } as const])
+      for (const side of ["left", "right"]) {
+        await page.push(live(talk, { paused }));
+        const at = await page.placeOf('.ldock [data-a="record:stop"]');
+        const edge = `document.querySelector('.ldock [data-a="record:stop"]').getBoundingClientRect().${side}`;
+        at.x = Number(await page.run(edge)) + (side === "left" ? 2 : -2);
+        await page.mouse("mouseMoved", at.x, at.y);
+        await page.wait(600);
+        page.forget();
+        await press(page, at);
+        await page.push(live(talk, { paused, ending }));
+        await page.wait(800);
+        await press(page, at);
+        const sent = page.sent().map(([name]) => name);
+        assert.deepEqual(sent, ["record:stop"], `${lang}, ${paused ? "paused, " : ""}${side}`);
+      }
+  }
+});
+
 test("somebody impatient presses once, however often, by pointer and by keyboard", async (t) => {
   const talk = stateOf("live: follow-ups and answers wanted");
   const paused = live(talk, { paused: { reason: "manual", since: 0, keep: false } });
