@@ -665,9 +665,9 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
     title(bundle, name);
     await wait(20);
   };
-  const decline = async (calls: Calls, bundle: string, name: string) => {
+  const decline = async (calls: Calls, bundle: string, ...names: string[]) => {
     calls.app(bundle, true);
-    calls.title(bundle, name);
+    calls.title(bundle, ...names);
     await calls.wait(10);
     calls.cancelCountdown();
     await calls.wait(600);
@@ -796,6 +796,22 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "a look at the pages of the next two calls, back and forth",
+      (c) => record(c, "chrome", "Meet - a"),
+      async (c) => {
+        for (const [name, s] of [
+          ["Meet - b", 3],
+          ["Meet - c", 30],
+          ["Meet - b", 15],
+          ["Meet - a", 60],
+        ] as const) {
+          c.title("chrome", name);
+          await c.wait(s);
+        }
+      },
+      [],
+    ],
+    [
       "a look at the next call's page, which takes the microphone of a muted listener",
       (c) => record(c, "chrome", "Meet - a"),
       async (c) => {
@@ -897,13 +913,17 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["countdown Google Meet", "records", "closed"],
     ],
     [
-      "a connection that is lost while the next call's page waits in another window",
+      "a connection that is lost while the next call's page waits in another window, and is back at the second try",
       (c) => record(c, "chrome", "Meet - a"),
       async (c) => {
         c.title("chrome", "Meet - a", "Meet - b");
         await c.wait(60);
         c.app("chrome", false);
         await c.wait(15);
+        c.app("chrome", true, false);
+        await c.wait(1);
+        c.app("chrome", false);
+        await c.wait(5);
         c.app("chrome", true);
         await c.wait(60);
       },
@@ -1127,13 +1147,7 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
     ],
     [
       "a chat whose window looks like a call's, after a No",
-      async (c) => {
-        c.app("teams", true);
-        c.title("teams", "Call with Omar", "Call");
-        await c.wait(10);
-        c.cancelCountdown();
-        await c.wait(600);
-      },
+      (c) => decline(c, "teams", "Call with Omar", "Call"),
       async (c) => {
         c.app("teams", false);
         c.title("teams", "Call with Omar");
@@ -1146,13 +1160,7 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
     ],
     [
       "the next call beside a chat, after a No to one whose window closed before its devices were free",
-      async (c) => {
-        c.app("teams", true);
-        c.title("teams", "Call with Omar", "Call");
-        await c.wait(10);
-        c.cancelCountdown();
-        await c.wait(60);
-      },
+      (c) => decline(c, "teams", "Call with Omar", "Call"),
       async (c) => {
         c.title("teams", "Call with Omar");
         await c.wait(2);
