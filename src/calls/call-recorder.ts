@@ -8,6 +8,7 @@ import {
   type CallFamily,
   type EndedBy,
   endRecording,
+  type FoundCall,
   isInLobby,
   NEAR_END_MS,
   NEVER,
@@ -15,15 +16,8 @@ import {
   shortOf,
 } from "./family.ts";
 import type { AskHook, CallSource, CountdownFacts, StartAnswer } from "./hooks.ts";
-import type { TitleMatch } from "./windows.ts";
 
-export type DetectedCall = {
-  family: CallFamily;
-  ep: CallEpisode;
-  /** None when the speaker confirmed the call. */
-  title: TitleMatch | null;
-  listenOnly: boolean;
-};
+export type DetectedCall = FoundCall & { family: CallFamily; ep: CallEpisode };
 
 /** The recording of a detected call; `pending` until its start has succeeded. */
 export type CallRecording = Pick<DetectedCall, "family" | "ep"> & {

@@ -72,7 +72,7 @@ export type CallEpisode = {
   /** The call whose page was seen since: somebody only looks at it, or has joined it. */
   next?: CallEpisode;
   /** How this call was joined while another one was still known. */
-  joined?: { title: TitleMatch | null; listenOnly: boolean };
+  joined?: FoundCall;
 
   /** It was offered, or is never to be: the same call is not offered twice. */
   prompted: boolean;
@@ -95,6 +95,9 @@ export type CallEpisode = {
   /** What was said of it in the log, once each. */
   logged: Set<string>;
 };
+
+/** What tells that there is a call; without a title, its speaker has confirmed it. */
+export type FoundCall = { title: TitleMatch | null; listenOnly: boolean };
 
 /** A call's page as it was last seen. */
 export type CallPage = TitleMatch & {
