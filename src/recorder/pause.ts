@@ -50,7 +50,8 @@ export function createPauser(deps: PauserDeps) {
   /** The personal calls going on now; they outlive meetings. */
   const calls = new Map<string, PersonalCall & { since: number }>();
   let missedAt: number | undefined;
-  let longCall: Timer | undefined;
+  /** What comes of a pause that lasts. */
+  let lasting: Timer | undefined;
   let goodbye: Timer | undefined;
   /**
    * When the person said last that the meeting goes on, whoever calls, and when it began: on the awake clock, since
@@ -74,7 +75,7 @@ export function createPauser(deps: PauserDeps) {
       if (why === "call" && meeting.paused.reason === "interruption") {
         Object.assign(meeting.paused, { reason: why, ...named });
         save(meeting);
-        armLongCall(meeting);
+        watchPause(meeting);
       }
       return false;
     }
@@ -84,7 +85,7 @@ export function createPauser(deps: PauserDeps) {
     attempt(() => deps.onChange(meeting, true));
     attempt(() => log("meeting.paused", { id: meeting.id, reason: why, ...named }));
     await suspend(meeting);
-    armLongCall(meeting);
+    watchPause(meeting);
     if (why !== "manual")
       attempt(() => deps.notify("paused", bannerOf(meeting.paused ?? { reason: why }, deps.lang())));
     return true;
@@ -119,7 +120,7 @@ export function createPauser(deps: PauserDeps) {
   }
 
   function close(meeting: MeetingRecord, by: ResumedBy | "stop"): void {
-    clock.clearTimeout(longCall);
+    clock.clearTimeout(lasting);
     const gap = closePause(meeting, clock.now());
     if (gap)
       attempt(() => log("meeting.resumed", { id: meeting.id, reason: gap.reason, by, seconds: gap.seconds }));
@@ -211,25 +212,27 @@ export function createPauser(deps: PauserDeps) {
 
   /** What is said in a call while its recording is paused is lost: its person is reminded, less and less often. */
   function remind(meeting: MeetingRecord, ms = REMIND_MS): void {
-    clock.clearTimeout(longCall);
-    longCall = clock.setTimeout(() => {
+    lasting = clock.setTimeout(() => {
       if (current() !== meeting || meeting.paused?.reason !== "manual") return;
       if (deps.isCallOn()) tellPaused();
       remind(meeting, 2 * ms);
     }, ms);
   }
 
-  function armLongCall(meeting: MeetingRecord): void {
-    clock.clearTimeout(longCall);
-    if (meeting.paused?.reason === "manual") remind(meeting);
-    if (!meeting.paused || meeting.paused.reason === "manual") return;
+  function watchPause(meeting: MeetingRecord): void {
+    clock.clearTimeout(lasting);
+    if (!meeting.paused) return;
+    if (meeting.paused.reason === "manual") {
+      remind(meeting);
+      return;
+    }
     const left = MAX_CALL_PAUSE_MS - (clock.now() - meeting.paused.since);
-    longCall = clock.setTimeout(
+    lasting = clock.setTimeout(
       () => {
         if (current() !== meeting || !meeting.paused || meeting.paused.reason === "manual") return;
         if (deps.isCallOn()) {
           // Its end decides; whoever comes back to it finds it recorded.
-          longCall = clock.setTimeout(() => armLongCall(meeting), 60_000);
+          lasting = clock.setTimeout(() => watchPause(meeting), 60_000);
           return;
         }
         attempt(() => log("meeting.pause_too_long", { id: meeting.id, minutes: MAX_CALL_PAUSE_MS / 60_000 }));
@@ -255,7 +258,7 @@ export function createPauser(deps: PauserDeps) {
       Object.assign(meeting.paused, { reason: "manual", keep: true });
       save(meeting);
       tellPaused();
-      remind(meeting);
+      watchPause(meeting);
     },
     /** A call that was joined at that time of day isn't recorded, since this meeting still is. */
     callMissed(at: number): void {
@@ -273,7 +276,7 @@ export function createPauser(deps: PauserDeps) {
       return paused && { ...paused };
     },
     stop(): void {
-      for (const timer of [longCall, goodbye]) clock.clearTimeout(timer);
+      for (const timer of [lasting, goodbye]) clock.clearTimeout(timer);
     },
   };
 }

@@ -62,6 +62,13 @@ test("broken levels are silence, and a second closes with its last block only", 
 test("evidence crosses from the page whole or not at all", () => {
   const good = { seconds: 9.6, activeS: 1, quietS: 2, floorDb: -70, levelDb: -50, peakDb: -49.6 };
   assert.deepEqual(micOf({ ...good, device: "Headset" }), { ...good, seconds: 10, peakDb: -50 });
-  for (const bad of [null, [], {}, { ...good, floorDb: "x" }, { ...good, seconds: 1e8 }])
+  for (const bad of [
+    null,
+    [],
+    {},
+    { ...good, floorDb: "x" },
+    { ...good, seconds: 1e8 },
+    { ...good, othersQuietS: Number.NaN },
+  ])
     assert.equal(micOf(bad), undefined);
 });
