@@ -7,7 +7,6 @@ export { keptMeeting } from "./kept-meeting.ts";
 export {
   createLayoutSwitch,
   type FixedOrg,
-  folderFor,
   NAMES,
   orgId,
   orgKey,
@@ -30,7 +29,7 @@ export { exportDoc, fileName, markdown, orgWord, titleWord } from "./minutes-exp
 export { orgLabel, toMarkdown, transcriptLines } from "./minutes-markdown.ts";
 export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
 export { type Held, moveBeside, ourFiles, removeHeld } from "./our-files.ts";
-export { documentsIn, holderOf, ownDocument, ownDocuments, ownFolder } from "./own-folder.ts";
+export { documentsIn, holderOf, ownDocuments, ownFolder } from "./own-folder.ts";
 export { deferRebuilds, reindex } from "./reindex.ts";
 export type { Shortcuts } from "./shortcuts.ts";
 export { serverLines } from "./speaker-names.ts";

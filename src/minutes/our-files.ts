@@ -72,14 +72,10 @@ export function ourFiles(folder: string, meeting: Listed, elsewhere: OwnDocument
 
   /** The second of two that computers have written at once begins like ours. People may call notes of their own like that. */
   function isSecond(name: string, text: string): boolean {
+    const ours = ["Minutes", "Transcript"].find((one) => maybeSecondOf(one, basename(name, ".md")));
+    if (!ours || listOf(`${ours}.md`).length === 0) return false;
     const [first = "", second] = text.split(/\r?\n/, 2);
-    const begins = {
-      Minutes: second === `id: ${meeting.id}`,
-      Transcript: first.startsWith("# Transcript: "),
-    };
-    return Object.entries(begins).some(
-      ([of, isSo]) => isSo && listOf(`${of}.md`).length > 0 && maybeSecondOf(of, basename(name, ".md")),
-    );
+    return ours === "Minutes" ? second === `id: ${meeting.id}` : first.startsWith("# Transcript: ");
   }
 
   /** A text of ours that somebody has changed, or a copy of one. Beside another meeting's its phrases tell whose it was. */
