@@ -7,7 +7,7 @@ import { searchHtml } from "./home-results.ts";
 import { type Popup, popupHtml } from "./home-shortcuts.ts";
 import { openCount } from "./on-time.ts";
 import { inOrg } from "./organisations.ts";
-import { engineHtml, followCardHtml, recordButtonHtml } from "./shared-pieces.ts";
+import { engineHtml, followCardHtml, ownLive, recordButtonHtml } from "./shared-pieces.ts";
 import { displayName } from "./sidebar.ts";
 import { brand } from "./sign-in-page.ts";
 import {
@@ -64,8 +64,8 @@ export function homeHtml(state: State, ui: Ui): string {
 }
 
 function liveCard(state: State, ui: Ui): string {
-  const live = obj(state.live);
-  if (!state.live || "follower" in live) return "";
+  const live = ownLive(state);
+  if (!live) return "";
   const { title, elapsed, paused } = live;
   const status = label({ phase: paused ? "paused" : "recording", own: true }, langOf(ui));
   const parts = [
