@@ -30,7 +30,7 @@ const CANCEL_KEYS = "Control+Alt+Shift+C";
  */
 export function addCalls(run: Run, { recording, store, pages, pill, notifications }: Parts) {
   const { platform, brand, cfg, clock, log, diag, desktop, env, lang, words } = run;
-  const { control, pauser } = recording;
+  const { control, pauser, isCallOver } = recording;
   const rules = readCallRules(platform.callRulesFile(), brand.releaseBundleId, log.warn);
   const detectLog = createDetectLog({ dir: platform.logDir(brand.name), now: clock.now });
   const rebuildTray = () => run.rebuildTray();
@@ -41,7 +41,6 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
     if (asked && !asked.isWanted()) await asked.answer;
   };
 
-  const isCallOver = () => watch.call()?.isOver === true;
   let wasCallOver = false;
 
   const isOf = ({ startedAt }: { startedAt: number }) => store.cur?.detect.startedAt === startedAt;
