@@ -127,6 +127,8 @@ test("the shipped rules know a page by its code, else by its name, whatever the 
     ["Meet - abc-defg-hij - Google Chrome", "abc-defg-hij", undefined],
     ["(2) Meet – Weekly sync – Camera recording – Google Chrome", null, "Weekly sync"],
     ["Meet - Weekly sync", null, "Weekly sync"],
+    ["Meet - Weekly sync and 1 more page - Work - Microsoft Edge", null, "Weekly sync"],
+    ["Meet - Weekly sync و3 صفحات أخرى - Microsoft Edge", null, "Weekly sync"],
     ["Weekly sync | Microsoft Teams", null, undefined],
   ];
   for (const rules of Object.values(files)) {

@@ -7,8 +7,8 @@ import {
   isHeldFor,
   type WindowClosed,
 } from "./family.ts";
-import { callsIn, nameIn, windowName, without } from "./window-names.ts";
-import type { TitleMatch } from "./windows.ts";
+import { callsIn, nameIn, without } from "./window-names.ts";
+import { type TitleMatch, windowName } from "./windows.ts";
 
 /** A call's window is seen so soon after its devices. */
 const LATE_WINDOW_MS = 7_000;
@@ -89,6 +89,9 @@ function takeBack(ep: CallEpisode, page: CallPage): void {
 export const isClosedOnRelease = (closedAt: number, until: number): boolean =>
   closedAt - until > -LEAVE_MS && closedAt - until < LEAVE_MS + T_DEFAULT.titlePollMs;
 
+/** Nobody is rung up for longer. */
+const RING_MS = 60_000;
+
 /**
  * A call's window comes a little after its devices: until then a chat may pass for it. The last screen of the call before may
  * keep the speaker, but so does whoever mutes: only End lets the next countdown ask. One that has rung has its speaker first.
@@ -96,7 +99,8 @@ export const isClosedOnRelease = (closedAt: number, until: number): boolean =>
 export function isBeginning({ ep, input, use, titlesAt }: CallFamily): boolean {
   const isNew = !ep?.prompted;
   const isAfterGap = ({ back, until }: Hold) => isNew || back - until >= T_DEFAULT.quitGraceMs;
-  const isAnswered = input.until <= use.until && isAfterGap(use);
+  const isRinging = use.back > (ep?.page?.seenAt ?? 0) && input.back - use.back < RING_MS;
+  const isAnswered = isRinging && input.until <= use.until && isAfterGap(use);
   const devices = isNew || isAnswered || ep.endedAt !== undefined ? [use, input] : [use];
   return devices.some((device) => titlesAt - device.back < LATE_WINDOW_MS && isAfterGap(device));
 }

@@ -1,10 +1,6 @@
 import type { CallFamily } from "./family.ts";
-import { matchTitle, type TitleMatch } from "./windows.ts";
+import { matchTitle, type TitleMatch, windowName } from "./windows.ts";
 
-/** What a browser adds to a page's name as it is: what is unread or recorded, and how many other pages there are. */
-const ADDED =
-  /^\(\d+\)\s*|\s[-–—]\s(?:(?:Camera|Microphone|Camera and microphone) recording|Audio (?:playing|muted)|Tab content shared|(?:High )?[Mm]emory usage[^–—]*|(?:تسجيل|جار\S*) [^-–—]*(?:الكاميرا|الميكروفون|الصوت)[^-–—]*)(?=\s[-–—]\s|$)| (?:and \d+ more pages?|و\S* ?\d+ صفح\S*)(?= |$)/gu;
-export const windowName = (title: string) => title.replace(ADDED, "");
 export const nameIn = ({ title }: TitleMatch) => windowName(title);
 
 /** The names of all windows that look like a call's. */
