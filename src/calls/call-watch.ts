@@ -224,6 +224,9 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
         leftAt: leftAt === undefined ? undefined : leftAt + clock.now() - clock.awake(),
       };
     },
+    /** Whoever records: somebody is in a call, and may be quiet in it for a while. */
+    isInCall: () =>
+      [...families.values()].some((family) => !isNever(family.rule) && candidates.isCall(family)),
     status,
     detail() {
       const unrecognised = [...families.values()].find(isUnrecognised);

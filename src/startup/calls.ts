@@ -147,7 +147,7 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
       else if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt, endedBy(meeting, reason));
       return answer;
     },
-    call: watch.call,
+    call: () => watch.call() ?? (watch.isInCall() ? { isHeld: true, isOver: false } : undefined),
   });
   // The text of a piece may come long after the call.
   store.on("update", (meeting) => {

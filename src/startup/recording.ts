@@ -48,7 +48,7 @@ type RecordingWatcher = {
   beforeStart?(): unknown;
   /** Answers how many pieces it marked on the meeting, which is then saved. */
   beforeStop?(meeting: MeetingRecord, reason: string): { marked?: number } | undefined;
-  /** The call that is being recorded. */
+  /** The call that is being recorded, whoever began that. */
   call?(): CallNow | undefined;
 };
 
