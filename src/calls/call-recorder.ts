@@ -42,8 +42,8 @@ export type CallRecorderDeps = {
 /** Starts and ends the recording of a detected call, one at most. */
 export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: CallRecorderDeps) {
   let recording: CallRecording | null = null;
-  /** When the last recording ended. */
-  let endedAt = NEVER;
+  /** When the call was left whose recording had to give way to the next one. */
+  let lastLeftAt = NEVER;
 
   function record(call: DetectedCall & { info: Pick<CountdownFacts, "label"> }): CallRecording {
     const { family, ep, title, listenOnly, info } = call;
@@ -136,7 +136,6 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     const old = recording;
     if (!old) return;
     recording = null;
-    endedAt = clock.awake();
     ask("statusChanged");
   }
 
@@ -144,7 +143,9 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
   function stop(reason: string): void {
     checkManual();
     if (!recording) return;
-    const bundle = recording.family.id;
+    const { family, ep } = recording;
+    const bundle = family.id;
+    if (reason === "new-call") lastLeftAt = family.freeAt ?? ep.hungUpAt ?? NEVER;
     forget();
     log({ ev: "recording", decision: "stopped", bundle, endedBy: reason, msg: `auto-stop: ${reason}` });
     ask("stopMeeting", reason);
@@ -157,9 +158,12 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     if (!old) return;
     const { ep, family } = old;
     endRecording(ep, clock.awake(), by);
-    // It has just taken the last one's place: that one was to end.
-    const hasTakenOver = old.since - endedAt < T.flapMs && clock.awake() - old.since < NEAR_END_MS;
-    if (isInLobby(family) || hasTakenOver) Object.assign(ep, { prompted: false, awaitsSpeaker: true });
+    // Its recording has just taken the last one's place: that one was to end. Whoever says so again means this one.
+    const isForLast = clock.awake() - lastLeftAt < NEAR_END_MS && !ep.awaitsSpeaker;
+    // The meeting that ends is still there for a moment.
+    const failedUntil = clock.awake() + T.flapMs;
+    if (isInLobby(family) || isForLast)
+      Object.assign(ep, { prompted: false, awaitsSpeaker: true, failedUntil });
     forget();
     deps.ended(old, "recording ended");
   }

@@ -390,7 +390,26 @@ test("End that comes when the next call has just taken the recording over is mea
       happened().map((event) => event.replace(/^\S+ /, "")),
       then,
     );
+    byHand(false);
+    await wait(60);
+    assert.doesNotMatch(happened().join(), /countdown/, "said again, it means this one");
   }
+});
+
+test("a call is known beside a recording that somebody began by hand", async () => {
+  const { app, title, wait, byHand, isInCall } = watchCalls();
+  byHand(true);
+  await wait(60);
+  app("private", true);
+  await wait(60);
+  assert.equal(isInCall(), false, "a private one pauses it");
+  app("teams", true);
+  title("teams", "Call");
+  await wait(9);
+  assert.equal(isInCall(), true);
+  app("teams", false);
+  await wait(9);
+  assert.equal(isInCall(), false);
 });
 
 test("whoever presses Resume after a call goes on without it, until the next one", async () => {
@@ -1441,6 +1460,24 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "somebody who joined muted, and speaks for the first time as a chat opens, after a No",
+      async (c) => {
+        event(c);
+        c.app("teams", true);
+        c.app("teams", false);
+        await c.wait(600);
+        c.app("teams", false, true);
+        c.title("teams", "Call");
+        await declineAfter(c, 25);
+      },
+      async (c) => {
+        c.app("teams", true);
+        c.title("teams", "Call", "Call with Sara");
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
       "a colleague who calls again after End, while the last screen holds the speaker",
       async (c) => {
         await record(c, "teams", "Call with Omar");
@@ -1570,6 +1607,22 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(120);
       },
       [],
+    ],
+    [
+      "the next call, whose lobby was open in a second window before the last one was left, after a No",
+      async (c) => {
+        await decline(c, "chrome", "Meet - a");
+        c.title("chrome", "Meet - a", "Meet - b");
+        await c.wait(20);
+      },
+      async (c) => {
+        c.app("chrome", true, false);
+        await c.wait(180);
+        assert.deepEqual(c.happened(), [], "what is said in between belongs to neither");
+        c.app("chrome", true);
+        await c.wait(9);
+      },
+      ["countdown Google Meet", "records"],
     ],
     [
       "a third call in one browser, joined before the second was left, after a No to the first",
@@ -1795,19 +1848,18 @@ test("a call whose companion has failed for good counts as left, so that somebod
   assert.deepEqual([status(), call()?.leftAt], ["stopped", clock.now() - seconds(5)]);
 });
 
-test("a browser's call is over once nobody is heard in it, although the next one's page holds the microphone", async () => {
-  const { app, title, wait, call } = watchCalls();
-  app("chrome", true);
-  title("chrome", "Meet - a");
-  await wait(60);
-  app("chrome", true, false);
-  await wait(5);
-  assert.equal(call()?.isOver, false, "perhaps only the connection was lost");
-  await wait(10);
-  assert.equal(call()?.isOver, true);
-  app("chrome", true);
-  await wait(4);
-  assert.equal(call()?.isOver, false, "the others are back from their break");
+test("a browser's call is over once the next one's page holds the microphone alone, and not while the others are muted", async () => {
+  for (const next of [["Meet - b"], []]) {
+    const { app, title, wait, call } = watchCalls();
+    app("chrome", true);
+    title("chrome", "Meet - a", ...next);
+    await wait(60);
+    app("chrome", true, false);
+    await wait(5);
+    assert.equal(call()?.isOver, false, "perhaps only the connection was lost");
+    await wait(20);
+    assert.equal(call()?.isOver, next.length === 0 ? false : undefined);
+  }
 });
 
 test("a headset that is changed beside another page is no sign that the call was left", async () => {

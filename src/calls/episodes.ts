@@ -146,6 +146,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     }
     // Only the new call tells since when the old one is over.
     old.hungUpAt ??= call.page?.shownAt;
+    // What is said between two calls belongs to neither.
+    if (isInLobby(family)) next.awaitsSpeaker = true;
     end(family, "new-call", "new call");
     family.ep = next;
     // The last call's page may have stayed open.
