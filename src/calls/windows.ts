@@ -12,6 +12,8 @@ export type TitleMatch = {
   nameless?: boolean;
 };
 
+/** A page that was installed as an application has that one's name before its own. */
+const INSTALLED = /^(?:Google Meet|Microsoft Teams) - /;
 const INVISIBLE = /[\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/g;
 
 /** What a companion's line says of an application's windows; null when it says nothing. */
@@ -19,7 +21,7 @@ export function readWindows(line: Record<string, unknown>): WindowReport | null 
   const given = Array.isArray(line.titles) ? line.titles : [line.title];
   const titles = given
     .filter((title) => typeof title === "string")
-    .map((title) => title.replace(INVISIBLE, "").trim())
+    .map((title) => title.replace(INVISIBLE, "").trim().replace(INSTALLED, ""))
     .filter(Boolean);
   const said = (["ok", "none", "unreadable"] as const).find((state) => state === line.state);
   if (!said && !Array.isArray(line.titles) && typeof line.title !== "string" && line.title !== null)
