@@ -166,8 +166,9 @@ export function createCalls(
     show(next);
     // Until then they may only have looked at its page.
     next.scene.hiddenUntil = Math.max(next.scene.hiddenUntil, clock.now() + MINUTE);
-    if (nextService === service && !keepsTitle(service))
-      next.scene.excuse = "joined before the last one was left, whose page may have taken another name";
+    if (!keepsTitle(nextService))
+      next.scene.excuse =
+        "joined before the last one was left, in a page that may be a channel or the last one's by another name";
     void forSeconds(5, 50).then(() => {
       const habit = often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY;
       if (habit === TURNS_AWAY && clock.now() - next.scene.from < 45 * SECOND)

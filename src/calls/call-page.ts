@@ -31,15 +31,13 @@ export function pageOf(family: CallFamily): TitleMatch | null {
 }
 
 /**
- * The microphone is held alone, as before a call: a lost connection brings the speaker back with it, and a page that is loaded
+ * The microphone was taken alone, as before a call: a lost connection brings the speaker back with it, and a page that is loaded
  * again takes both sooner.
  */
-function isPreviewed({ ep, input, output, titlesAt }: CallFamily): boolean {
-  const { hungUpAt = Number.POSITIVE_INFINITY } = ep ?? {};
-  const isOtherPage = input.back <= hungUpAt || input.back - hungUpAt > T_DEFAULT.quitGraceMs;
-  const joinedAt = output.held ? output.back : titlesAt;
-  return input.held && isOtherPage && joinedAt - Math.max(input.back, hungUpAt) > T_DEFAULT.flapMs;
-}
+const isPreviewed = ({ ep, input, output, titlesAt }: CallFamily): boolean =>
+  input.held &&
+  input.back - (ep?.hungUpAt ?? input.back) > T_DEFAULT.quitGraceMs &&
+  (output.held ? output.back : titlesAt) - input.back > T_DEFAULT.flapMs;
 
 /** The window that the call has in its application: as long as it begins, the one that was opened just now. */
 function ownWindow(family: CallFamily, known: CallPage, pages: TitleMatch[]): TitleMatch | undefined {

@@ -39,6 +39,8 @@ export type CallRecorderDeps = {
   ended(recording: CallRecording, why: string): void;
 };
 
+const LOBBY_MS = 60_000;
+
 /** Starts and ends the recording of a detected call, one at most. */
 export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: CallRecorderDeps) {
   let recording: CallRecording | null = null;
@@ -145,7 +147,8 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     if (!recording) return;
     const { family, ep } = recording;
     const bundle = family.id;
-    if (reason === "new-call") lastLeftAt = family.freeAt ?? ep.hungUpAt ?? NEVER;
+    const unheardSince = family.output.held ? NEVER : clock.awake();
+    if (reason === "new-call") lastLeftAt = family.freeAt ?? ep.hungUpAt ?? unheardSince;
     forget();
     log({ ev: "recording", decision: "stopped", bundle, endedBy: reason, msg: `auto-stop: ${reason}` });
     ask("stopMeeting", reason);
@@ -158,12 +161,15 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     if (!old) return;
     const { ep, family } = old;
     endRecording(ep, clock.awake(), by);
-    // Its recording has just taken the last one's place: that one was to end. Whoever says so again means this one.
-    const isForLast = clock.awake() - lastLeftAt < NEAR_END_MS && !ep.awaitsSpeaker;
+    const now = clock.awake();
+    const isWaiting = isInLobby(family);
+    // The last call was left just before: that one was to end. Whoever says so again means this one.
+    const isForLast = now - lastLeftAt < (isWaiting ? LOBBY_MS : NEAR_END_MS) && !ep.awaitsSpeaker;
+    // At once it is as good as a No; later it only says that nobody has come yet.
+    const isTooEarly = isWaiting && now - old.since >= LOBBY_MS;
     // The meeting that ends is still there for a moment.
-    const failedUntil = clock.awake() + T.flapMs;
-    if (isInLobby(family) || isForLast)
-      Object.assign(ep, { prompted: false, awaitsSpeaker: true, failedUntil });
+    const failedUntil = now + T.flapMs;
+    if (isForLast || isTooEarly) Object.assign(ep, { prompted: false, awaitsSpeaker: true, failedUntil });
     forget();
     deps.ended(old, "recording ended");
   }

@@ -17,7 +17,7 @@ import {
 } from "./family.ts";
 import { followCall, isSurelyLeft } from "./follow-call.ts";
 import { isNextCall } from "./next-call.ts";
-import { isSameBySign, isSameCall } from "./same-call.ts";
+import { isSameCall, isSurelyOther } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
 
 type EpisodesDeps = {
@@ -67,7 +67,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
   function joinedBeside({ ep, rule }: CallFamily): CallEpisode | undefined {
     // As long as the known call is heard, its browser's page may only have got another name.
     const isHeard = rule.surface === "browser" && ep?.page?.quietAt === undefined;
-    const isSure = ({ page }: CallEpisode) => page && (!isHeard || isSameBySign(ep!, page) === false);
+    const isSure = ({ page }: CallEpisode) => page && (!isHeard || isSurelyOther(ep!, page));
     return nextOnes(ep).findLast((one) => one.joined && one.hungUpAt === undefined && isSure(one));
   }
 
@@ -146,8 +146,6 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     }
     // Only the new call tells since when the old one is over.
     old.hungUpAt ??= call.page?.shownAt;
-    // What is said between two calls belongs to neither.
-    if (isInLobby(family)) next.awaitsSpeaker = true;
     end(family, "new-call", "new call");
     family.ep = next;
     // The last call's page may have stayed open.
@@ -197,7 +195,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     /** Somebody has pressed End: what they haven't joined yet is no call to go on with. */
     awaitJoining(): void {
       for (const family of families.values())
-        if (family.ep && isInLobby(family)) family.ep.awaitsSpeaker = true;
+        if (family.ep && isInLobby(family) && !isRecorded(family)) family.ep.awaitsSpeaker = true;
     },
     /** Nobody will see what becomes of the calls: a "No" holds for those that can be known again. */
     rememberRefused(): void {

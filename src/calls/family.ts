@@ -190,8 +190,6 @@ export const isHeldFor = ({ held, since }: Hold, ms: number, now: number) => hel
 export const awaySince = ({ ep, input }: CallFamily): number | undefined =>
   input.held ? undefined : ep?.leftAt;
 
-/** The microphone is held alone, as before a call is joined: nobody was heard in this one, or it is over. */
+/** The microphone is held alone, as before a call is joined: nobody was heard in this one. */
 export const isInLobby = ({ ep, input, output }: CallFamily): boolean =>
-  input.held &&
-  !output.held &&
-  (ep?.hungUpAt !== undefined || output.until <= Math.max(input.since, ep?.page?.seenAt ?? NEVER));
+  input.held && !output.held && output.until <= Math.max(input.since, ep?.page?.seenAt ?? NEVER);

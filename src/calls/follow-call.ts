@@ -3,7 +3,7 @@ import { T_DEFAULT } from "./call-rules.ts";
 import { isClosedOnRelease, LEAVE_MS } from "./call-window.ts";
 import { type CallEpisode, type CallFamily, type CallPage, type Hold, newEpisode } from "./family.ts";
 import { isSameCall, seePage } from "./same-call.ts";
-import { matchTitle, type TitleMatch } from "./windows.ts";
+import type { TitleMatch } from "./windows.ts";
 
 /** Whoever hangs up lets go of microphone and speaker within this time; else the microphone was muted before. */
 const HANG_UP_MS = 2_000;
@@ -73,26 +73,13 @@ export const devicesWentWithPage = ({ ep, use }: CallFamily): boolean =>
   // What was held since may be the preview of the next call.
   isClosedOnRelease(ep.page.goneAt, Math.min(use.until, ep.hungUpAt));
 
-/** The page of another call stands in a window of the browser. */
-const isOtherOpen = ({ ep, rule, titles }: CallFamily): boolean =>
-  rule.surface === "browser" &&
-  titles.some((title) => {
-    const page = matchTitle([title], rule.titleRes);
-    return ep && page && isSameCall(ep, page) === false;
-  });
-
 /** Since when the call seems to be hung up. */
 function hungUpSince(family: CallFamily, now: number): number | undefined {
-  const { ep, input, output, use } = family;
+  const { ep, input, use } = family;
   const goneAt = ep?.page?.goneAt ?? now;
   // A muted listener beside another page may only have lost the connection.
   const isListener = goneAt < use.until && use.until - input.until > HANG_UP_MS;
   if (!use.held && !isListener) return use.until;
-  // The page of the next call may hold the microphone by now. Where there is none, somebody may speak, and only the others are
-  // muted.
-  const wasHeard = !output.held && output.until >= (ep?.page?.seenAt ?? now);
-  if (input.held && wasHeard && now - output.until >= T_DEFAULT.quitGraceMs && isOtherOpen(family))
-    return output.until;
   const isLeft = isSurelyLeft(family) && micWentWithPage(family) && now - input.until >= LEAVE_MS;
   return isLeft ? input.until : undefined;
 }

@@ -13,6 +13,10 @@ export function isSameBySign({ page: known, key }: CallEpisode, page: TitleMatch
   return isOther ? false : undefined;
 }
 
+/** Only a meeting's own code or name tells for sure of another call: a channel has a title like a call's, too. */
+export const isSurelyOther = (ep: CallEpisode, page: TitleMatch): boolean =>
+  Boolean(page.key || page.name) && isSameBySign(ep, page) === false;
+
 /**
  * Whether a page shows the call that is known: by its code, else by its service and name. Undefined: nobody can tell,
  * since all calls of its service have one name.
