@@ -39,6 +39,7 @@ export type CallRecorderDeps = {
   ended(recording: CallRecording, why: string): void;
 };
 
+/** Before a call is joined, End is a No for so long. */
 const LOBBY_MS = 60_000;
 
 /** Starts and ends the recording of a detected call, one at most. */

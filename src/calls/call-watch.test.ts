@@ -697,6 +697,13 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
     calls.cancelCountdown();
     await calls.wait(600);
   };
+  const endInLobby = async ({ app, title, wait, byHand }: Calls, afterS: number) => {
+    app("chrome", true, false);
+    title("chrome", "Meet - a");
+    await wait(afterS);
+    byHand(false);
+    await wait(60);
+  };
   const listen = async ({ app, title, wait }: Calls, name: string) => {
     app("chrome", false, true);
     title("chrome", name);
@@ -1562,21 +1569,6 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
-      "a call in whose lobby End was pressed at once, in place of a No",
-      async (c) => {
-        c.app("chrome", true, false);
-        c.title("chrome", "Meet - a");
-        await c.wait(20);
-        c.byHand(false);
-        await c.wait(60);
-      },
-      async (c) => {
-        c.app("chrome", true);
-        await c.wait(60);
-      },
-      [],
-    ],
-    [
       "a channel that is read during a call, after a No",
       (c) => decline(c, "chrome", "Meet - a"),
       async (c) => {
@@ -1588,19 +1580,16 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
-      "a call in whose lobby End was pressed",
-      async (c) => {
-        c.app("chrome", true, false);
-        c.title("chrome", "Meet - a");
-        await c.wait(300);
-        c.byHand(false);
-        await c.wait(60);
-      },
-      async (c) => {
-        c.app("chrome", true);
-        await c.wait(9);
-      },
-      ["countdown Google Meet", "records"],
+      "a call in whose lobby End was pressed at once, in place of a No",
+      (c) => endInLobby(c, 20),
+      (c) => record(c, "chrome", "Meet - a"),
+      [],
+    ],
+    [
+      "a call in whose lobby End was pressed, since nobody had come",
+      (c) => endInLobby(c, 300),
+      (c) => record(c, "chrome", "Meet - a"),
+      ["countdown Google Meet", "records", "closed"],
     ],
     [
       "a call whose lobby was open before End was pressed for the room's meeting",
