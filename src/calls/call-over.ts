@@ -62,6 +62,9 @@ function longestAway(family: CallFamily, T: CallTimings, isDegraded: boolean): n
   return isOver ? T.quitGraceMs : DOUBT_MS;
 }
 
+/** Whoever ends a recording just before they hang up does so within this time. */
+const SOON_LEFT_MS = 12_000;
+
 /**
  * Somebody has ended the recording because the call was over: it was hung up, or left at about that time. In a browser only
  * what was left before counts: who presses End in the midst of a call may then mute, and look at another page.
@@ -69,7 +72,7 @@ function longestAway(family: CallFamily, T: CallTimings, isDegraded: boolean): n
 function isEndedAndLeft({ rule, ep }: CallFamily): boolean {
   if (ep?.endedAt === undefined || ep.leftAt === undefined) return false;
   const laterMs = ep.leftAt - ep.endedAt;
-  const isNear = laterMs > -NEAR_END_MS && laterMs < (rule.surface === "browser" ? 0 : NEAR_END_MS);
+  const isNear = laterMs > -NEAR_END_MS && laterMs < (rule.surface === "browser" ? 0 : SOON_LEFT_MS);
   return ep.hungUpAt !== undefined || isNear;
 }
 

@@ -621,6 +621,20 @@ test("after End the next call is offered, whatever the last one's application st
       true,
     ],
     [
+      "End in its middle, and soon after it muted, in a window that a share renames",
+      "teams",
+      async ({ app, title, wait, byHand }) => {
+        byHand(false);
+        await wait(10);
+        app("teams", false, true);
+        await wait(2);
+        title("teams", "Report");
+        await wait(90);
+        title("teams", "Call");
+      },
+      false,
+    ],
+    [
       "songs in another tab",
       "chrome",
       async ({ app, title, wait, byHand }) => {
