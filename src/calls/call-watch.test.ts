@@ -1644,6 +1644,30 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "a declined waiting room that is left, and entered again when it is time",
+      async (c) => {
+        c.app("webex", true, false);
+        c.title("webex", "Webex Meeting");
+        await declineAfter(c, 10);
+        c.app("webex", false);
+        c.title("webex", "Webex");
+        await c.wait(300);
+      },
+      (c) => record(c, "webex", "Webex Meeting"),
+      [],
+    ],
+    [
+      "another meeting's page, read for two minutes beside a declined call",
+      (c) => decline(c, "chrome", "Zoom Meeting"),
+      async (c) => {
+        c.title("chrome", "Meet - b");
+        await c.wait(120);
+        c.title("chrome", "Zoom Meeting");
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
       "a third call in one browser, joined before the second was left, after a No to the first",
       async (c) => {
         await decline(c, "chrome", "Zoom Meeting");
@@ -1652,7 +1676,7 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       },
       async (c) => {
         c.title("chrome", "Meet - a");
-        await c.wait(50);
+        await c.wait(185);
       },
       ["countdown Google Meet", "records"],
     ],

@@ -16,6 +16,7 @@ import {
   newEpisode,
   nextOnes,
   shortOf,
+  tookNothingSince,
 } from "./family.ts";
 import { followCall, isSurelyLeft } from "./follow-call.ts";
 import type { CallHelperCommand } from "./protocol.ts";
@@ -129,10 +130,10 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
 
   /** Notes how the next call is joined: when it takes this one's place, its person may be muted, or look at their notes. */
   function watchNext(family: CallFamily): void {
-    const { ep, rule, input, output } = family;
+    const { ep, rule } = family;
     const next = nextOnes(ep).at(-1);
     // In an application nobody joins a call without taking a device: they read a chat.
-    const isRead = rule.surface !== "browser" && Math.max(input.back, output.back) < (ep?.page?.goneAt ?? 0);
+    const isRead = rule.surface !== "browser" && tookNothingSince(family);
     if (
       isRead ||
       !next?.page ||

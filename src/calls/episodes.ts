@@ -14,6 +14,7 @@ import {
   NEVER,
   newEpisode,
   nextOnes,
+  tookNothingSince,
 } from "./family.ts";
 import { followCall, isSurelyLeft } from "./follow-call.ts";
 import { isNextCall } from "./next-call.ts";
@@ -36,6 +37,8 @@ type EpisodesDeps = {
 const NEAR_MS = 180_000;
 /** People look at the page of their next call for so long, and go back to the one that they are in. */
 const LOOK_MS = 45_000;
+/** Beside a call that was refused they may as well read the page, as long as no device tells that they have joined. */
+const READ_MS = 180_000;
 /** After somebody has switched detection off and on again, a "No" is remembered for so long. */
 const REMEMBERED_MS = 4 * 60 * 60_000;
 
@@ -64,10 +67,12 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     });
 
   /** A call that was joined beside the known one, and is another for sure. */
-  function joinedBeside({ ep, rule }: CallFamily): CallEpisode | undefined {
+  function joinedBeside(family: CallFamily): CallEpisode | undefined {
+    const { ep, rule } = family;
     // As long as the known call is heard, its browser's page may only have got another name.
     const isHeard = rule.surface === "browser" && ep?.page?.quietAt === undefined;
-    const isSure = ({ page }: CallEpisode) => page && (!isHeard || isSurelyOther(ep!, page));
+    const isSure = ({ page }: CallEpisode) =>
+      page && (!isHeard || isSurelyOther(ep!, page) || refusedFor(family, page) !== undefined);
     return nextOnes(ep).findLast((one) => one.joined && one.hungUpAt === undefined && isSure(one));
   }
 
@@ -79,8 +84,11 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     const { page } = joinedBeside(family) ?? {};
     if (!page) return Number.POSITIVE_INFINITY;
     const { held, since, until } = family.input;
-    const isMutedThere = !held && since < page.seenAt && until >= page.seenAt;
-    return page.goneAt === undefined || isMutedThere ? page.seenAt + LOOK_MS : Number.POSITIVE_INFINITY;
+    if (!held && since < page.seenAt && until >= page.seenAt) return page.seenAt + LOOK_MS;
+    const isMaybeRead = isRefused(family) && tookNothingSince(family);
+    return page.goneAt === undefined
+      ? page.seenAt + (isMaybeRead ? READ_MS : LOOK_MS)
+      : Number.POSITIVE_INFINITY;
   }
 
   /** The page of the known call is there again, or its microphone was taken anew. */
@@ -116,10 +124,12 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
   }
 
   /** A call that somebody said no to, and whose page is seen again. */
-  const refusedFor = ({ refused }: CallFamily, page: TitleMatch): CallEpisode | undefined =>
+  const refusedFor = ({ refused, output }: CallFamily, page: TitleMatch): CallEpisode | undefined =>
     refused.find((one) => {
       if (one.refusedUntil !== undefined && clock.now() >= one.refusedUntil) return false;
-      return isSameCall(one, page) ?? (one.refusedUntil === undefined && one.endedAt === undefined);
+      const isHeardSince = (at: number) => output.held && output.since <= at;
+      const holds = one.endedAt === undefined || isHeardSince(one.endedAt);
+      return isSameCall(one, page) ?? (one.refusedUntil === undefined && holds);
     });
 
   /** Another call's page is there instead of its own. */

@@ -190,6 +190,17 @@ export const isHeldFor = ({ held, since }: Hold, ms: number, now: number) => hel
 export const awaySince = ({ ep, input }: CallFamily): number | undefined =>
   input.held ? undefined : ep?.leftAt;
 
+/** Its preview or waiting room, which holds the microphone alone, was closed. */
+export function isGivenUp({ ep, input, output }: CallFamily): boolean {
+  if (!ep?.page || ep.hungUpAt === undefined) return false;
+  const isUnheard = output.until <= ep.page.seenAt && (!output.held || output.back >= ep.hungUpAt);
+  return isUnheard && input.until >= ep.page.seenAt;
+}
+
+/** Neither device was taken since the call's page went: nothing but another page tells that they have left it. */
+export const tookNothingSince = ({ ep, input, output }: CallFamily): boolean =>
+  Math.max(input.back, output.back) < (ep?.page?.goneAt ?? NEVER);
+
 /** The microphone is held alone, as before a call is joined: nobody was heard in this one. */
 export const isInLobby = ({ ep, input, output }: CallFamily): boolean =>
   input.held && !output.held && output.until <= Math.max(input.since, ep?.page?.seenAt ?? NEVER);
