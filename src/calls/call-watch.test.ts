@@ -1657,6 +1657,17 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "a declined call that somebody falls out of, and joins anew half a minute later",
+      async (c) => {
+        await decline(c, "teams", "Call");
+        c.app("teams", false);
+        c.title("teams", "Calendar");
+        await c.wait(30);
+      },
+      (c) => record(c, "teams", "Call"),
+      [],
+    ],
+    [
       "another meeting's page, read for two minutes beside a declined call",
       (c) => decline(c, "chrome", "Zoom Meeting"),
       async (c) => {

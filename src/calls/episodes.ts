@@ -1,5 +1,5 @@
 import type { Clock } from "../base/clock.ts";
-import { type Ending, endingsOf } from "./call-over.ts";
+import { type Ending, endingsOf, isEndedAtLeaving } from "./call-over.ts";
 import { pageOf, pagesBeside } from "./call-page.ts";
 import type { CallTimings } from "./call-rules.ts";
 import type { CallCountdown } from "./countdown.ts";
@@ -116,11 +116,15 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
 
   /** What its application still holds isn't that call any more. */
   function forgetCall(family: CallFamily, leftAt: number): void {
-    const { use, rule } = family;
+    const { use, rule, ep, quitAt, freeAt = clock.awake(), freeAsleepMs } = family;
+    // Who falls out of a call is back in it soon, by the same name.
+    const isKnown = ep?.page?.nameless === false && !isEndedAtLeaving(family) && quitAt === undefined;
+    const refusedUntil = clock.now() - (clock.awake() - freeAt + freeAsleepMs) + T.endQuietMs;
+    const refused = isKnown && isRefused(family) ? [{ ...outOfSight(ep), refusedUntil }] : [];
     // Its page may stay open until the next call, in another window.
     if (rule.surface === "browser") family.openBefore = pagesBeside(family);
     family.ep = use.held ? { ...newEpisode(), isRest: use.back < leftAt + T.flapMs } : null;
-    family.refused = [];
+    family.refused = refused;
   }
 
   /** A call that somebody said no to, and whose page is seen again. */
