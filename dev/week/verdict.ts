@@ -77,8 +77,10 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     if (what === "private" && place!.startedAt > scene.from && at - place!.startedAt > LONGEST_WAIT_MS)
       return "who joins a call in a private one, and stays in both for five minutes, wants the meeting";
     const isLeftOver = what === "mixed" || what === "no call";
+    const moments = isLeftOver ? [at, scene.from] : [at];
     const known = unclear.find(
-      ({ from, to, isBlind }) => (isBlind || isLeftOver) && from <= at && at <= to + MINUTE,
+      ({ from, to, isBlind }) =>
+        (isBlind || isLeftOver) && moments.some((moment) => from <= moment && moment <= to + MINUTE),
     );
     if (known) return known.why;
     const beside = work.find((one) => one.excuse && isOnAt(one, at));

@@ -18,7 +18,7 @@ import {
   shortOf,
   tookNothingSince,
 } from "./family.ts";
-import { followCall, isSurelyLeft } from "./follow-call.ts";
+import { followCall, isSurelyLeft, LOST_MS } from "./follow-call.ts";
 import type { CallHelperCommand } from "./protocol.ts";
 import { isSameCall } from "./same-call.ts";
 import { isDenied, matchTitle, type TitleMatch } from "./windows.ts";
@@ -178,13 +178,13 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   }
 
   /**
-   * Whether a recorded call seems to be over, for longer than a change of headset takes. One that may still be listened to
-   * gives way only to a call in which somebody speaks.
+   * Whether a recorded call seems to be over, for longer than a change of headset takes. Who is heard elsewhere, without a
+   * microphone, may be rung up: such a call waits for a connection that was only lost, and for whoever still listens.
    */
   function givesWay(family: CallFamily, { listenOnly }: FoundCall): boolean {
     const leftAt = isSurelyLeft(family) ? family.input.until : awaySince(family);
     const since = family.freeAt ?? family.ep?.hungUpAt ?? (listenOnly ? undefined : leftAt);
-    return since !== undefined && clock.awake() - since >= T.flapMs;
+    return since !== undefined && clock.awake() - since >= (listenOnly ? LOST_MS : T.flapMs);
   }
 
   /** In the preview before a call nobody is heard: only the refused call would be recorded that the person is still in. */

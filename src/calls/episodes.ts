@@ -86,9 +86,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     const { held, since, until } = family.input;
     if (!held && since < page.seenAt && until >= page.seenAt) return page.seenAt + LOOK_MS;
     const isMaybeRead = isRefused(family) && tookNothingSince(family);
-    return page.goneAt === undefined
-      ? page.seenAt + (isMaybeRead ? READ_MS : LOOK_MS)
-      : Number.POSITIVE_INFINITY;
+    const at = page.seenAt + (isMaybeRead ? READ_MS : LOOK_MS);
+    return (page.goneAt ?? at) >= at ? at : Number.POSITIVE_INFINITY;
   }
 
   /** The page of the known call is there again, or its microphone was taken anew. */
@@ -158,8 +157,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       family.refused = family.refused.filter((one) => one !== next);
       if (isRefused(family)) family.refused.push(outOfSight(old));
     }
-    // Only the new call tells since when the old one is over.
-    old.hungUpAt ??= call.page?.shownAt;
+    // Only the new call tells since when the old one is over. What was said long before it is recorded itself stays here.
+    if (call.page) old.hungUpAt ??= Math.max(call.page.shownAt, clock.awake() - LOOK_MS);
     end(family, "new-call", "new call");
     family.ep = next;
     // The last call's page may have stayed open.

@@ -8,7 +8,7 @@ import type { TitleMatch } from "./windows.ts";
 /** Whoever hangs up lets go of microphone and speaker within this time; else the microphone was muted before. */
 const HANG_UP_MS = 2_000;
 /** A lost connection is back so soon. */
-const LOST_MS = 30_000;
+export const LOST_MS = 30_000;
 
 /**
  * Writes down what the signs of this moment say of the call that is known: whether it is heard, whether its page is in sight
