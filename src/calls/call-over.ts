@@ -58,8 +58,7 @@ function longestAway(family: CallFamily, T: CallTimings, isDegraded: boolean): n
   const { rule, use, ep } = family;
   if (isDegraded) return T.titleGoneMs;
   const isWindowClosed = ep?.page?.isOver === true;
-  const isHungUp = ep?.endedAt !== undefined && ep.leftAt !== undefined && ep.hungUpAt !== undefined;
-  if (isHungUp || isEndedAtLeaving(family)) return use.held && !isWindowClosed ? T.quitGraceMs : T.flapMs;
+  if (isEndedAtLeaving(family)) return use.held && !isWindowClosed ? T.quitGraceMs : T.flapMs;
   // A browser names only the page that is looked at.
   if (rule.surface === "browser") return Number.POSITIVE_INFINITY;
   // Whoever was muted, or shared their screen before, may only have lost the connection; or they put the window away.
@@ -71,13 +70,16 @@ function longestAway(family: CallFamily, T: CallTimings, isDegraded: boolean): n
 const SOON_LEFT_MS = 12_000;
 
 /**
- * Somebody has ended the recording because the call was over: it was left at about that time. In a browser only what was left
- * before counts: who presses End in the midst of a call may then mute, and look at another page.
+ * Somebody has ended the recording because the call was over: it was hung up, or left at about that time. In a browser only
+ * what was left before counts: who presses End in the midst of a call may then mute, and look at another page.
  */
-export function isEndedAtLeaving({ rule, ep }: CallFamily): boolean {
-  if (ep?.endedAt === undefined || ep.leftAt === undefined) return false;
-  const laterMs = ep.leftAt - ep.endedAt;
-  return laterMs > -NEAR_END_MS && laterMs < (rule.surface === "browser" ? 0 : SOON_LEFT_MS);
+export function isEndedAtLeaving({ rule, ep, input }: CallFamily): boolean {
+  const { endedAt, leftAt, hungUpAt } = ep ?? {};
+  if (endedAt === undefined || leftAt === undefined) return false;
+  const soonMs = rule.surface === "browser" ? 0 : SOON_LEFT_MS;
+  const isNear = (at: number, laterMs: number) => at - endedAt > -NEAR_END_MS && at - endedAt < laterMs;
+  // A last screen may have kept the speaker.
+  return isNear(leftAt, soonMs) || (hungUpAt !== undefined && isNear(input.until, SOON_LEFT_MS));
 }
 
 /** The last word of a call is heard so long before it is left at most, and so soon after. */
