@@ -195,6 +195,9 @@ export function createCalls(
     const length = between(3, 45) * MINUTE;
     const next = await join("next-window", service, { length });
     computer.end(preview);
+    if (next.isListener)
+      next.scene.excuse =
+        "only listened to in a window that was open before: a chat beside the last screen looks the same";
     await attend(next, length);
   }
 

@@ -71,10 +71,15 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
         one.to < next.from &&
         isOnAt(page, next.from, MINUTE),
     );
+  /** Who is called back within a minute has been in that call all the time. */
+  const begunAt = ({ kind, app, from }: Scene): number =>
+    scenes.find((one) => one.kind === kind && one.app === app && one.to < from && from - one.to < MINUTE)
+      ?.from ?? from;
+
   /** Why nobody could have done better. */
   function excuseOf(what: Fault["what"], scene: Scene, { at, in: [place] }: Word): string | undefined {
     if (scene.excuse) return scene.excuse;
-    if (what === "private" && place!.startedAt > scene.from && at - place!.startedAt > LONGEST_WAIT_MS)
+    if (what === "private" && place!.startedAt > begunAt(scene) && at - place!.startedAt > LONGEST_WAIT_MS)
       return "who joins a call in a private one, and stays in both for five minutes, wants the meeting";
     const isLeftOver = what === "mixed" || what === "no call";
     const moments = isLeftOver ? [at, scene.from] : [at];
