@@ -11,6 +11,7 @@ import {
   endRecording,
   isHeldFor,
   isInLobby,
+  NEAR_MS,
   NEVER,
   newEpisode,
   nextOnes,
@@ -33,8 +34,6 @@ type EpisodesDeps = {
   resumedAt(): number;
 };
 
-/** Who joins a call so soon after pressing Record means to record it, and who joins one so soon before End doesn't end it. */
-const NEAR_MS = 180_000;
 /** People look at the page of their next call for so long, and go back to the one that they are in. */
 const LOOK_MS = 45_000;
 /** Beside a call that was refused they may as well read the page, as long as no device tells that they have joined. */

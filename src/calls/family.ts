@@ -134,13 +134,21 @@ export type EndedBy = "person" | "guess" | "guest limit";
 /** Whoever ends a recording by hand at the end of a call does so this soon before or after it. */
 export const NEAR_END_MS = 15_000;
 
+/** Who joins a call so soon after pressing Record means to record it, and who joins one so soon before End doesn't end it. */
+export const NEAR_MS = 180_000;
+
 /** The last word counts. */
-export const endRecording = (ep: CallEpisode, at: number, by: EndedBy = "person"): CallEpisode =>
-  Object.assign(ep, {
+export function endRecording(ep: CallEpisode, at: number, by: EndedBy = "person"): CallEpisode {
+  const { next } = ep;
+  // By then they were in that one, and it was recorded with this one.
+  if (next?.joined && next.page && at - next.page.seenAt >= NEAR_MS)
+    endRecording(next, at, by).prompted = true;
+  return Object.assign(ep, {
     endedAt: by === "person" ? at : undefined,
     lapsedAt: by === "guess" ? at : undefined,
     needsAccount: by === "guest limit",
   });
+}
 
 export const newEpisode = (): CallEpisode => ({
   key: null,
