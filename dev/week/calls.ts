@@ -156,9 +156,11 @@ export function createCalls(
     const length = between(3, 45) * MINUTE;
     const next = await join("joined-beside", nextService, { length });
     await forSeconds(2, 20);
+    let lookedSince = next.scene.from;
     if (often(50)) {
       computer.look(service.app, scene.title);
       await forSeconds(2, 8);
+      lookedSince = clock.now();
     }
     say(`${scene.name} is over`);
     last.is.length = 0;
@@ -171,7 +173,7 @@ export function createCalls(
         "joined before the last one was left, in a page that may be a channel or the last one's by another name";
     void forSeconds(5, 50).then(() => {
       const habit = often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY;
-      if (habit === TURNS_AWAY && clock.now() - next.scene.from < 45 * SECOND)
+      if (habit === TURNS_AWAY && clock.now() - lookedSince < 45 * SECOND)
         next.scene.excuse ??=
           "joined before the last one was left, and looked at no longer than a page in passing";
       return during(next, "turns to something else", habit);
