@@ -105,6 +105,7 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     return isNear ? "two calls of one name within a minute" : undefined;
   }
 
+  // A single word of something else belongs to the second in which people hang up.
   for (const scene of scenes) {
     const { name, kind, from, to, hiddenUntil, refusedAt = Number.POSITIVE_INFINITY } = scene;
     const all = words.get(name) ?? [];
@@ -128,7 +129,6 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
       // Whoever records by hand says by hand when it ends.
       const inCalls = kept.filter((word) => word.in.some(({ detect }) => detect.auto));
       const unwanted = inCalls.filter(({ at }) => !isWantedAt(at));
-      // A single word belongs to the second in which people hang up.
       if (unwanted.length > 1) tell("no call", unwanted, "stand in");
     }
     if (kind !== "work") continue;
@@ -167,7 +167,9 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
       if (before.length * WORD_MS > LATE_MS) tell("cut in two", here, "stand apart in");
       const other = work.find(
         ({ name: others, to: over }) =>
-          over > 0 && over < from && words.get(others)?.some((word) => word.in.includes(meeting)),
+          over > 0 &&
+          over < from &&
+          (words.get(others) ?? []).filter((word) => word.in.includes(meeting)).length > 1,
       );
       if (other) tell("mixed", here, `stand with ${other.name} in`);
     }
