@@ -128,8 +128,9 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     if (needsAccount) ep.needsAccount = true;
     else {
       // Another program may have held the microphone: there is one more try.
-      ep.prompted = Number.isFinite(ep.failedUntil);
-      ep.failedUntil = clock.awake() + T.failedRetryMs;
+      ep.prompted = ep.hasFailed === true;
+      ep.hasFailed = true;
+      ep.restsUntil = clock.awake() + T.failedRetryMs;
     }
     forget();
     deps.ended(mine, "recording failed to start");
@@ -169,8 +170,8 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     // At once it is as good as a No; later it only says that nobody has come yet.
     const isTooEarly = isWaiting && now - old.since >= LOBBY_MS;
     // The meeting that ends is still there for a moment.
-    const failedUntil = now + T.flapMs;
-    if (isForLast || isTooEarly) Object.assign(ep, { prompted: false, awaitsSpeaker: true, failedUntil });
+    const restsUntil = now + T.flapMs;
+    if (isForLast || isTooEarly) Object.assign(ep, { prompted: false, awaitsSpeaker: true, restsUntil });
     forget();
     deps.ended(old, "recording ended");
   }

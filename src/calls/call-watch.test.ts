@@ -205,6 +205,21 @@ test("a call is recorded from its countdown on, through a change of headset, to 
   assert.deepEqual(happened(), ["202.5 countdown Teams", "202.5 records"], "the next call has no card");
 });
 
+test("whoever falls out of their first call before they have answered its card sees it again", async () => {
+  for (const awayS of [3, 300]) {
+    const { app, title, wait, happened } = watchCalls({ consentAck: null });
+    for (const isBack of [false, true]) {
+      app("teams", true, isBack);
+      title("teams", "Call");
+      await wait(10);
+      app("teams", false);
+      title("teams", "Calendar");
+      await wait(awayS);
+    }
+    assert.equal(happened().filter((event) => event.endsWith("card Teams")).length, 2, `${awayS} s later`);
+  }
+});
+
 test("a declined call leaves nothing and isn't offered again; another one is", async () => {
   const { app, title, wait, happened, cancelCountdown, setPolicy, config } = watchCalls();
   app("teams", true);
@@ -1646,14 +1661,14 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
     [
       "a declined waiting room that is left, and entered again when it is time",
       async (c) => {
-        c.app("webex", true, false);
-        c.title("webex", "Webex Meeting");
+        c.app("teams", true, false);
+        c.title("teams", "Call");
         await declineAfter(c, 10);
-        c.app("webex", false);
-        c.title("webex", "Webex");
+        c.app("teams", false);
+        c.title("teams", "Calendar");
         await c.wait(300);
       },
-      (c) => record(c, "webex", "Webex Meeting"),
+      (c) => record(c, "teams", "Call"),
       [],
     ],
     [
@@ -1665,6 +1680,48 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(30);
       },
       (c) => record(c, "teams", "Call"),
+      [],
+    ],
+    [
+      "a call that nobody has refused, joined anew after another one has taken its place beside songs",
+      async (c) => {
+        await record(c, "edge", "Meet - a");
+        c.app("edge", false, true);
+        c.title("edge", "Songs");
+        await c.wait(10);
+        await record(c, "zoom", "Zoom Meeting");
+        c.app("zoom", false);
+      },
+      (c) => record(c, "edge", "Meet - a"),
+      ["ends: new-call", "countdown Google Meet", "records", "closed"],
+    ],
+    [
+      "somebody who calls again after End at the last call's end, while its last screen holds the speaker",
+      async (c) => {
+        await record(c, "teams", "Call with Omar");
+        c.byHand(false);
+        await c.wait(4);
+        c.app("teams", false, true);
+        c.title("teams", "Call quality");
+        await c.wait(60);
+      },
+      async (c) => {
+        c.app("teams", true);
+        c.title("teams", "Call quality", "Call with Omar");
+        await c.wait(9);
+      },
+      ["countdown Teams", "records"],
+    ],
+    [
+      "two looks at the next call's page, with the mail in between",
+      (c) => record(c, "chrome", "Meet - a"),
+      async (c) => {
+        for (const name of ["Meet - b", "Inbox", "Meet - b", "Meet - a"]) {
+          c.title("chrome", name);
+          await c.wait(name === "Inbox" ? 60 : 6);
+        }
+        await c.wait(60);
+      },
       [],
     ],
     [

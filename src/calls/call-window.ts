@@ -109,8 +109,8 @@ export function isBeginning({ ep, input, use, titlesAt }: CallFamily): boolean {
 export const isOpenedAnew = (family: CallFamily, { title, nameless }: TitleMatch): boolean => {
   const { rule, ep, titles, opened } = family;
   if (rule.surface === "browser" || nameless || !ep?.page) return false;
-  const isLastOpen = titles.includes(ep.page.title);
+  const isLastOpen = titles.includes(ep.page.title) && ep.page.title !== title;
   // The call's own comes back under its name when a shared screen has hidden it.
-  const isOther = !ep.page.names.some((one) => one.title === windowName(title));
+  const isOther = ep.endedAt !== undefined || !ep.page.names.some((one) => one.title === windowName(title));
   return isLastOpen && isOther && opened.includes(title) && isBeginning(family);
 };

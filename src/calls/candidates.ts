@@ -92,9 +92,9 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   }
 
   /** The page in which a browser took the speaker: whoever has joined may turn to another one at once. */
-  function heardPage({ ep, rule, output }: CallFamily): TitleMatch | null {
+  function heardPage({ ep, rule, input, output }: CallFamily): TitleMatch | null {
     const { page, isRest } = ep ?? {};
-    if (rule.surface !== "browser" || !output.held || !page || isRest) return null;
+    if (rule.surface !== "browser" || !output.held || !page || (isRest && !input.held)) return null;
     const { shownAt, goneAt = output.since } = page;
     return shownAt - output.since < LATE_PAGE_MS && goneAt - output.since > T.titlePollMs ? page : null;
   }
@@ -150,7 +150,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   function offer(family: CallFamily): void {
     const { ep, rule, input, output, titles } = family;
     if (!deps.isLooking() || deps.isNever(rule)) return;
-    if (!ep || ep.prompted || clock.awake() < ep.failedUntil || (ep.awaitsSpeaker && !output.held)) return;
+    if (!ep || ep.prompted || clock.awake() < ep.restsUntil || (ep.awaitsSpeaker && !output.held)) return;
     const found = (output.held && ep.joined) || callOf(family);
     if (found === "no event") askCalendar();
     else if (found === "no title") {
@@ -233,7 +233,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     const moments = [...families.values()].flatMap((family) => [
       ...episodes.endings(family).map(({ at }) => at),
       episodes.nextCallAt(family),
-      ...(family.ep ? [family.ep.failedUntil] : []),
+      ...(family.ep ? [family.ep.restsUntil] : []),
       ...(family.input.held ? [family.input.since + T.holdMs] : []),
       ...(family.output.held ? [family.output.since + T.holdMs, family.output.since + T.listenOnlyMs] : []),
       ...[family.freeAt, family.ep?.leftAt].flatMap((at) => (at === undefined ? [] : [at + T.flapMs])),

@@ -76,8 +76,10 @@ export type CallEpisode = {
 
   /** It was offered, or is never to be: the same call is not offered twice. */
   prompted: boolean;
-  /** Its automatic start failed: it is left alone until then. */
-  failedUntil: number;
+  /** It is left alone until then: its start failed, or the last meeting is just ending. */
+  restsUntil: number;
+  /** Its start has failed once: there is one more try. */
+  hasFailed?: true;
   /** When somebody ended its recording. */
   endedAt?: number | undefined;
   /** When its recording ended on a guess: it is offered again once somebody comes back to it. */
@@ -89,7 +91,7 @@ export type CallEpisode = {
   /** A call that was answered has taken its place. */
   brokenOff?: { at: number; by: CallFamily };
   /** After this time of day a "No" to it is forgotten. */
-  refusedUntil?: number;
+  refusedUntil?: number | undefined;
   /** The last call is over, and still holds a device, or its page is still open: songs may play by now. */
   isRest?: boolean;
   /** What was said of it in the log, once each. */
@@ -153,7 +155,7 @@ export function endRecording(ep: CallEpisode, at: number, by: EndedBy = "person"
 export const newEpisode = (): CallEpisode => ({
   key: null,
   prompted: false,
-  failedUntil: NEVER,
+  restsUntil: NEVER,
   logged: new Set(),
 });
 
@@ -198,9 +200,13 @@ export const isHeldFor = ({ held, since }: Hold, ms: number, now: number) => hel
 export const awaySince = ({ ep, input }: CallFamily): number | undefined =>
   input.held ? undefined : ep?.leftAt;
 
-/** Its preview or waiting room, which holds the microphone alone, was closed. */
+/**
+ * Its preview or waiting room, which holds the microphone alone, was closed after a "No". Where all calls have one name, the
+ * next one may be another; and End may only say that nobody has come.
+ */
 export function isGivenUp({ ep, input, output }: CallFamily): boolean {
-  if (!ep?.page || ep.hungUpAt === undefined) return false;
+  if (!ep?.prompted || !ep.page || ep.page.nameless || ep.endedAt !== undefined || ep.hungUpAt === undefined)
+    return false;
   const isUnheard = output.until <= ep.page.seenAt && (!output.held || output.back >= ep.hungUpAt);
   return isUnheard && input.until >= ep.page.seenAt;
 }
