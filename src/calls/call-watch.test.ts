@@ -2060,6 +2060,23 @@ test("a companion that is gone or silent is replaced three times; the calls it n
   assert.deepEqual([status(), happened()], ["on", ["772 companion"]]);
 });
 
+test("the windows of a call with a process of its own go with it", async () => {
+  const { say, wait, happened, cancelCountdown } = watchCalls();
+  const join = async (pid: number, name: string) => {
+    say({ t: "audio", bundle: "teams", pid, input: true, output: true });
+    say({ t: "win", bundle: "teams", pid, titles: [name] });
+    await wait(9);
+  };
+  await join(11, "Call with Sara");
+  cancelCountdown();
+  say({ t: "win", bundle: "teams", pid: 1, titles: ["Calendar"] });
+  say({ t: "exit", bundle: "teams", pid: 11 });
+  await wait(5);
+  happened();
+  await join(12, "Call with Omar");
+  assert.deepEqual(happened(), ["22 countdown Teams", "22 records"]);
+});
+
 test("a companion that slept with the computer isn't taken for one that hangs", async () => {
   const { wait, happened, clock } = watchCalls();
   for (let naps = 0; naps < 5; naps++) {

@@ -114,6 +114,8 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
     if (typeof pid === "number") family.procs.delete(pid);
     else family.procs.clear();
     if (family.procs.size === 0) family.quitAt ??= clock.awake();
+    // A call may have a process of its own, whose windows go with it.
+    if (typeof pid === "number" && family.wins.delete(pid)) readTitles(family);
     follow(family);
   }
 
