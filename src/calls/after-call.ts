@@ -11,7 +11,7 @@ export const resumedAt = ({ segments }: Pick<MeetingRecord, "segments">): number
  * Takes a piece that was recorded after the call out of the minutes. Its lines are kept aside; its raised `gen` makes
  * the server's copy follow, also when an older text of it is on its way there. Answers whether it did so now.
  */
-export function stripAfterCall(meeting: MeetingRecord, piece: Segment, position: number): boolean {
+function stripAfterCall(meeting: MeetingRecord, piece: Segment, position: number): boolean {
   const atS = meeting.callEnd?.atS;
   if (typeof atS !== "number" || !Number.isFinite(atS) || piece.pause) return false;
   if (typeof piece.t0 !== "number" || !(piece.t0 >= atS + AFTER_MARGIN_S)) return false;

@@ -11,7 +11,7 @@ import type { CallFamily } from "./family.ts";
 import { micWentWithPage } from "./follow-call.ts";
 import { callsIn } from "./window-names.ts";
 
-export type CallEndOptions = {
+type CallEndOptions = {
   /** What the call watch knows of each application. */
   families: ReadonlyMap<string, CallFamily>;
   clock: Clock;

@@ -31,7 +31,7 @@ export type CallNow = {
   isOver: boolean;
 };
 
-export type CallWatchOptions = {
+type CallWatchOptions = {
   rules: CallRules;
   /** The live settings; they are written with the hook `saveConfig`. */
   config: CallWatchConfig;

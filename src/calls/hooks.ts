@@ -12,7 +12,7 @@ export type CallSource = Required<KeptSource> & {
 };
 
 /** What a meeting keeps of how it was detected. */
-export type CallDetectRecord = {
+type CallDetectRecord = {
   auto: true;
   app: string;
   bundle: string;
@@ -21,7 +21,7 @@ export type CallDetectRecord = {
   startedAt: number;
 };
 
-export type ContextQuery = {
+type ContextQuery = {
   source: CallSource;
   windowTitle: string | null;
   calendarEvents: CalendarEvent[];

@@ -37,7 +37,7 @@ export type CallHelperLine =
   | { t: "alive" };
 
 /** "degraded": it can only say that the input device is in use, not by whom. */
-export type HelperMode = "full" | "degraded";
+type HelperMode = "full" | "degraded";
 export type HelperPermissions = { screen: boolean; calendar: string };
 
 export const DEFAULT_INPUT = "*default-input*";

@@ -6,7 +6,7 @@ import type { TitleMatch } from "./windows.ts";
 const NAMED_MS = 15_000;
 
 /** What code, service and name say by themselves: all that never changes during a call. */
-export function isSameBySign({ page: known, key }: CallEpisode, page: TitleMatch): boolean | undefined {
+function isSameBySign({ page: known, key }: CallEpisode, page: TitleMatch): boolean | undefined {
   if (key && page.key) return key === page.key;
   if (!known) return true;
   const isOther = known.label !== page.label || (known.name && page.name && known.name !== page.name);
