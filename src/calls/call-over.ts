@@ -32,12 +32,13 @@ export function endingsOf(family: CallFamily, { T, recordedSince, resumedAt, isD
     return [{ at: ep.hungUpAt! + GIVEN_UP_MS, reason: "call-ended never joined" }];
   const isMaybeMuted = isDegraded && ep.page && ep.page.goneAt === undefined;
   // No window tells of its next call: who has pressed End is asked sooner.
-  const isEnded = ep.endedAt !== undefined && !ep.page;
-  const refusedMs = isMaybeMuted ? DOUBT_MS : isEnded ? T.quitGraceMs : T.endQuietMs;
+  const isEndedUnseen = ep.endedAt !== undefined && !ep.page;
+  const refusedMs = isMaybeMuted ? DOUBT_MS : isEndedUnseen ? T.quitGraceMs : T.endQuietMs;
   const quietMs = isRecorded ? T.endQuietRecMs : refusedMs;
   // Songs may be heard in the same application by now.
   const songsSince = isSurelyLeft(family) ? ep.hungUpAt : undefined;
   const quietSince = freeAt === undefined ? songsSince : freeAt - freeAsleepMs;
+  // The log has these words for it, however long the wait is.
   const windowReason = "call-ended window closed 20s";
   const signs: Sign[] = [
     [quitAt, T.quitGraceMs, "app-quit", { isQuit: true }],

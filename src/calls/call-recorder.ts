@@ -149,8 +149,9 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     if (!recording) return;
     const { family, ep } = recording;
     const bundle = family.id;
-    const unheardSince = family.output.held ? NEVER : clock.awake();
-    if (reason === "new-call") lastLeftAt = family.freeAt ?? ep.hungUpAt ?? unheardSince;
+    // Where the microphone alone is held, it is by the next call's preview.
+    const leftAt = family.freeAt ?? ep.hungUpAt ?? (family.output.held ? NEVER : clock.awake());
+    if (reason === "new-call") lastLeftAt = leftAt;
     forget();
     log({ ev: "recording", decision: "stopped", bundle, endedBy: reason, msg: `auto-stop: ${reason}` });
     ask("stopMeeting", reason);
@@ -162,8 +163,8 @@ export function createCallRecorder({ T, clock, log, ask, calendar, ...deps }: Ca
     const old = recording;
     if (!old) return;
     const { ep, family } = old;
-    endRecording(ep, clock.awake(), by);
     const now = clock.awake();
+    endRecording(ep, now, by);
     const isWaiting = isInLobby(family);
     // The last call was left just before: that one was to end. Whoever says so again means this one.
     const isForLast = now - lastLeftAt < (isWaiting ? LOBBY_MS : NEAR_END_MS) && !ep.awaitsSpeaker;

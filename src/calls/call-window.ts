@@ -93,8 +93,9 @@ export const isClosedOnRelease = (closedAt: number, until: number): boolean =>
 const RING_MS = 60_000;
 
 /**
- * A call's window comes a little after its devices: until then a chat may pass for it. The last screen of the call before may
- * keep the speaker, but so does whoever mutes: only End lets the next countdown ask. One that has rung has its speaker first.
+ * Whether devices were taken just now, as for a call that begins: its window comes a little later, and until then a chat may
+ * pass for it. A microphone that is taken beside the speaker may be the next call's, while the last one's last screen is open,
+ * or somebody unmutes. So after a No it counts only where it answers a ring; after End it always does, since the countdown asks.
  */
 export function isBeginning({ ep, input, use, titlesAt }: CallFamily): boolean {
   const isNew = !ep?.prompted;

@@ -178,8 +178,8 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   }
 
   /**
-   * Whether a recorded call seems to be over, for longer than a change of headset takes. Who is heard elsewhere, without a
-   * microphone, may be rung up: such a call waits for a connection that was only lost, and for whoever still listens.
+   * Whether a recorded call seems to be over, for longer than a change of headset takes. A new one without a microphone may
+   * only be ringing: it ends none that somebody may still listen to, or whose connection was lost for a moment.
    */
   function givesWay(family: CallFamily, { listenOnly }: FoundCall): boolean {
     const leftAt = isSurelyLeft(family) ? family.input.until : awaySince(family);

@@ -161,7 +161,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       family.refused = family.refused.filter((one) => one !== next);
       if (isRefused(family)) family.refused.push(outOfSight(old));
     }
-    // Only the new call tells since when the old one is over. What was said long before it is recorded itself stays here.
+    // Only the new call tells since when the old one is over. It is recorded from now on: what was said in it long before
+    // stays in the old one's minutes.
     if (call.page) old.hungUpAt ??= Math.max(call.page.shownAt, clock.awake() - LOOK_MS);
     end(family, "new-call", "new call");
     family.ep = next;

@@ -9,7 +9,7 @@ import type { CalendarEvent } from "../record/index.ts";
  * - It ends when its input ends: the application is gone then, however that happened.
  * - `bundle` is what the rules' `match` holds: a bundle id on macOS, a program's file name on Windows.
  * - It lists minimised, hidden and covered windows with their titles: a window that it leaves out is closed.
- * - It lists titles in a steady order: another meeting code in the first call-shaped title is another call.
+ * - It lists titles in a steady order: of several that look like a call's, the first one is taken for a new call.
  */
 export type CallHelperLine =
   /** The companion has started; what the one before it said no longer counts. */
