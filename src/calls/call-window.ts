@@ -5,6 +5,7 @@ import {
   type CallPage,
   type Hold,
   isHeldFor,
+  RING_MS,
   type WindowClosed,
 } from "./family.ts";
 import { callsIn, nameIn, without } from "./window-names.ts";
@@ -88,9 +89,6 @@ function takeBack(ep: CallEpisode, page: CallPage): void {
 /** A window that closes as a device is let go. It may have stood there until just before it was asked for. */
 export const isClosedOnRelease = (closedAt: number, until: number): boolean =>
   closedAt - until > -LEAVE_MS && closedAt - until < LEAVE_MS + T_DEFAULT.titlePollMs;
-
-/** Nobody is rung up for longer. */
-const RING_MS = 60_000;
 
 /**
  * Whether devices were taken just now, as for a call that begins: its window comes a little later, and until then a chat may

@@ -133,6 +133,8 @@ export const nextOnes = (ep: CallEpisode | null): CallEpisode[] =>
 
 /** Who ended a recording whose call may go on. */
 export type EndedBy = "person" | "guess" | "guest limit";
+/** A call that is answered has rung for so long at most, and held the speaker meanwhile. */
+export const RING_MS = 60_000;
 /** Whoever ends a recording by hand at the end of a call does so this soon before or after it. */
 export const NEAR_END_MS = 15_000;
 
