@@ -50,13 +50,16 @@ export async function openApplication(home: string, clock: Clock, computer: Comp
 function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean): RecorderPage {
   let ticks: Timer | undefined;
   let say: Parameters<RecorderPage["run"]>[1] = () => {};
-  let [elapsed, active, last, index] = [0, 0, 0, 0];
+  let elapsed = 0;
+  let pieces = 0;
+  let heardSeconds = 0;
+  let heardAt = 0;
   let othersAt: number | undefined;
 
   function cut(words: string[], isLast = false): void {
     const pcm = words.length > 0 ? Buffer.alloc(BYTES_PER_SECOND) : null;
     pcm?.write(words.join(" "));
-    say("m:segment", index++, pcm, elapsed - 1, isLast, elapsed);
+    say("m:segment", pieces++, pcm, elapsed - 1, isLast, elapsed);
   }
   function second(): void {
     if (isPaused()) return;
@@ -64,8 +67,8 @@ function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean)
     if (computer.speaks()) othersAt = elapsed;
     const words = computer.heard();
     if (words.length > 0) {
-      active++;
-      last = elapsed;
+      heardSeconds++;
+      heardAt = elapsed;
       cut(words);
     }
     say("m:tick", elapsed);
@@ -86,8 +89,8 @@ function playRecorder(clock: Clock, computer: Computer, isPaused: () => boolean)
       if (/\broomLevel\(\)/.test(script))
         return {
           seconds: elapsed,
-          activeS: active,
-          quietS: elapsed - last,
+          activeS: heardSeconds,
+          quietS: elapsed - heardAt,
           floorDb: -60,
           levelDb: -30,
           peakDb: -30,

@@ -32,7 +32,13 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
     const person = createPerson({ clock, chance: createChance(seed), computer, application, say });
     const recorded = new Set<string>();
     const faults: Fault[] = [];
-    let [current, recordedSeconds, before, callAt] = ["", 0, 0, 0];
+    /** The meeting that records now. */
+    let current = "";
+    let recordedSeconds = 0;
+    /** How many they were when it began. */
+    let secondsBefore = 0;
+    /** When something last kept it from running on. */
+    let keptAt = 0;
     clock.setInterval(() => {
       const now = clock.now();
       const id = store.active() && store.cur ? store.cur.id : "";
@@ -40,19 +46,19 @@ export async function liveTheWeek(seed: number, tell: (line: string) => void = (
       if (isNew && current) {
         const endedBy = attempt(() => store.load(current))?.detect.endedBy ?? "?";
         say(`        it ends: ${endedBy}`);
-        if (endedBy === "4h-limit" && recordedSeconds - before < 4 * 3600 - 60)
+        if (endedBy === "4h-limit" && recordedSeconds - secondsBefore < 4 * 3600 - 60)
           faults.push({ at: now, what: "cut short", why: `${current}, after four hours that weren't any` });
       }
-      if (isNew) before = recordedSeconds;
+      if (isNew) secondsBefore = recordedSeconds;
       if (isNew && id) say(`        ${id} records`);
       current = id;
       if (!id) return;
       const isAsking = recording.silence.view()?.phase === "asking";
       // Another page of the call's browser may speak to somebody, too.
       const isTalking = person.isWorking() || computer.holdsMicrophone(store.cur?.detect.bundle);
-      if (isNew || store.cur?.paused || isAsking || isTalking) callAt = now;
-      else if (now - callAt === RUN_ON_MS)
-        faults.push({ at: callAt, what: "ran on", why: `${id}, without a call or a question` });
+      if (isNew || store.cur?.paused || isAsking || isTalking) keptAt = now;
+      else if (now - keptAt === RUN_ON_MS)
+        faults.push({ at: keptAt, what: "ran on", why: `${id}, without a call or a question` });
       recordedSeconds++;
       recorded.add(id);
     }, seconds(1));

@@ -20,8 +20,10 @@ const silent = <Thing extends object>(given: Partial<Thing>): Thing =>
     get: (target, name) => (name in target || name === "then" ? Reflect.get(target, name) : () => {}),
   }) as Thing;
 
-/** A desktop without a screen: only the recorder's page is played, the keys and the tray's menu. `begin` has the
- * application start. */
+/**
+ * A desktop without a screen: only the recorder's page is played, the keys and the tray's menu. `begin` has the application
+ * start.
+ */
 export function silentDesktop(folder: string, recorder: () => RecorderPage) {
   const { on, emit } = createEvents<AppEvents>();
   const keys = new Map<string, () => void>();
