@@ -92,11 +92,14 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     if (beside && what === "no call") return beside.excuse;
     const isPlaying = [at, scene.from].some((moment) => isPlayingIn(place?.detect.bundle, moment));
     if (isPlaying && isLeftOver) return "songs held the speaker of the call before";
+    // Whoever has refused nothing loses nothing by a name.
+    const isLost = what === "missed" || what === "cut short";
     const isNear = work.some((one) =>
       work.some(
         (next) =>
           isSameName(one, next) &&
           isSoonAfter(one, next) &&
+          (!isLost || (scene === next && one.refusedAt !== undefined)) &&
           (scene.kind === "work"
             ? scene === one || scene === next
             : one.to <= at && at <= next.from + MINUTE),

@@ -15,6 +15,7 @@ import {
   isHeldFor,
   newEpisode,
   nextOnes,
+  RING_MS,
   shortOf,
   tookNothingSince,
 } from "./family.ts";
@@ -181,10 +182,11 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
    * Whether a recorded call seems to be over, for longer than a change of headset takes. A new one without a microphone may
    * only be ringing: it ends none that somebody may still listen to, or whose connection was lost for a moment.
    */
-  function givesWay(family: CallFamily, { listenOnly }: FoundCall): boolean {
+  function givesWay(family: CallFamily, next: CallFamily, { listenOnly }: FoundCall): boolean {
     const leftAt = isSurelyLeft(family) ? family.input.until : awaySince(family);
     const since = family.freeAt ?? family.ep?.hungUpAt ?? (listenOnly ? undefined : leftAt);
-    return since !== undefined && clock.awake() - since >= (listenOnly ? LOST_MS : T.flapMs);
+    const isMaybeRinging = listenOnly && !lasts(next.output, RING_MS);
+    return since !== undefined && clock.awake() - since >= (isMaybeRinging ? LOST_MS : T.flapMs);
   }
 
   /** In the preview before a call nobody is heard: only the refused call would be recorded that the person is still in. */
@@ -196,7 +198,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     const recorded = calls.recorded();
     if (!recorded && isBesideRefused(family)) return false;
     if (calls.offered()) ignore(family, "busy", "another countdown is open");
-    else if (recorded && (recorded === family || !givesWay(recorded, found)))
+    else if (recorded && (recorded === family || !givesWay(recorded, family, found)))
       ignore(family, "busy", "a call is already being recorded");
     else {
       if (recorded) episodes.breakOff(recorded, family);
@@ -236,7 +238,9 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
       ...(family.ep ? [family.ep.restsUntil] : []),
       ...(family.input.held ? [family.input.since + T.holdMs] : []),
       ...(family.output.held ? [family.output.since + T.holdMs, family.output.since + T.listenOnlyMs] : []),
-      ...[family.freeAt, family.ep?.leftAt].flatMap((at) => (at === undefined ? [] : [at + T.flapMs])),
+      ...[family.freeAt, family.ep?.leftAt].flatMap((at) =>
+        at === undefined ? [] : [at + T.flapMs, at + LOST_MS],
+      ),
     ]);
     if (inputDevice.since !== null) moments.push(inputDevice.since + T.holdMs);
     return Math.min(...moments.filter((at) => at > clock.awake()));
