@@ -259,6 +259,7 @@ test("ended from the capsule, the meeting shows as being finished until it is", 
   hear("");
   await ended(made.store);
   assert.deepEqual([meeting.status, recovery.list()], ["done", []]);
+  assert.ok(made.store.askedFor.has("a"), "its minutes are announced, however old it is");
 });
 
 test("an end that failed for want of a connection is tried again, after the eleventh time once an hour", async (t) => {

@@ -97,6 +97,8 @@ export function createRecovery(deps: RecoveryDeps) {
       const meeting = find(id);
       if (!meeting || !mayAnswer(meeting)) return { ok: false, reason: "not_offered" };
       ending.add(id);
+      // However old it is, its minutes are news.
+      meetings.askedFor.add(id);
       log("meeting.recovered_end", { id });
       void finish(meetings, id, log);
       onChange();

@@ -7,7 +7,7 @@ import { searchHtml } from "./home-results.ts";
 import { type Popup, popupHtml } from "./home-shortcuts.ts";
 import { openCount } from "./on-time.ts";
 import { inOrg } from "./organisations.ts";
-import { engineHtml, followCardHtml, ownLive, recordButtonHtml } from "./shared-pieces.ts";
+import { engineHtml, followCardHtml, ownLive, recordButtonHtml, soundOf } from "./shared-pieces.ts";
 import { displayName } from "./sidebar.ts";
 import { brand } from "./sign-in-page.ts";
 import {
@@ -63,11 +63,14 @@ export function homeHtml(state: State, ui: Ui): string {
   return `<div class="home"${rtlAttr(langOf(ui))}>${parts.join("")}</div>`;
 }
 
+const PHASE_OF = { recorded: "recording", paused: "paused", over: "preparing" } as const;
+
 function liveCard(state: State, ui: Ui): string {
   const live = ownLive(state);
   if (!live) return "";
-  const { title, elapsed, paused } = live;
-  const status = label({ phase: paused ? "paused" : "recording", own: true }, langOf(ui));
+  const { title, elapsed } = live;
+  const phase = PHASE_OF[soundOf(live)];
+  const status = label({ phase, own: true }, langOf(ui));
   const parts = [
     '<span class="pulse"><i class="ring"></i><i class="core"></i></span>',
     `<span class="fline">${sayText(status, ui)}</span>`,
@@ -75,7 +78,10 @@ function liveCard(state: State, ui: Ui): string {
     `<span class="lclock" dir="ltr">${clock(elapsed)}</span>`,
     icon("forward", 14, "turns"),
   ];
-  const options = { cls: `livecard${paused ? " paused" : ""}`, more: { "data-card": "h-live" } };
+  const options = {
+    cls: `livecard${phase === "recording" ? "" : " paused"}`,
+    more: { "data-card": "h-live" },
+  };
   return control(parts.join(""), "nav", { view: "live" }, options);
 }
 
