@@ -29,11 +29,11 @@ export function endingsOf(family: CallFamily, { T, recordedSince, resumedAt, isD
   if (!ep) return [];
   const isRecorded = recordedSince !== undefined;
   if (!isRecorded && isGivenUp(family))
-    return [{ at: ep.hungUpAt! + GIVEN_UP_MS, reason: "call-ended never joined" }];
+    return [{ at: ep.hungUpAt! + GIVEN_UP_MS - freeAsleepMs, reason: "call-ended never joined" }];
   const isMaybeMuted = isDegraded && ep.page && ep.page.goneAt === undefined;
-  // No window tells of its next call: who has pressed End is asked sooner.
-  const isEndedUnseen = ep.endedAt !== undefined && !ep.page;
-  const refusedMs = isMaybeMuted ? DOUBT_MS : isEndedUnseen ? T.quitGraceMs : T.endQuietMs;
+  // Who has pressed End because the call was over may be called back at once, also where no window tells of it.
+  const isEnded = ep.endedAt !== undefined && (!ep.page || isEndedAtLeaving(family));
+  const refusedMs = isMaybeMuted ? DOUBT_MS : isEnded ? T.quitGraceMs : T.endQuietMs;
   const quietMs = isRecorded ? T.endQuietRecMs : refusedMs;
   // Songs may be heard in the same application by now.
   const songsSince = isSurelyLeft(family) ? ep.hungUpAt : undefined;
@@ -76,7 +76,7 @@ const SOON_LEFT_MS = 12_000;
  * what was left before counts: who presses End in the midst of a call may then mute, and look at another page.
  */
 function isEndedAtLeaving({ rule, ep }: CallFamily): boolean {
-  const { endedAt, leftAt, hungUpAt } = ep ?? {};
+  const { endedAt, hungUpAt, leftAt = hungUpAt } = ep ?? {};
   if (endedAt === undefined || leftAt === undefined) return false;
   // Once it was hung up, End may have come before a long goodbye.
   const soonMs = hungUpAt !== undefined ? NEAR_MS : rule.surface === "browser" ? 0 : SOON_LEFT_MS;

@@ -13,13 +13,14 @@ import {
   type FoundCall,
   type Hold,
   isHeldFor,
+  LATE_TITLE_MS,
   newEpisode,
   nextOnes,
   RING_MS,
   shortOf,
   tookNothingSince,
 } from "./family.ts";
-import { followCall, isSurelyLeft, LOST_MS } from "./follow-call.ts";
+import { devicesWentWithPage, followCall, isSurelyLeft, LOST_MS } from "./follow-call.ts";
 import type { CallHelperCommand } from "./protocol.ts";
 import { isSameCall } from "./same-call.ts";
 import { isDenied, matchTitle, type TitleMatch } from "./windows.ts";
@@ -48,8 +49,6 @@ const CALENDAR_ASK_MS = 60_000;
 const AROUND_MS = 900_000;
 /** People join a little early. */
 const EARLY_MS = 60_000;
-/** A call's page is seen so soon after its speaker. */
-const LATE_PAGE_MS = 4_000;
 
 /**
  * Decides what the facts of a moment mean: a call is over, or it is offered. It looks at everything whenever something was
@@ -97,7 +96,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     const { page, isRest } = ep ?? {};
     if (rule.surface !== "browser" || !output.held || !page || (isRest && !input.held)) return null;
     const { shownAt, goneAt = output.since } = page;
-    return shownAt - output.since < LATE_PAGE_MS && goneAt - output.since > T.titlePollMs ? page : null;
+    return shownAt - output.since < LATE_TITLE_MS && goneAt - output.since > T.titlePollMs ? page : null;
   }
 
   /** The call that the facts of this moment make, or what is still missing. */
@@ -185,7 +184,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   function givesWay(family: CallFamily, next: CallFamily, { listenOnly }: FoundCall): boolean {
     const leftAt = isSurelyLeft(family) ? family.input.until : awaySince(family);
     const since = family.freeAt ?? family.ep?.hungUpAt ?? (listenOnly ? undefined : leftAt);
-    const isMaybeRinging = listenOnly && !lasts(next.output, RING_MS);
+    const isMaybeRinging = listenOnly && !lasts(next.output, RING_MS) && !devicesWentWithPage(family);
     return since !== undefined && clock.awake() - since >= (isMaybeRinging ? LOST_MS : T.flapMs);
   }
 

@@ -19,7 +19,8 @@ export const isEndOfWatch = (reason: string): boolean =>
 /** Where nobody has said that the meeting is over, its call may go on, with people who are muted or away. */
 export function endedBy({ silenceEnd }: MeetingRecord, reason: string): EndedBy {
   if (reason === "guest_limit") return "guest limit";
-  return reason.startsWith(QUICK_REASON) || silenceEnd?.auto === true ? "guess" : "person";
+  const isGuess = reason === "silent" || reason.startsWith(QUICK_REASON) || silenceEnd?.auto === true;
+  return isGuess ? "guess" : "person";
 }
 
 /** What told that the meeting was over. */

@@ -213,9 +213,12 @@ export function isGivenUp({ ep, input, output }: CallFamily): boolean {
   return isUnheard && input.until >= ep.page.seenAt;
 }
 
+/** A window has its title so long after the devices at most. */
+export const LATE_TITLE_MS = 4_000;
+
 /** Neither device was taken since the call's page went: nothing but another page tells that they have left it. */
 export const tookNothingSince = ({ ep, input, output }: CallFamily): boolean =>
-  Math.max(input.back, output.back) < (ep?.page?.goneAt ?? NEVER);
+  Math.max(input.back, output.back) < (ep?.page?.goneAt ?? NEVER) - LATE_TITLE_MS;
 
 /** The microphone is held alone, as before a call is joined: nobody was heard in this one. */
 export const isInLobby = ({ ep, input, output }: CallFamily): boolean =>

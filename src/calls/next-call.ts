@@ -1,6 +1,6 @@
 import type { CallTimings } from "./call-rules.ts";
 import { isAnotherOpen, isOpenedAnew } from "./call-window.ts";
-import type { CallEpisode, CallFamily } from "./family.ts";
+import { type CallEpisode, type CallFamily, LATE_TITLE_MS } from "./family.ts";
 import { devicesWentWithPage } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
@@ -9,8 +9,6 @@ type Facts = { T: CallTimings; now: number; isRecorded: boolean };
 
 /** A call may have the speaker for so long before its page is seen. */
 const LATE_MS = 8_000;
-/** A window has its title so long after the microphone at most. */
-const LATE_TITLE_MS = 4_000;
 
 /**
  * Whether a page tells at once that another call has taken the place of the known one. Else it may only be looked at, while
