@@ -173,7 +173,8 @@ export function createCalls(
         "joined before the last one was left, in a page that may be a channel or the last one's by another name";
     void forSeconds(5, 50).then(() => {
       const habit = often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY;
-      if (habit === TURNS_AWAY && clock.now() - lookedSince < 45 * SECOND)
+      const isMuteSeen = habit !== TURNS_AWAY && FREE_WHEN_MUTED.includes(service.app);
+      if (!isMuteSeen && clock.now() - lookedSince < 45 * SECOND)
         next.scene.excuse ??=
           "joined before the last one was left, and looked at no longer than a page in passing";
       return during(next, "turns to something else", habit);

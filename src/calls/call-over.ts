@@ -72,15 +72,16 @@ function longestAway(family: CallFamily, T: CallTimings, isDegraded: boolean): n
 const SOON_LEFT_MS = 12_000;
 
 /**
- * Somebody has ended the recording because the call was over: it was hung up, or left at about that time. In a browser only
- * what was left before counts: who presses End in the midst of a call may then mute, and look at another page.
+ * Somebody has ended the recording because the call was over: it was hung up, also before or after a long goodbye, or left at
+ * about that time. In a browser only what was left before counts: who presses End in the midst of a call may then mute, and
+ * look at another page.
  */
 function isEndedAtLeaving({ rule, ep }: CallFamily): boolean {
-  const { endedAt, hungUpAt, leftAt = hungUpAt } = ep ?? {};
-  if (endedAt === undefined || leftAt === undefined) return false;
-  // Once it was hung up, End may have come before a long goodbye.
-  const soonMs = hungUpAt !== undefined ? NEAR_MS : rule.surface === "browser" ? 0 : SOON_LEFT_MS;
-  return leftAt - endedAt > -NEAR_END_MS && leftAt - endedAt < soonMs;
+  const { endedAt, hungUpAt, leftAt } = ep ?? {};
+  if (endedAt === undefined) return false;
+  if (hungUpAt !== undefined) return hungUpAt - endedAt < NEAR_MS;
+  const laterMs = (leftAt ?? NEVER) - endedAt;
+  return laterMs > -NEAR_END_MS && laterMs < (rule.surface === "browser" ? 0 : SOON_LEFT_MS);
 }
 
 /** The last word of a call is heard so long before it is left at most, and so soon after. */
