@@ -94,6 +94,8 @@ export function createCalls(
     }
     const length = between(3, last ? 10 : 45) * MINUTE;
     const call = await join(last ? "called-back" : name, service, { length, title: last?.title });
+    if (last && call.isListener && BROWSERS.includes(service.app))
+      call.scene.excuse ??= "only listened to in the page of the last call, where songs look the same";
     if (comesFromFamily && often(50))
       void forSeconds(10, 50)
         .then(hungUp)
