@@ -1672,6 +1672,16 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       [],
     ],
     [
+      "End in the midst of a call without a name of its own, muted beside the mail",
+      (c) => record(c, "chrome", "Zoom Meeting"),
+      async (c) => {
+        c.byHand(false);
+        await c.wait(30);
+        await lookAway(c, "chrome", "Zoom Meeting", 100);
+      },
+      [],
+    ],
+    [
       "a declined call that somebody falls out of, and joins anew half a minute later",
       async (c) => {
         await decline(c, "teams", "Call");

@@ -11,6 +11,7 @@ import {
   endRecording,
   isHeldFor,
   isInLobby,
+  isStillMeant,
   NEAR_MS,
   NEVER,
   newEpisode,
@@ -131,12 +132,10 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
   }
 
   /** A call that somebody said no to, and whose page is seen again. */
-  const refusedFor = ({ refused, output }: CallFamily, page: TitleMatch): CallEpisode | undefined =>
-    refused.find((one) => {
+  const refusedFor = (family: CallFamily, page: TitleMatch): CallEpisode | undefined =>
+    family.refused.find((one) => {
       if (one.refusedUntil !== undefined && clock.now() >= one.refusedUntil) return false;
-      const isHeardSince = (at: number) => output.held && output.since <= at;
-      const holds = one.endedAt === undefined || isHeardSince(one.endedAt);
-      return isSameCall(one, page) ?? (one.refusedUntil === undefined && holds);
+      return isSameCall(one, page) ?? (one.refusedUntil === undefined && isStillMeant(family, one));
     });
 
   /** Another call's page is there instead of its own. */

@@ -203,6 +203,13 @@ export const awaySince = ({ ep, input }: CallFamily): number | undefined =>
   input.held ? undefined : ep?.leftAt;
 
 /**
+ * Whether what somebody said of a call still counts where all calls have one name: a "No" does, End only as long as the call is
+ * heard without a break.
+ */
+export const isStillMeant = ({ output }: CallFamily, { endedAt }: CallEpisode): boolean =>
+  endedAt === undefined || (output.held && output.since <= endedAt);
+
+/**
  * Its preview or waiting room, which holds the microphone alone, was closed after a "No". Where all calls have one name, the
  * next one may be another; and End may only say that nobody has come.
  */

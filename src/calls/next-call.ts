@@ -1,6 +1,6 @@
 import type { CallTimings } from "./call-rules.ts";
 import { isAnotherOpen, isOpenedAnew } from "./call-window.ts";
-import { type CallEpisode, type CallFamily, LATE_TITLE_MS } from "./family.ts";
+import { type CallEpisode, type CallFamily, isStillMeant, LATE_TITLE_MS } from "./family.ts";
 import { devicesWentWithPage } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
@@ -27,8 +27,8 @@ export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): 
  * less: the next countdown asks.
  */
 function isLongOver(family: CallFamily, ep: CallEpisode, { T, now, isRecorded }: Facts): boolean {
-  const { hungUpAt, endedAt, leftAt = now } = ep;
-  if (hungUpAt === undefined && endedAt === undefined) return false;
+  const { hungUpAt, leftAt = now } = ep;
+  if (hungUpAt === undefined && isStillMeant(family, ep)) return false;
   // In a browser, whoever was recorded is asked again sooner than whoever has said no.
   const isSoon = devicesWentWithPage(family) && (isRecorded || family.rule.surface !== "browser");
   // A preview may hold the microphone: whoever is back in a call hears it.
