@@ -9,6 +9,7 @@ import {
   type CallFamily,
   type EndedBy,
   endRecording,
+  isGivenUp,
   isHeldFor,
   isInLobby,
   isStillMeant,
@@ -39,6 +40,8 @@ type EpisodesDeps = {
 const LOOK_MS = 45_000;
 /** Beside a call that was refused they may as well read the page, as long as no device tells that they have joined. */
 const READ_MS = 180_000;
+/** After a "No" in a waiting room that was left, it holds for so long for whoever comes back. */
+const GIVEN_UP_MS = 10 * 60_000;
 /** After somebody has switched detection off and on again, a "No" is remembered for so long. */
 const REMEMBERED_MS = 4 * 60 * 60_000;
 
@@ -100,7 +103,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     if (next?.page && nextCallAt(family) <= now) turnTo(family, next.page, next);
     const { ep, freeAt } = family;
     const freeMs = freeAt === undefined ? 0 : now - freeAt;
-    if (freeMs >= T.endQuietMs) family.refused = [];
+    if (freeMs >= T.endQuietMs)
+      family.refused = family.refused.filter((one) => one.refusedUntil !== undefined);
     // That it was over was only a guess, or a guest has signed in: it is offered anew.
     if (ep?.needsAccount ? !isGuest() : ep?.lapsedAt !== undefined && isBackSince(family, ep.lapsedAt))
       Object.assign(ep!, { prompted: false, needsAccount: false, lapsedAt: undefined, logged: new Set() });
@@ -121,9 +125,10 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
   /** What its application still holds isn't that call any more. */
   function forgetCall(family: CallFamily, leftAt: number, wasRefused: boolean): void {
     const { use, rule, ep, quitAt, freeAt = clock.awake(), freeAsleepMs } = family;
-    // Who falls out of a call is back in it soon, by the same name.
+    // Who falls out of a call is back in it soon, by the same name; who only saw that nobody was there may take longer.
     const isKnown = ep?.page?.nameless === false && ep.endedAt === undefined && quitAt === undefined;
-    const refusedUntil = clock.now() - (clock.awake() - freeAt + freeAsleepMs) + T.endQuietMs;
+    const heldMs = isGivenUp(family) ? GIVEN_UP_MS : T.endQuietMs;
+    const refusedUntil = clock.now() - (clock.awake() - freeAt + freeAsleepMs) + heldMs;
     const refused = isKnown && wasRefused ? [{ ...outOfSight(ep), refusedUntil }] : [];
     // Its page may stay open until the next call, in another window.
     if (rule.surface === "browser") family.openBefore = pagesBeside(family);

@@ -209,13 +209,9 @@ export const awaySince = ({ ep, input }: CallFamily): number | undefined =>
 export const isStillMeant = ({ output }: CallFamily, { endedAt }: CallEpisode): boolean =>
   endedAt === undefined || (output.held && output.since <= endedAt);
 
-/**
- * Its preview or waiting room, which holds the microphone alone, was closed after a "No". Where all calls have one name, the
- * next one may be another; and End may only say that nobody has come.
- */
+/** Its preview or waiting room, which holds the microphone alone, was closed before anybody was heard in it. */
 export function isGivenUp({ ep, input, output }: CallFamily): boolean {
-  if (!ep?.prompted || !ep.page || ep.page.nameless || ep.endedAt !== undefined || ep.hungUpAt === undefined)
-    return false;
+  if (!ep?.page || ep.hungUpAt === undefined) return false;
   const isUnheard = output.until <= ep.page.seenAt && (!output.held || output.back >= ep.hungUpAt);
   return isUnheard && input.until >= ep.page.seenAt;
 }
