@@ -22,6 +22,7 @@ import {
 import { followCall, isSurelyLeft } from "./follow-call.ts";
 import { isNextCall } from "./next-call.ts";
 import { isSameCall, isSurelyOther } from "./same-call.ts";
+import { nameIn } from "./window-names.ts";
 import type { TitleMatch } from "./windows.ts";
 
 type EpisodesDeps = {
@@ -193,7 +194,9 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       const page = pageOf(family);
       const { ep } = family;
       if (page && isNextCall(family, page, { T, now, isRecorded: isRecorded(family) })) turnTo(family, page);
-      else if (page && ep && !ep.page && !ep.prompted) family.ep = refusedFor(family, page) ?? ep;
+      // A page that was left open tells of no call: another one may begin, in a waiting room without a name.
+      else if (page && ep && !ep.page && !ep.prompted && !family.openBefore.includes(nameIn(page)))
+        family.ep = refusedFor(family, page) ?? ep;
       followCall(family, now);
     },
     /**
