@@ -54,7 +54,7 @@ function isNextJoined({ ep, rule, input, output, use, titlesAt }: CallFamily): b
   const isTakenSince = use.back > Math.min(goneAt, ep.hungUpAt ?? goneAt);
   const isWithoutOwn = titlesAt - use.back > OWN_WINDOW_MS;
   if (rule.surface !== "browser")
-    return own.length === 0 && (isTakenSince ? isWithoutOwn : isOver && input.held);
+    return own.length === 0 && (isTakenSince || !ep.prompted ? isWithoutOwn : isOver && input.held);
   // A page stays open for a while when its call was left, and the next one is heard by then.
   const isHeard = input.held && output.held && Math.min(output.until, output.since) > seenAt;
   return (isHeard && goneAt - output.since < LEFT_OPEN_MS) || (isTakenSince && isWithoutOwn);

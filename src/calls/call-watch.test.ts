@@ -1775,6 +1775,25 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call"],
     ],
     [
+      "a chat that comes up as a call is joined muted, and is closed before anybody was asked",
+      async (c) => {
+        event(c);
+        c.title("teams", "Calendar");
+        c.app("teams", false, true);
+        c.title("teams", "Call with Sara", "Calendar");
+        await c.wait(4);
+        c.title("teams", "Call list", "Call with Sara", "Calendar");
+        await c.wait(5);
+      },
+      async (c) => {
+        for (const s of [10, 10, 5]) {
+          c.title("teams", "Call with Sara", "Calendar");
+          await c.wait(s);
+        }
+      },
+      ["countdown Teams", "records", "closed"],
+    ],
+    [
       "the next call after one that was only listened to, where all have one name",
       async (c) => {
         event(c);
