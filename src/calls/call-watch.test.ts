@@ -1072,8 +1072,13 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
         await c.wait(10);
         c.cancelCountdown();
         await c.wait(60);
+        // Its connection is lost before it is over.
         c.app("zoom", false);
         await c.wait(5);
+        c.app("zoom", true);
+        await c.wait(5);
+        c.app("zoom", false);
+        await c.wait(12);
       },
       [
         ...["ends: new-call", "countdown Zoom", "records", "closed", "discards"],

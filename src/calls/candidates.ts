@@ -88,7 +88,9 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
   function isFreeAgain({ ep, input, output }: CallFamily): boolean {
     if (!ep?.brokenOff || ep.hungUpAt !== undefined || calls.recorded()) return false;
     const { at, by } = ep.brokenOff;
-    return !by.use.held && !input.held && output.held && output.since <= at;
+    // It may only have lost its connection.
+    const isOver = !by.use.held && clock.awake() - by.use.until >= T.quitGraceMs;
+    return isOver && !input.held && output.held && output.since <= at;
   }
 
   /** The page in which a browser took the speaker: whoever has joined may turn to another one at once. */
