@@ -73,11 +73,14 @@ const SOON_LEFT_MS = 12_000;
  * look at another page.
  */
 function isEndedAtLeaving({ rule, ep }: CallFamily): boolean {
-  const { endedAt, hungUpAt, leftAt } = ep ?? {};
+  const { endedAt, hungUpAt, leftAt, page } = ep ?? {};
   if (endedAt === undefined) return false;
-  if (hungUpAt !== undefined) return hungUpAt - endedAt < NEAR_MS;
+  const isBrowser = rule.surface === "browser";
+  // An application's window that is still there belongs to a call that has only lost its connection.
+  const isHungUp = hungUpAt !== undefined && (isBrowser || !page || page.goneAt !== undefined);
+  if (isHungUp) return hungUpAt - endedAt < NEAR_MS;
   const laterMs = (leftAt ?? NEVER) - endedAt;
-  return laterMs > -NEAR_END_MS && laterMs < (rule.surface === "browser" ? 0 : SOON_LEFT_MS);
+  return laterMs > -NEAR_END_MS && laterMs < (isBrowser ? 0 : SOON_LEFT_MS);
 }
 
 /** The last word of a call is heard so long before it is left at most, and so soon after. */
