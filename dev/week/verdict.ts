@@ -92,14 +92,15 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     if (beside && what === "no call") return beside.excuse;
     const isPlaying = [at, scene.from].some((moment) => isPlayingIn(place?.detect.bundle, moment));
     if (isPlaying && isLeftOver) return "songs held the speaker of the call before";
-    // Whoever has refused nothing loses nothing by a name.
+    // Whoever has refused nothing loses nothing by a name, unless a last screen makes one call of the two.
+    const isHeldOn = unclear.some((one) => one.from <= scene.from && scene.from <= one.to);
     const isLost = what === "missed" || what === "cut short";
     const isNear = work.some((one) =>
       work.some(
         (next) =>
           isSameName(one, next) &&
           isSoonAfter(one, next) &&
-          (!isLost || (scene === next && one.refusedAt !== undefined)) &&
+          (!isLost || (scene === next && (one.refusedAt !== undefined || isHeldOn))) &&
           (scene.kind === "work"
             ? scene === one || scene === next
             : one.to <= at && at <= next.from + MINUTE),

@@ -1780,6 +1780,22 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call"],
     ],
     [
+      "the next call in the same page, after End, with songs on all the time",
+      async (c) => {
+        c.app("edge", false, true);
+        await c.wait(60);
+        await record(c, "edge", "Zoom Meeting");
+      },
+      async (c) => {
+        c.app("edge", false, true);
+        c.byHand(false);
+        await c.wait(900);
+        c.app("edge", true);
+        await c.wait(9);
+      },
+      ["countdown Zoom", "records"],
+    ],
+    [
       "a chat that comes up as a call is joined muted, and is closed before anybody was asked",
       async (c) => {
         event(c);

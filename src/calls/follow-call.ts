@@ -56,8 +56,11 @@ const isKnownNext = ({ next }: CallEpisode, page: TitleMatch): boolean =>
  * Its application keeps the microphone of a muted call, and has let go of it: the call was left. What is still heard there is
  * another page.
  */
-export const isSurelyLeft = ({ rule, input, output, ep }: CallFamily): boolean => {
-  if (!rule.keepsMicrophone || input.held || !ep?.page || input.until < ep.page.seenAt) return false;
+export const isSurelyLeft = (family: CallFamily): boolean => !family.input.held && hasLetGo(family);
+
+/** Its microphone was let go in the midst of the call, whatever has taken it since. */
+export const hasLetGo = ({ rule, input, output, ep }: CallFamily): boolean => {
+  if (!rule.keepsMicrophone || !ep?.page || input.until < ep.page.seenAt) return false;
   // In a preview nobody is heard yet: whoever switches the microphone off there, and joins, is in the call.
   return output.until >= ep.page.seenAt || output.back < input.until - HANG_UP_MS;
 };

@@ -1,7 +1,7 @@
 import type { CallTimings } from "./call-rules.ts";
 import { isAnotherOpen, isOpenedAnew } from "./call-window.ts";
 import { type CallEpisode, type CallFamily, isStillMeant, LATE_TITLE_MS } from "./family.ts";
-import { devicesWentWithPage } from "./follow-call.ts";
+import { devicesWentWithPage, hasLetGo } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -31,6 +31,9 @@ export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): 
  */
 function isLongOver(family: CallFamily, ep: CallEpisode, { T, now, isRecorded }: Facts): boolean {
   const { hungUpAt, leftAt = now } = ep;
+  const { input } = family;
+  // Beside songs only the microphone tells, and the page may have stayed open.
+  if (input.held && hasLetGo(family) && input.back - input.until >= T.endQuietRecMs) return true;
   if (hungUpAt === undefined && isStillMeant(family, ep)) return false;
   // In a browser, whoever was recorded is asked again sooner than whoever has said no.
   const isSoon = devicesWentWithPage(family) && (isRecorded || family.rule.surface !== "browser");
