@@ -193,7 +193,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       const now = clock.awake();
       const page = pageOf(family);
       const { ep } = family;
-      if (page && isNextCall(family, page, { T, now, isRecorded: isRecorded(family) })) turnTo(family, page);
+      if (page && isNextCall(family, page, { T, now })) turnTo(family, page);
       // A page that was left open tells of no call: another one may begin, in a waiting room without a name.
       else if (page && ep && !ep.page && !ep.prompted && !family.openBefore.includes(nameIn(page)))
         family.ep = refusedFor(family, page) ?? ep;

@@ -5,7 +5,7 @@ import { devicesWentWithPage, hasLetGo } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
 
-type Facts = { T: CallTimings; now: number; isRecorded: boolean };
+type Facts = { T: CallTimings; now: number };
 
 /** A call may have the speaker for so long before its page is seen. */
 const LATE_MS = 8_000;
@@ -29,14 +29,13 @@ export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): 
  * Nobody can tell the two calls apart: a recording goes on, and a "No" holds, until the call was hung up for a while. End says
  * less: the next countdown asks.
  */
-function isLongOver(family: CallFamily, ep: CallEpisode, { T, now, isRecorded }: Facts): boolean {
+function isLongOver(family: CallFamily, ep: CallEpisode, { T, now }: Facts): boolean {
   const { hungUpAt, leftAt = now } = ep;
   const { input } = family;
   // Beside songs only the microphone tells, and the page may have stayed open.
   if (input.held && hasLetGo(family) && input.back - input.until >= T.endQuietRecMs) return true;
   if (hungUpAt === undefined && isStillMeant(family, ep)) return false;
-  // In a browser, whoever was recorded is asked again sooner than whoever has said no.
-  const isSoon = devicesWentWithPage(family) && (isRecorded || family.rule.surface !== "browser");
+  const isSoon = devicesWentWithPage(family);
   // A preview may hold the microphone: whoever is back in a call hears it.
   const backAt = family.output.held ? family.output.back : now;
   const awayMs = Math.max(backAt - (hungUpAt ?? now), now - leftAt);
