@@ -204,10 +204,11 @@ export const awaySince = ({ ep, input }: CallFamily): number | undefined =>
 
 /**
  * Whether what somebody said of a call still counts where all calls have one name: a "No" does, End only as long as the call is
- * heard without a break.
+ * heard without a break, by somebody who has muted in it.
  */
-export const isStillMeant = ({ output }: CallFamily, { endedAt }: CallEpisode): boolean =>
-  endedAt === undefined || (output.held && output.since <= endedAt);
+export const isStillMeant = ({ input, output }: CallFamily, { endedAt, page }: CallEpisode): boolean =>
+  endedAt === undefined ||
+  (output.held && output.since <= endedAt && input.until >= (page?.seenAt ?? Number.POSITIVE_INFINITY));
 
 /** Its preview or waiting room, which holds the microphone alone, was closed before anybody was heard in it. */
 export function isGivenUp({ ep, input, output }: CallFamily): boolean {
