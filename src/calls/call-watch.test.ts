@@ -1780,6 +1780,17 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       ["ends: new-call"],
     ],
     [
+      "a headset that is charged for some minutes, while the others are still heard",
+      (c) => record(c, "edge", "Zoom Meeting"),
+      async (c) => {
+        c.app("edge", false, true);
+        await c.wait(360);
+        c.app("edge", true);
+        await c.wait(60);
+      },
+      [],
+    ],
+    [
       "the next call in the same page, after End, with songs on all the time",
       async (c) => {
         c.app("edge", false, true);

@@ -32,8 +32,9 @@ export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): 
 function isLongOver(family: CallFamily, ep: CallEpisode, { T, now }: Facts): boolean {
   const { hungUpAt, leftAt = now } = ep;
   const { input } = family;
-  // Beside songs only the microphone tells, and the page may have stayed open.
-  if (input.held && hasLetGo(family) && input.back - input.until >= T.endQuietRecMs) return true;
+  // After End the countdown asks: beside songs only the microphone tells of the next call, and the page may have stayed open.
+  const isTakenAnew = input.held && hasLetGo(family) && input.back - input.until >= T.endQuietRecMs;
+  if (ep.endedAt !== undefined && isTakenAnew) return true;
   if (hungUpAt === undefined && isStillMeant(family, ep)) return false;
   const isSoon = devicesWentWithPage(family);
   // A preview may hold the microphone: whoever is back in a call hears it.
