@@ -41,6 +41,8 @@ export function createCalls(
       scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
     if (isOffline && has("at the next call's page"))
       scene.excuse ??= "the connection was lost while somebody looked at the next call's page";
+    if (isOffline && clock.now() - (scene.refusedAt ?? 0) < 3 * MINUTE && !scene.isDeclined)
+      scene.excuse ??= "the connection was lost just after End, as if somebody had hung up";
     if (has("elsewhere") && has("away from the desk"))
       scene.excuse ??= "nobody at the desk, and the call's page out of sight";
     const isMuted = has("muted") && FREE_WHEN_MUTED.includes(app);
@@ -93,7 +95,8 @@ export function createCalls(
       await (often(50) ? hungUp().then(() => forSeconds(4, 20)) : forSeconds(5, 100));
     }
     const length = between(3, last ? 10 : 45) * MINUTE;
-    const call = await join(last ? "called-back" : name, service, { length, title: last?.title });
+    const isInvited = !last && (await invite(service, length));
+    const call = await join(last ? "called-back" : name, service, { length, title: last?.title, isInvited });
     if (last && call.isListener && BROWSERS.includes(service.app))
       call.scene.excuse ??= "only listened to in the page of the last call, where songs look the same";
     if (comesFromFamily && often(50))
@@ -118,28 +121,35 @@ export function createCalls(
     await hangUp(call);
   }
 
+  /** Answers whether the next call stands in the calendar. What does is there before it is joined. */
+  async function invite({ inCalendar }: Service, length: number): Promise<boolean> {
+    if (!inCalendar || !often(60)) return false;
+    const joinedAt = clock.now() + MINUTE;
+    computer.events.push({
+      id: `event-${computer.events.length}`,
+      start: joinedAt - between(0, 5) * MINUTE,
+      end: joinedAt + length,
+      onlineUrlHost: "meet.example.com",
+    });
+    await forMs(MINUTE);
+    return true;
+  }
+
   async function join(
     name: string,
     service: Service,
-    { length, title = titleOfNext(service) }: { length: number; title?: string | undefined },
+    how: { length: number; title?: string | undefined; isInvited?: boolean },
   ): Promise<Live> {
+    const { length, title = titleOfNext(service), isInvited = false } = how;
     const { app } = service;
     seen.delete(service);
     const scene = enter(name, { kind: "work", app, title });
     const isListener = often(12);
-    const inCalendar = service.inCalendar && often(60);
-    if (isListener && !inCalendar) scene.hiddenUntil = Number.POSITIVE_INFINITY;
+    if (isListener && !isInvited) scene.hiddenUntil = Number.POSITIVE_INFINITY;
     if (isListener && scenes.some((one) => one.kind === "music" && one.app === app && isOn(one)))
       scene.excuse = "only listened to, beside songs in the same browser";
-    if (inCalendar)
-      computer.events.push({
-        id: scene.name,
-        start: scene.from - between(0, 5) * MINUTE,
-        end: scene.from + length,
-        onlineUrlHost: "meet.example.com",
-      });
-    const how = `${isListener ? ", to listen" : ""}${inCalendar ? "" : ", in no calendar"}`;
-    say(`${scene.name} begins${how}, for ${length / MINUTE} min`);
+    const kind = `${isListener ? ", to listen" : ""}${isInvited ? "" : ", in no calendar"}`;
+    say(`${scene.name} begins${kind}, for ${length / MINUTE} min`);
     if (BROWSERS.includes(app)) computer.look(app, title);
     const devices = { microphone: !isListener, speaker: true, isHeard: true };
     const use = computer.begin({ name: scene.name, app, title: "", ...devices });
@@ -156,7 +166,8 @@ export function createCalls(
     const { scene, use, service } = last;
     const nextService = oneOf(Object.values(SERVICES).filter(({ app }) => app === service.app));
     const length = between(3, 45) * MINUTE;
-    const next = await join("joined-beside", nextService, { length });
+    const isInvited = await invite(nextService, length);
+    const next = await join("joined-beside", nextService, { length, isInvited });
     await forSeconds(2, 20);
     let lookedSince = next.scene.from;
     if (often(50)) {
@@ -176,7 +187,8 @@ export function createCalls(
     void forSeconds(5, 50).then(() => {
       const habit = often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY;
       const isMuteSeen = habit !== TURNS_AWAY && FREE_WHEN_MUTED.includes(service.app);
-      if (!isMuteSeen && clock.now() - lookedSince < 45 * SECOND)
+      // A microphone that was taken there tells sooner.
+      if (clock.now() - lookedSince < (isMuteSeen ? 12 : 45) * SECOND)
         next.scene.excuse ??=
           "joined before the last one was left, and looked at no longer than a page in passing";
       return during(next, "turns to something else", habit);
@@ -190,6 +202,8 @@ export function createCalls(
     const { scene, use, service } = last;
     last.is.length = 0;
     show(last);
+    const length = between(3, 45) * MINUTE;
+    const isInvited = await invite(service, length);
     const window = { name: "", app: service.app, title: titleOfNext(service) };
     const preview = computer.begin({ ...window, microphone: true, speaker: false, isHeard: false });
     say(`  the next call's window is open`);
@@ -197,8 +211,7 @@ export function createCalls(
     say(`${scene.name} is over`);
     leave(scene, use);
     await forSeconds(1, 4);
-    const length = between(3, 45) * MINUTE;
-    const next = await join("next-window", service, { length });
+    const next = await join("next-window", service, { length, isInvited });
     computer.end(preview);
     if (next.isListener)
       next.scene.excuse =

@@ -180,6 +180,18 @@ test("whoever had muted before is asked after a long silence, and not cut off", 
   assert.deepEqual(ends(), []);
 });
 
+test("whoever has joined muted has let go of nothing when one of the call's windows closes", async () => {
+  const { audio, wait, ends } = observe(meetingOf(TEAMS));
+  audio(true);
+  await wait(6, "Chat");
+  audio(false);
+  await wait(6, "Chat");
+  audio(false, true);
+  await wait(30, "Call", "Chat");
+  await wait(120, "Chat");
+  assert.deepEqual(ends(), []);
+});
+
 test("a muted listener who was called in between is waited for when the recording goes on", async () => {
   const meeting = meetingOf(TEAMS);
   const { audio, wait, ends, clock } = observe(meeting);

@@ -123,8 +123,10 @@ export function createCallEnd({
   function quickEndAt(family: CallFamily, meeting: MeetingRecord): number | undefined {
     const { ep, input, procs, titlesAt } = family;
     // Another call's window may be this one's by a new name.
-    const goneAt = pageOf(family) ? undefined : ep?.page?.goneAt;
+    const { goneAt, seenAt = 0 } = (pageOf(family) ? undefined : ep?.page) ?? {};
     if (quickMs === 0 || procs.size === 0 || input.held || goneAt === undefined) return undefined;
+    // Whoever has joined muted has let go of nothing: one of the call's windows may have closed.
+    if (input.until < seenAt) return undefined;
     if (titlesAt < goneAt + quickMs - POLL_SLACK_MS) return undefined;
     const aheadMs = clock.now() - clock.awake();
     if (ep?.hungUpAt !== undefined && resumedAt(meeting) - aheadMs > ep.hungUpAt) return undefined;

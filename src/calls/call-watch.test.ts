@@ -1841,6 +1841,53 @@ test("what a call's person does in its midst, and beside it, changes nothing abo
       },
       ["ends: new-call", "countdown Webex", "records", "closed"],
     ],
+    [
+      "End, long after a headset was charged, where all calls have one name",
+      (c) => record(c, "edge", "Zoom Meeting"),
+      async ({ app, wait, byHand }) => {
+        app("edge", false, true);
+        await wait(120);
+        app("edge", true);
+        await wait(600);
+        byHand(false);
+        await wait(300);
+      },
+      [],
+    ],
+    [
+      "the next call, which is only listened to, a little after End, and then the mail",
+      async (c) => {
+        await record(c, "chrome", "Meet - a");
+        c.app("chrome", false);
+        await c.wait(2);
+        c.byHand(false);
+        await c.wait(40);
+        event(c);
+      },
+      async (c) => {
+        c.app("chrome", false, true);
+        c.title("chrome", "Meet - b");
+        await c.wait(12);
+        c.title("chrome", "Mail");
+        await c.wait(60);
+      },
+      ["countdown Google Meet", "records", "closed"],
+    ],
+    [
+      "a No to whoever had pressed End in the waiting room, and a lost connection",
+      async (c) => {
+        await endInLobby(c, 120);
+        c.app("chrome", true);
+        await declineAfter(c, 4);
+      },
+      async ({ app, wait }) => {
+        app("chrome", false);
+        await wait(15);
+        app("chrome", true);
+        await wait(30);
+      },
+      [],
+    ],
   ];
   for (const [what, begin, live, then] of cases) {
     const calls = watchCalls();

@@ -16,7 +16,6 @@ import {
   LATE_TITLE_MS,
   newEpisode,
   nextOnes,
-  RING_MS,
   shortOf,
   tookNothingSince,
 } from "./family.ts";
@@ -183,10 +182,10 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
    * Whether a recorded call seems to be over, for longer than a change of headset takes. A new one without a microphone may
    * only be ringing: it ends none that somebody may still listen to, or whose connection was lost for a moment.
    */
-  function givesWay(family: CallFamily, next: CallFamily, { listenOnly }: FoundCall): boolean {
+  function givesWay(family: CallFamily, { listenOnly }: FoundCall): boolean {
     const leftAt = isSurelyLeft(family) ? family.input.until : awaySince(family);
     const since = family.freeAt ?? family.ep?.hungUpAt ?? (listenOnly ? undefined : leftAt);
-    const isMaybeRinging = listenOnly && !lasts(next.output, RING_MS) && !devicesWentWithPage(family);
+    const isMaybeRinging = listenOnly && !devicesWentWithPage(family);
     return since !== undefined && clock.awake() - since >= (isMaybeRinging ? LOST_MS : T.flapMs);
   }
 
@@ -199,7 +198,7 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     const recorded = calls.recorded();
     if (!recorded && isBesideRefused(family)) return false;
     if (calls.offered()) ignore(family, "busy", "another countdown is open");
-    else if (recorded && (recorded === family || !givesWay(recorded, family, found)))
+    else if (recorded && (recorded === family || !givesWay(recorded, found)))
       ignore(family, "busy", "a call is already being recorded");
     else {
       if (recorded) episodes.breakOff(recorded, family);

@@ -39,7 +39,8 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
 
   function begin(call: DetectedCall): void {
     const { family, ep, title, listenOnly } = call;
-    ep.prompted = true;
+    // What was said of it before no longer counts.
+    Object.assign(ep, { prompted: true, endedAt: undefined });
     const firstRun = !config.consentAck;
     const keyOk = ask("registerCancelKey", (via: CancelledBy) => void cancel(via || "key")) === true;
     const info: CountdownFacts = {

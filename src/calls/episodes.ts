@@ -19,10 +19,9 @@ import {
   nextOnes,
   tookNothingSince,
 } from "./family.ts";
-import { followCall, isSurelyLeft } from "./follow-call.ts";
+import { followCall, isSurelyLeft, isTakenAnew } from "./follow-call.ts";
 import { isNextCall } from "./next-call.ts";
 import { isSameCall, isSurelyOther } from "./same-call.ts";
-import { nameIn } from "./window-names.ts";
 import type { TitleMatch } from "./windows.ts";
 
 type EpisodesDeps = {
@@ -104,8 +103,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     if (next?.page && nextCallAt(family) <= now) turnTo(family, next.page, next);
     const { ep, freeAt } = family;
     const freeMs = freeAt === undefined ? 0 : now - freeAt;
-    if (freeMs >= T.endQuietMs)
-      family.refused = family.refused.filter((one) => one.refusedUntil !== undefined);
+    if (freeMs >= T.endQuietMs) forgetRefused(family);
     // That it was over was only a guess, or a guest has signed in: it is offered anew.
     if (ep?.needsAccount ? !isGuest() : ep?.lapsedAt !== undefined && isBackSince(family, ep.lapsedAt))
       Object.assign(ep!, { prompted: false, needsAccount: false, lapsedAt: undefined, logged: new Set() });
@@ -120,7 +118,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     }
     const wasRefused = isRefused(family);
     end(family, ending.reason, ending.isQuit ? "app quit" : "call ended");
-    if (!ending.isGuess) forgetCall(family, ep?.leftAt ?? now, wasRefused);
+    if (ending.isGuess) ep!.lapsedAt = now;
+    else forgetCall(family, ep?.leftAt ?? now, wasRefused);
   }
 
   /** What its application still holds isn't that call any more. */
@@ -130,18 +129,25 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     const isKnown = ep?.page?.nameless === false && ep.endedAt === undefined && quitAt === undefined;
     const heldMs = isGivenUp(family) ? GIVEN_UP_MS : T.endQuietMs;
     const refusedUntil = clock.now() - (clock.awake() - freeAt + freeAsleepMs) + heldMs;
-    const refused = isKnown && wasRefused ? [{ ...outOfSight(ep), refusedUntil }] : [];
     // Its page may stay open until the next call, in another window.
     if (rule.surface === "browser") family.openBefore = pagesBeside(family);
+    forgetRefused(family);
+    if (isKnown && wasRefused) family.refused.push({ ...outOfSight(ep), refusedUntil });
     family.ep = use.held ? { ...newEpisode(), isRest: use.back < leftAt + T.flapMs } : null;
-    family.refused = refused;
+  }
+
+  /** Nobody can go back to its refused calls; a "No" may hold for a while longer. */
+  function forgetRefused(family: CallFamily): void {
+    family.refused = family.refused.filter(({ refusedUntil = 0 }) => refusedUntil > clock.now());
   }
 
   /** A call that somebody said no to, and whose page is seen again. */
   const refusedFor = (family: CallFamily, page: TitleMatch): CallEpisode | undefined =>
     family.refused.find((one) => {
       if (one.refusedUntil !== undefined && clock.now() >= one.refusedUntil) return false;
-      return isSameCall(one, page) ?? (one.refusedUntil === undefined && isStillMeant(family, one));
+      const isSame = isSameCall(one, page);
+      if (isSame !== undefined || one.refusedUntil !== undefined) return isSame === true;
+      return isStillMeant(family, one) && !isTakenAnew({ ...family, ep: one }, clock.awake());
     });
 
   /** Another call's page is there instead of its own. */
@@ -157,7 +163,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     let next = call;
     if (old.hungUpAt !== undefined) {
       // Whoever has hung up goes back to no call from before.
-      family.refused = [];
+      forgetRefused(family);
       // Perhaps it is the same call, to which somebody comes back muted: no event need tell that it is one.
       if (page.nameless && isRecorded(family) && output.held && output.back > old.hungUpAt)
         call.joined ??= { title: page, listenOnly: !input.held };
@@ -194,9 +200,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       const page = pageOf(family);
       const { ep } = family;
       if (page && isNextCall(family, page, { T, now })) turnTo(family, page);
-      // A page that was left open tells of no call: another one may begin, in a waiting room without a name.
-      else if (page && ep && !ep.page && !ep.prompted && !family.openBefore.includes(nameIn(page)))
-        family.ep = refusedFor(family, page) ?? ep;
+      else if (page && ep && !ep.page && !ep.prompted) family.ep = refusedFor(family, page) ?? ep;
       followCall(family, now);
     },
     /**

@@ -59,11 +59,21 @@ const isKnownNext = ({ next }: CallEpisode, page: TitleMatch): boolean =>
 export const isSurelyLeft = (family: CallFamily): boolean => !family.input.held && hasLetGo(family);
 
 /** Its microphone was let go in the midst of the call, whatever has taken it since. */
-export const hasLetGo = ({ rule, input, output, ep }: CallFamily): boolean => {
+const hasLetGo = ({ rule, input, output, ep }: CallFamily): boolean => {
   if (!rule.keepsMicrophone || !ep?.page || input.until < ep.page.seenAt) return false;
   // In a preview nobody is heard yet: whoever switches the microphone off there, and joins, is in the call.
   return output.until >= ep.page.seenAt || output.back < input.until - HANG_UP_MS;
 };
+
+/**
+ * After End the countdown asks: beside songs only the microphone tells of the next call, where all calls have one name, and the
+ * page may have stayed open.
+ */
+export function isTakenAnew(family: CallFamily, now: number): boolean {
+  const { ep, input } = family;
+  const awayMs = Math.max(input.back - input.until, now - (ep?.leftAt ?? now));
+  return input.held && hasLetGo(family) && input.back > (ep?.endedAt ?? now) && awayMs >= T_DEFAULT.endQuietRecMs;
+}
 
 /** Microphone and page went together: somebody has left, and not muted first and then looked elsewhere. */
 export const micWentWithPage = ({ ep, input }: CallFamily): boolean =>

@@ -1,7 +1,7 @@
 import type { CallTimings } from "./call-rules.ts";
 import { isAnotherOpen, isOpenedAnew } from "./call-window.ts";
 import { type CallEpisode, type CallFamily, isStillMeant, LATE_TITLE_MS } from "./family.ts";
-import { devicesWentWithPage, hasLetGo } from "./follow-call.ts";
+import { devicesWentWithPage, isTakenAnew } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -31,10 +31,7 @@ export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): 
  */
 function isLongOver(family: CallFamily, ep: CallEpisode, { T, now }: Facts): boolean {
   const { hungUpAt, leftAt = now } = ep;
-  const { input } = family;
-  // After End the countdown asks: beside songs only the microphone tells of the next call, and the page may have stayed open.
-  const isTakenAnew = input.held && hasLetGo(family) && input.back - input.until >= T.endQuietRecMs;
-  if (ep.endedAt !== undefined && isTakenAnew) return true;
+  if (isTakenAnew(family, now)) return true;
   if (hungUpAt === undefined && isStillMeant(family, ep)) return false;
   const isSoon = devicesWentWithPage(family);
   // A preview may hold the microphone: whoever is back in a call hears it.
