@@ -1,6 +1,6 @@
 import { T_DEFAULT } from "./call-rules.ts";
 import { isBeginning } from "./call-window.ts";
-import type { CallFamily, CallPage } from "./family.ts";
+import { ABSENCE_MS, type CallFamily, type CallPage } from "./family.ts";
 import { isSameCall } from "./same-call.ts";
 import { callsIn, nameIn, without } from "./window-names.ts";
 import { matchTitle, type TitleMatch } from "./windows.ts";
@@ -36,7 +36,7 @@ export function pageOf(family: CallFamily): TitleMatch | null {
  */
 const isPreviewed = ({ ep, input, output, titlesAt }: CallFamily): boolean =>
   input.held &&
-  input.back - (ep?.hungUpAt ?? input.back) > T_DEFAULT.quitGraceMs &&
+  input.back - (ep?.hungUpAt ?? input.back) > ABSENCE_MS &&
   (output.held ? output.back : titlesAt) - input.back > T_DEFAULT.flapMs;
 
 /** The window that the call has in its application: as long as it begins, the one that was opened just now. */

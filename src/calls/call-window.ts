@@ -1,5 +1,6 @@
 import { T_DEFAULT } from "./call-rules.ts";
 import {
+  ABSENCE_MS,
   type CallEpisode,
   type CallFamily,
   type CallPage,
@@ -97,7 +98,7 @@ export const isClosedOnRelease = (closedAt: number, until: number): boolean =>
  */
 export function isBeginning({ ep, input, use, titlesAt }: CallFamily): boolean {
   const isNew = !ep?.prompted;
-  const isAfterGap = ({ back, until }: Hold) => isNew || back - until >= T_DEFAULT.quitGraceMs;
+  const isAfterGap = ({ back, until }: Hold) => isNew || back - until >= ABSENCE_MS;
   const isRinging = use.back > (ep?.page?.seenAt ?? 0) && input.back - use.back < RING_MS;
   const isAnswered = isRinging && input.until <= use.until && isAfterGap(use);
   const devices = isNew || isAnswered || ep.endedAt !== undefined ? [use, input] : [use];

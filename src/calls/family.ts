@@ -138,6 +138,12 @@ export const RING_MS = 60_000;
 /** Whoever ends a recording by hand at the end of a call does so this soon before or after it. */
 export const NEAR_END_MS = 15_000;
 
+/**
+ * Who was away from a call for so long may be in another one by now, where something else tells so, too. Until then only the
+ * connection may have been lost.
+ */
+export const ABSENCE_MS = 10_000;
+
 /** Who joins a call so soon after pressing Record means to record it, and who joins one so soon before End doesn't end it. */
 export const NEAR_MS = 180_000;
 

@@ -1,7 +1,14 @@
 import { pageOf } from "./call-page.ts";
 import { T_DEFAULT } from "./call-rules.ts";
 import { isClosedOnRelease, LEAVE_MS } from "./call-window.ts";
-import { type CallEpisode, type CallFamily, type CallPage, type Hold, newEpisode } from "./family.ts";
+import {
+  ABSENCE_MS,
+  type CallEpisode,
+  type CallFamily,
+  type CallPage,
+  type Hold,
+  newEpisode,
+} from "./family.ts";
 import { isSameCall, seePage } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
 
@@ -120,7 +127,7 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
     return input.back >= hungUpAt && isBack(output) && (!isBrowser || input.back - hungUpAt < LOST_MS);
   // The page went with the call, and in a browser another one may hold the microphone at once. A call that has no page can't
   // be told from this one, and keeps its words.
-  const isLate = output.back - hungUpAt >= T_DEFAULT.quitGraceMs;
+  const isLate = output.back - hungUpAt >= ABSENCE_MS;
   const isNext = isBrowser || (isLate && devicesWentWithPage(family) && pageOf(family) !== null);
   // The preview of the next call holds the microphone alone.
   return !isNext && isBack(input) && isBack(output);

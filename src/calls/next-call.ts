@@ -1,6 +1,6 @@
 import type { CallTimings } from "./call-rules.ts";
 import { isAnotherOpen, isOpenedAnew } from "./call-window.ts";
-import { type CallEpisode, type CallFamily, isStillMeant, LATE_TITLE_MS } from "./family.ts";
+import { ABSENCE_MS, type CallEpisode, type CallFamily, isStillMeant, LATE_TITLE_MS } from "./family.ts";
 import { devicesWentWithPage, isTakenAnew } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
@@ -37,7 +37,7 @@ function isLongOver(family: CallFamily, ep: CallEpisode, { T, now }: Facts): boo
   // A preview may hold the microphone: whoever is back in a call hears it.
   const backAt = family.output.held ? family.output.back : now;
   const awayMs = Math.max(backAt - (hungUpAt ?? now), now - leftAt);
-  return awayMs >= (isSoon ? T.quitGraceMs : T.endQuietRecMs);
+  return awayMs >= (isSoon ? ABSENCE_MS : T.endQuietRecMs);
 }
 
 /** It is another call's page: whether somebody is in that call by now. */
