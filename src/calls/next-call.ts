@@ -20,7 +20,7 @@ export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): 
   if (ep.prompted && isOpenedAnew(family, page)) return true;
   const isSame = isSameCall(ep, page);
   // Nobody was asked yet, and what seemed to be the call's window has closed while one is heard: it is in this one.
-  const isLastClosed = !ep.prompted && family.rule.surface !== "browser" && ep.page?.own.length === 0;
+  const isLastClosed = !ep.prompted && ep.page?.own.length === 0;
   if (isLastClosed && isSame === false && family.output.held) return true;
   return isSame === undefined ? isLongOver(family, ep, facts) : !isSame && isJoined(family, ep, page, facts);
 }
