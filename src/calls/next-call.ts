@@ -42,9 +42,9 @@ function isLongOver(family: CallFamily, ep: CallEpisode, { T, now }: Facts): boo
 
 /** It is another call's page: whether somebody is in that call by now. */
 function isJoined(family: CallFamily, ep: CallEpisode, page: TitleMatch, { now }: Facts): boolean {
-  const { rule, input, output, use } = family;
-  const { page: known, hungUpAt, endedAt, leftAt = now } = ep;
-  if (hungUpAt !== undefined || (endedAt !== undefined && use.until > leftAt)) return true;
+  const { rule, input, output } = family;
+  const { page: known, hungUpAt } = ep;
+  if (hungUpAt !== undefined) return true;
   const goneAt = known?.goneAt ?? now;
   // Nobody was asked about the known call, which was only listened to: a microphone that was taken since is for this one.
   if (!ep.prompted && input.held && input.since >= goneAt - LATE_TITLE_MS) return true;
