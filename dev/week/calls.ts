@@ -187,8 +187,9 @@ export function createCalls(
     void forSeconds(5, 50).then(() => {
       const habit = often(50) ? TURNS_AWAY : MUTES_AND_TURNS_AWAY;
       const isMuteSeen = habit !== TURNS_AWAY && FREE_WHEN_MUTED.includes(service.app);
-      // A microphone that was taken there tells sooner.
-      if (clock.now() - lookedSince < (isMuteSeen ? 12 : 45) * SECOND)
+      // A microphone that is muted there tells sooner, and beside a refused call people may read the page for long.
+      const readS = scene.refusedAt ? 180 : 45;
+      if (clock.now() - lookedSince < (isMuteSeen ? 12 : readS) * SECOND)
         next.scene.excuse ??=
           "joined before the last one was left, and looked at no longer than a page in passing";
       return during(next, "turns to something else", habit);

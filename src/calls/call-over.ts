@@ -28,8 +28,10 @@ export function endingsOf(family: CallFamily, { T, recordedSince, resumedAt, isD
   const isRecorded = recordedSince !== undefined;
   const isMaybeMuted = isDegraded && ep.page && ep.page.goneAt === undefined;
   // Who has pressed End because the call was over may be called back at once, also where no window tells of it.
+  const { endedAt = NEVER, hungUpAt = Number.POSITIVE_INFINITY } = ep;
   const isEnded = ep.endedAt !== undefined && (!ep.page || isEndedAtLeaving(family));
-  const refusedMs = isMaybeMuted ? DOUBT_MS : isEnded ? ABSENCE_MS : T.endQuietMs;
+  const endedMs = endedAt > hungUpAt ? T.flapMs : ABSENCE_MS;
+  const refusedMs = isMaybeMuted ? DOUBT_MS : isEnded ? endedMs : T.endQuietMs;
   const quietMs = isRecorded ? T.endQuietRecMs : refusedMs;
   // Songs may be heard in the same application by now.
   const songsSince = isSurelyLeft(family) ? ep.hungUpAt : undefined;

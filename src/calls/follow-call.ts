@@ -79,7 +79,9 @@ const hasLetGo = ({ rule, input, output, ep }: CallFamily): boolean => {
 export function isTakenAnew(family: CallFamily, now: number): boolean {
   const { ep, input } = family;
   const awayMs = Math.max(input.back - input.until, now - (ep?.leftAt ?? now));
-  return input.held && hasLetGo(family) && input.back > (ep?.endedAt ?? now) && awayMs >= T_DEFAULT.endQuietRecMs;
+  return (
+    input.held && hasLetGo(family) && input.back > (ep?.endedAt ?? now) && awayMs >= T_DEFAULT.endQuietRecMs
+  );
 }
 
 /** Microphone and page went together: somebody has left, and not muted first and then looked elsewhere. */

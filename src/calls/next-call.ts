@@ -46,8 +46,8 @@ function isJoined(family: CallFamily, ep: CallEpisode, page: TitleMatch, { now }
   const { page: known, hungUpAt } = ep;
   if (hungUpAt !== undefined) return true;
   const goneAt = known?.goneAt ?? now;
-  // Nobody was asked about the known call, which was only listened to: a microphone that was taken since is for this one.
-  if (!ep.prompted && input.held && input.since >= goneAt - LATE_TITLE_MS) return true;
+  // The known call was only listened to, or ended by hand: a microphone that was taken since is for this one.
+  if ((!ep.prompted || ep.endedAt !== undefined) && input.held && input.since >= goneAt - LATE_TITLE_MS) return true;
   const isBrowser = rule.surface === "browser";
   // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
   if (isBrowser && output.held && output.since < goneAt - LATE_MS) return false;
