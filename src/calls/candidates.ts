@@ -15,6 +15,7 @@ import {
   type Hold,
   isHeldFor,
   LATE_TITLE_MS,
+  NEVER,
   newEpisode,
   nextOnes,
   shortOf,
@@ -93,12 +94,14 @@ export function createCandidates({ T, clock, log, evidence, episodes, calls, ...
     return isOver && !input.held && output.held && output.since <= at;
   }
 
-  /** The page in which a browser took the speaker: whoever has joined may turn to another one at once. */
+  /** The page in which a browser took a device: whoever has joined may turn to another one at once. */
   function heardPage({ ep, rule, input, output }: CallFamily): TitleMatch | null {
     const { page, isRest } = ep ?? {};
     if (rule.surface !== "browser" || !output.held || !page || (isRest && !input.held)) return null;
-    const { shownAt, goneAt = output.since } = page;
-    return shownAt - output.since < LATE_TITLE_MS && goneAt - output.since > T.titlePollMs ? page : null;
+    const { shownAt, goneAt = NEVER } = page;
+    const isTakenThere = ({ held, since }: Hold) =>
+      held && shownAt - since < LATE_TITLE_MS && goneAt - since > T.titlePollMs;
+    return isTakenThere(input) || isTakenThere(output) ? page : null;
   }
 
   /** The call that the facts of this moment make, or what is still missing. */

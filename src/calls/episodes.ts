@@ -124,13 +124,14 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
 
   /** What its application still holds isn't that call any more. */
   function forgetCall(family: CallFamily, leftAt: number, wasRefused: boolean): void {
-    const { use, rule, ep, quitAt, freeAt = clock.awake(), freeAsleepMs } = family;
+    const { use, output, rule, ep, quitAt, freeAt = clock.awake(), freeAsleepMs } = family;
     // Who falls out of a call is back in it soon, by the same name; who only saw that nobody was there may take longer.
     const isKnown = ep?.page?.nameless === false && ep.endedAt === undefined && quitAt === undefined;
     const heldMs = isGivenUp(family) ? GIVEN_UP_MS : T.endQuietMs;
     const refusedUntil = clock.now() - (clock.awake() - freeAt + freeAsleepMs) + heldMs;
-    // Its page may stay open until the next call, in another window.
-    if (rule.surface === "browser") family.openBefore = pagesBeside(family);
+    // Its page may stay open until the next call, in another window. One in which nobody was heard may still be joined.
+    const isToCome = ep?.page && output.until <= ep.page.seenAt;
+    if (rule.surface === "browser") family.openBefore = pagesBeside(family, isToCome ? ep.page : undefined);
     forgetRefused(family);
     if (isKnown && wasRefused) family.refused.push({ ...outOfSight(ep), refusedUntil });
     family.ep = use.held ? { ...newEpisode(), isRest: use.back < leftAt + T.flapMs } : null;
@@ -145,9 +146,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
   const refusedFor = (family: CallFamily, page: TitleMatch): CallEpisode | undefined =>
     family.refused.find((one) => {
       if (one.refusedUntil !== undefined && clock.now() >= one.refusedUntil) return false;
-      const isSame = isSameCall(one, page);
-      if (isSame !== undefined || one.refusedUntil !== undefined) return isSame === true;
-      return isStillMeant(family, one) && !isTakenAnew({ ...family, ep: one }, clock.awake());
+      if (isTakenAnew({ ...family, ep: one }, { T, now: clock.awake() })) return false;
+      return isSameCall(one, page) ?? (one.refusedUntil === undefined && isStillMeant(family, one));
     });
 
   /** Another call's page is there instead of its own. */

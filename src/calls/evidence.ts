@@ -99,7 +99,8 @@ export function createEvidence({ T, rules, clock, log, isNever }: EvidenceDeps) 
     if (family.use.held && !family.ep) {
       // Nobody has asked for its titles since its last call, whose page may have stayed open.
       forgetWindows(family);
-      family.ep = newEpisode();
+      // What is heard within a minute after that call may be songs, beside its page.
+      family.ep = { ...newEpisode(), isRest: family.use.since < now };
     }
     family.freeAt = family.use.held || isDeviceOnly() ? undefined : (family.freeAt ?? now);
     if (family.freeAt === undefined) family.freeAsleepMs = 0;

@@ -1,5 +1,5 @@
 import { pageOf } from "./call-page.ts";
-import { T_DEFAULT } from "./call-rules.ts";
+import { type CallTimings, T_DEFAULT } from "./call-rules.ts";
 import { isClosedOnRelease, LEAVE_MS } from "./call-window.ts";
 import {
   ABSENCE_MS,
@@ -11,6 +11,8 @@ import {
 } from "./family.ts";
 import { isSameCall, seePage } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
+
+export type Facts = { T: CallTimings; now: number };
 
 /** Whoever hangs up lets go of microphone and speaker within this time; else the microphone was muted before. */
 const HANG_UP_MS = 2_000;
@@ -73,15 +75,13 @@ const hasLetGo = ({ rule, input, output, ep }: CallFamily): boolean => {
 };
 
 /**
- * After End the countdown asks: beside songs only the microphone tells of the next call, where all calls have one name, and the
- * page may have stayed open.
+ * After End the countdown asks: beside songs only the microphone tells of the next call, where the last one's page has stayed
+ * open or has the same name.
  */
-export function isTakenAnew(family: CallFamily, now: number): boolean {
+export function isTakenAnew(family: CallFamily, { T, now }: Facts): boolean {
   const { ep, input } = family;
   const awayMs = Math.max(input.back - input.until, now - (ep?.leftAt ?? now));
-  return (
-    input.held && hasLetGo(family) && input.back > (ep?.endedAt ?? now) && awayMs >= T_DEFAULT.endQuietRecMs
-  );
+  return input.held && hasLetGo(family) && input.back > (ep?.endedAt ?? now) && awayMs >= T.endQuietRecMs;
 }
 
 /** Microphone and page went together: somebody has left, and not muted first and then looked elsewhere. */

@@ -1,11 +1,8 @@
-import type { CallTimings } from "./call-rules.ts";
 import { isAnotherOpen, isOpenedAnew } from "./call-window.ts";
 import { ABSENCE_MS, type CallEpisode, type CallFamily, isStillMeant, LATE_TITLE_MS } from "./family.ts";
-import { devicesWentWithPage, isTakenAnew } from "./follow-call.ts";
+import { devicesWentWithPage, type Facts, isTakenAnew } from "./follow-call.ts";
 import { isSameCall } from "./same-call.ts";
 import type { TitleMatch } from "./windows.ts";
-
-type Facts = { T: CallTimings; now: number };
 
 /** A call may have the speaker for so long before its page is seen. */
 const LATE_MS = 8_000;
@@ -17,7 +14,7 @@ const LATE_MS = 8_000;
 export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): boolean {
   const { ep } = family;
   if (!ep) return false;
-  if (ep.prompted && isOpenedAnew(family, page)) return true;
+  if ((ep.prompted && isOpenedAnew(family, page)) || isTakenAnew(family, facts)) return true;
   const isSame = isSameCall(ep, page);
   // Nobody was asked yet, and what seemed to be the call's window has closed while one is heard: it is in this one.
   const isLastClosed = !ep.prompted && ep.page?.own.length === 0;
@@ -31,7 +28,6 @@ export function isNextCall(family: CallFamily, page: TitleMatch, facts: Facts): 
  */
 function isLongOver(family: CallFamily, ep: CallEpisode, { T, now }: Facts): boolean {
   const { hungUpAt, leftAt = now } = ep;
-  if (isTakenAnew(family, now)) return true;
   if (hungUpAt === undefined && isStillMeant(family, ep)) return false;
   const isSoon = devicesWentWithPage(family);
   // A preview may hold the microphone: whoever is back in a call hears it.
@@ -47,7 +43,8 @@ function isJoined(family: CallFamily, ep: CallEpisode, page: TitleMatch, { now }
   if (hungUpAt !== undefined) return true;
   const goneAt = known?.goneAt ?? now;
   // The known call was only listened to, or ended by hand: a microphone that was taken since is for this one.
-  if ((!ep.prompted || ep.endedAt !== undefined) && input.held && input.since >= goneAt - LATE_TITLE_MS) return true;
+  if ((!ep.prompted || ep.endedAt !== undefined) && input.held && input.since >= goneAt - LATE_TITLE_MS)
+    return true;
   const isBrowser = rule.surface === "browser";
   // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
   if (isBrowser && output.held && output.since < goneAt - LATE_MS) return false;

@@ -38,7 +38,7 @@ export function isSameCall(ep: CallEpisode, page: TitleMatch): boolean | undefin
 export function seePage(family: CallFamily, ep: CallEpisode, page: TitleMatch, now: number): CallPage {
   const { names = [], seenAt = now, shownAt = now, goneAt, quietAt, closed } = ep.page ?? {};
   const title = nameIn(page);
-  if (!ep.page && family.openBefore.includes(title)) ep.isRest = true;
+  if (!ep.page) ep.isRest = family.openBefore.includes(title);
   const at = names.findIndex((one) => one.title === title);
   if (at < 0) names.push({ title, key: page.key ?? ep.key });
   // They are back, and hear it: what came in between was another page.
