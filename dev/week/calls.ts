@@ -109,7 +109,12 @@ export function createCalls(
 
   async function attend(call: Live, length: number): Promise<void> {
     const { service } = call;
-    if (often(10)) void during(call, "waits for the others", WAITS);
+    if (often(10))
+      void during(call, "waits for the others", WAITS).then(() => {
+        // The recording of silence has ended by then, and nothing is seen of the call until somebody looks.
+        if (clock.now() - call.scene.from > 15 * MINUTE && call.is.includes("elsewhere"))
+          call.scene.excuse ??= "nobody came for a quarter of an hour, and then the page was out of sight";
+      });
     if (often(20)) void wishes[oneOf(Object.keys(wishes))]!(call);
 
     const endsAt = call.scene.from + length;

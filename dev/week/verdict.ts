@@ -31,6 +31,8 @@ const LATE_MS = 40 * SECOND;
 const LATE_BESIDE_SONGS_MS = 60 * SECOND;
 /** So long does the recording of a call wait for the end of a private one. */
 const LONGEST_WAIT_MS = 5 * MINUTE;
+/** A private call that has gone on for longer when another one is joined is taken for a forgotten one. */
+const LONGEST_PRIVATE_MS = 30 * MINUTE;
 /** A title is asked for every three seconds, and one that is gone must stay away for a moment. */
 const SEEN_MS = 12 * SECOND;
 /** Who is back so soon after the window has closed with the call may as well have joined the same one again. */
@@ -72,15 +74,18 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
         isOnAt(page, next.from, MINUTE),
     );
   /** Who is called back within a minute has been in that call all the time. */
-  const begunAt = ({ kind, app, from }: Scene): number =>
-    scenes.find((one) => one.kind === kind && one.app === app && one.to < from && from - one.to < MINUTE)
-      ?.from ?? from;
+  function begunAt({ app, from }: Scene): number {
+    const last = scenes.find((one) => one.app === app && one.to < from && from - one.to < MINUTE);
+    return last ? begunAt(last) : from;
+  }
 
   /** Why nobody could have done better. */
   function excuseOf(what: Fault["what"], scene: Scene, { at, in: [place] }: Word): string | undefined {
     if (scene.excuse) return scene.excuse;
     if (what === "private" && place!.startedAt > begunAt(scene) && at - place!.startedAt > LONGEST_WAIT_MS)
       return "who joins a call in a private one, and stays in both for five minutes, wants the meeting";
+    if (what === "private" && place!.startedAt - begunAt(scene) > LONGEST_PRIVATE_MS)
+      return "the private application had held a device for more than half an hour";
     const isLeftOver = what === "mixed" || what === "no call";
     const moments = isLeftOver ? [at, scene.from] : [at];
     const known = unclear.find(

@@ -1,6 +1,6 @@
 import type { Hands, World } from "./hands.ts";
 import type { Scene, Unclear } from "./scenes.ts";
-import { IN_TRAY, isNameless, type Service } from "./services.ts";
+import { IN_TRAY, isNameless, type Service, WHATSAPP } from "./services.ts";
 
 /** The keys that decline a call. */
 export const DECLINE = "Control+Alt+Shift+C";
@@ -57,6 +57,9 @@ export function createWishes(
       say("detection off");
       choose("Auto-detect");
       await forSeconds(2, 40);
+      for (const call of scenes.filter(isOn))
+        if (call.app === WHATSAPP)
+          call.excuse ??= "it was on when detection began to look, and might have been private";
       say("detection on");
       switchOn();
     },

@@ -218,8 +218,7 @@ export const isStillMeant = ({ input, output }: CallFamily, { endedAt, page }: C
 
 /** Its preview or waiting room, which holds the microphone alone, was closed before anybody was heard in it. */
 export function isGivenUp({ ep, input, output }: CallFamily): boolean {
-  // A page that had stayed open is no waiting room: something else took the microphone.
-  if (!ep?.page || ep.isRest || ep.hungUpAt === undefined) return false;
+  if (!ep?.page || ep.hungUpAt === undefined) return false;
   const isUnheard = output.until <= ep.page.seenAt && (!output.held || output.back >= ep.hungUpAt);
   return isUnheard && input.until >= ep.page.seenAt;
 }

@@ -100,7 +100,7 @@ function hungUpSince(family: CallFamily, now: number): number | undefined {
   const { ep, input, use } = family;
   const goneAt = ep?.page?.goneAt ?? now;
   // A muted listener beside another page may only have lost the connection.
-  const isListener = !isSurelyLeft(family) && goneAt < use.until && use.until - input.until > HANG_UP_MS;
+  const isListener = !isSurelyLeft(family) && goneAt < use.until && use.until - input.until > LEAVE_MS;
   if (!use.held && !isListener) return use.until;
   const isLeft = isSurelyLeft(family) && micWentWithPage(family) && now - input.until >= LEAVE_MS;
   return isLeft ? input.until : undefined;

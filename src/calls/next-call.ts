@@ -43,8 +43,8 @@ function isJoined(family: CallFamily, ep: CallEpisode, page: TitleMatch, { now }
   if (hungUpAt !== undefined) return true;
   const goneAt = known?.goneAt ?? now;
   // The known call was only listened to, or ended by hand: a microphone that was taken since is for this one.
-  if ((!ep.prompted || ep.endedAt !== undefined) && input.held && input.since >= goneAt - LATE_TITLE_MS)
-    return true;
+  const isHeardOnly = !ep.prompted || (ep.endedAt !== undefined && input.until < (known?.seenAt ?? now));
+  if (isHeardOnly && input.held && input.since >= goneAt - LATE_TITLE_MS) return true;
   const isBrowser = rule.surface === "browser";
   // A browser's page may only be looked at while the known call is heard, which had the speaker before its own page went.
   if (isBrowser && output.held && output.since < goneAt - LATE_MS) return false;
