@@ -93,7 +93,10 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
         (isBlind || isLeftOver) && moments.some((moment) => from <= moment && moment <= to + MINUTE),
     );
     if (known) return known.why;
-    const beside = work.find((one) => one.excuse && isOnAt(one, at));
+    // Where nobody could tell which call it was, nobody could tell of its end.
+    const beside = work.find(
+      (one) => one.excuse && [at, scene.from].some((moment) => isOnAt(one, moment, MINUTE)),
+    );
     if (beside && what === "no call") return beside.excuse;
     const isPlaying = [at, scene.from].some((moment) => isPlayingIn(place?.detect.bundle, moment));
     if (isPlaying && isLeftOver) return "songs held the speaker of the call before";
