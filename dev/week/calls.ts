@@ -20,6 +20,7 @@ export function createCalls(
 ) {
   const { often, between, oneOf } = chance;
   let isAway = false;
+  let lostAt = 0;
   /** The page of the next call of each service, once somebody has looked at it. */
   const seen = new Map<Service, string>();
 
@@ -39,8 +40,9 @@ export function createCalls(
     // Teams' last screen looks the same.
     if (app === TEAMS && (isListener || has("muted")) && has("renamed") && isQuiet && !scene.refusedAt)
       scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
-    if (isOffline && has("at the next call's page"))
-      scene.excuse ??= "the connection was lost while somebody looked at the next call's page";
+    if (isOffline) lostAt = clock.now();
+    if (has("at the next call's page") && clock.now() - lostAt < 35 * SECOND)
+      scene.excuse ??= "the connection was lost as somebody looked at the next call's page";
     if (isOffline && clock.now() - (scene.refusedAt ?? 0) < 3 * MINUTE && !scene.isDeclined)
       scene.excuse ??= "the connection was lost just after End, as if somebody had hung up";
     if (has("elsewhere") && has("away from the desk"))

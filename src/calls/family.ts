@@ -217,8 +217,10 @@ export const isStillMeant = ({ input, output }: CallFamily, { endedAt, page }: C
   (output.held && output.since <= endedAt && input.until >= (page?.seenAt ?? Number.POSITIVE_INFINITY));
 
 /** Its preview or waiting room, which holds the microphone alone, was closed before anybody was heard in it. */
-export function isGivenUp({ ep, input, output }: CallFamily): boolean {
+export function isGivenUp({ ep, input, output, titles }: CallFamily): boolean {
   if (!ep?.page || ep.hungUpAt === undefined) return false;
+  // Beside a page that had stayed open, something else took the microphone.
+  if (ep.isRest && titles.length > 1) return false;
   const isUnheard = output.until <= ep.page.seenAt && (!output.held || output.back >= ep.hungUpAt);
   return isUnheard && input.until >= ep.page.seenAt;
 }
