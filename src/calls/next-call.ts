@@ -38,9 +38,9 @@ function isLongOver(family: CallFamily, ep: CallEpisode, { T, now }: Facts): boo
 
 /** It is another call's page: whether somebody is in that call by now. */
 function isJoined(family: CallFamily, ep: CallEpisode, page: TitleMatch, { now }: Facts): boolean {
-  const { rule, input, output } = family;
-  const { page: known, hungUpAt } = ep;
-  if (hungUpAt !== undefined) return true;
+  const { rule, input, output, use } = family;
+  const { page: known, hungUpAt, endedAt, leftAt = now } = ep;
+  if (hungUpAt !== undefined || (endedAt !== undefined && use.until > leftAt)) return true;
   const goneAt = known?.goneAt ?? now;
   // The known call was only listened to, or ended by hand: a microphone that was taken since is for this one.
   const isHeardOnly = !ep.prompted || (ep.endedAt !== undefined && input.until < (known?.seenAt ?? now));
