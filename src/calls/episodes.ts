@@ -129,8 +129,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     const isKnown = ep?.page?.nameless === false && ep.endedAt === undefined && quitAt === undefined;
     const heldMs = isGivenUp(family) ? GIVEN_UP_MS : T.endQuietMs;
     const refusedUntil = clock.now() - (clock.awake() - freeAt + freeAsleepMs) + heldMs;
-    // Its page may stay open until the next call, in another window. One in which nobody was heard may still be joined.
-    const isToCome = ep?.page && output.until <= ep.page.seenAt;
+    // Its page may stay open until the next call, in another window. One that nobody was heard in, or asked about, is yet to come.
+    const isToCome = ep?.page && (!ep.prompted || output.until <= ep.page.seenAt);
     if (rule.surface === "browser") family.openBefore = pagesBeside(family, isToCome ? ep.page : undefined);
     forgetRefused(family);
     if (isKnown && wasRefused) family.refused.push({ ...outOfSight(ep), refusedUntil });
