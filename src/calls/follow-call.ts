@@ -125,7 +125,7 @@ function wentOn(family: CallFamily, hungUpAt: number, now: number): boolean {
   const isBack = ({ held, back, until }: Hold) =>
     back >= hungUpAt && (held ? now : until) - back >= T_DEFAULT.holdMs;
   // Somebody listened beside another page, and does so again: later, that page may hold them.
-  if (goneAt < hungUpAt)
+  if (goneAt < hungUpAt && !devicesWentWithPage(family))
     return input.back >= hungUpAt && isBack(output) && (!isBrowser || input.back - hungUpAt < LOST_MS);
   // The page went with the call, and in a browser another one may hold the microphone at once. A call that has no page can't
   // be told from this one, and keeps its words.
