@@ -41,10 +41,11 @@ export function createCalls(
     if (app === TEAMS && (isListener || has("muted")) && has("renamed") && isQuiet && !scene.refusedAt)
       scene.excuse ??= "muted in Teams, with a renamed window, while nobody spoke";
     if (isOffline) lostAt = clock.now();
-    if (has("at the next call's page") && clock.now() - lostAt < 35 * SECOND)
+    const isBackSoon = clock.now() - lostAt < 35 * SECOND;
+    if (isBackSoon && lostAt - (scene.refusedAt ?? 0) < 3 * MINUTE && !scene.isDeclined)
+      scene.excuse ??= "the connection was lost around End, as if somebody had hung up";
+    if (isBackSoon && has("at the next call's page"))
       scene.excuse ??= "the connection was lost as somebody looked at the next call's page";
-    if (isOffline && clock.now() - (scene.refusedAt ?? 0) < 3 * MINUTE && !scene.isDeclined)
-      scene.excuse ??= "the connection was lost just after End, as if somebody had hung up";
     if (has("elsewhere") && has("away from the desk"))
       scene.excuse ??= "nobody at the desk, and the call's page out of sight";
     const isMuted = has("muted") && FREE_WHEN_MUTED.includes(app);

@@ -128,7 +128,8 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
     // Who falls out of a call is back in it soon, by the same name; who only saw that nobody was there may take longer.
     const isKnown = ep?.page?.nameless === false && ep.endedAt === undefined && quitAt === undefined;
     const heldMs = isGivenUp(family) ? GIVEN_UP_MS : T.endQuietMs;
-    const refusedUntil = clock.now() - (clock.awake() - freeAt + freeAsleepMs) + heldMs;
+    const leftMs = clock.awake() - freeAt + freeAsleepMs;
+    const refusedUntil = Math.max(clock.now() - leftMs + heldMs, ep?.refusedUntil ?? 0);
     // Its page may stay open until the next call, in another window. One that nobody was heard in, or asked about, is yet to come.
     const isToCome = ep?.page && (!ep.prompted || output.until <= ep.page.seenAt);
     if (rule.surface === "browser") family.openBefore = pagesBeside(family, isToCome ? ep.page : undefined);
@@ -150,6 +151,13 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       return isSameCall(one, page) ?? (one.refusedUntil === undefined && isStillMeant(family, one));
     });
 
+  /** They go back to it. */
+  function takeRefused(family: CallFamily, page: TitleMatch): CallEpisode | undefined {
+    const known = refusedFor(family, page);
+    family.refused = family.refused.filter((one) => one !== known);
+    return known;
+  }
+
   /** Another call's page is there instead of its own. */
   function outOfSight(ep: CallEpisode): CallEpisode {
     const { leftAt = clock.awake(), page } = ep;
@@ -168,8 +176,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       if (page.nameless && isRecorded(family) && output.held && output.back > old.hungUpAt)
         call.joined ??= { title: page, listenOnly: !input.held };
     } else {
-      next = refusedFor(family, page) ?? call;
-      family.refused = family.refused.filter((one) => one !== next);
+      next = takeRefused(family, page) ?? call;
       if (isRefused(family)) family.refused.push(outOfSight(old));
     }
     // Only the new call tells since when the old one is over. It is recorded from now on: what was said in it long before
@@ -200,7 +207,7 @@ export function createEpisodes({ T, clock, evidence, calls, isCall, isGuest, res
       const page = pageOf(family);
       const { ep } = family;
       if (page && isNextCall(family, page, { T, now })) turnTo(family, page);
-      else if (page && ep && !ep.page && !ep.prompted) family.ep = refusedFor(family, page) ?? ep;
+      else if (page && ep && !ep.page && !ep.prompted) family.ep = takeRefused(family, page) ?? ep;
       followCall(family, now);
     },
     /**
