@@ -99,7 +99,10 @@ export function createPerson(world: World) {
       await forSeconds(5);
       if (isAway() || recording.silence.view()?.phase !== "asking") continue;
       await forSeconds(5, 40);
-      const isMeeting = scenes.some((scene) => isOn(scene) && scene.kind === "work");
+      // Who has just joined a call knows that the last one is over.
+      const isMeeting = scenes.some(
+        (scene) => isOn(scene) && scene.kind === "work" && clock.now() - scene.from > MINUTE,
+      );
       if (isMeeting) recording.silence.keep();
       else if (often(50)) recording.silence.end();
       say(`"Is the meeting still going?" ${isMeeting ? "It is" : "It isn't"}`);

@@ -100,8 +100,10 @@ export function faultsOf({ scenes, unclear, said, meetings }: Ledger): Fault[] {
     if (beside && what === "no call") return beside.excuse;
     const isPlaying = [at, scene.from].some((moment) => isPlayingIn(place?.detect.bundle, moment));
     if (isPlaying && isLeftOver) return "songs held the speaker of the call before";
-    // Whoever has refused nothing loses nothing by a name, unless a last screen makes one call of the two.
-    const isHeldOn = unclear.some((one) => one.from <= scene.from && scene.from <= one.to);
+    // Whoever has refused nothing loses nothing by a name, unless a last screen or songs make one call of the two.
+    const isHeldOn =
+      unclear.some((one) => one.from <= scene.from && scene.from <= one.to) ||
+      isPlayingIn(scene.app, scene.from);
     const isLost = what === "missed" || what === "cut short";
     const isNear = work.some((one) =>
       work.some(
