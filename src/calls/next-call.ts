@@ -42,7 +42,7 @@ function isJoined(family: CallFamily, ep: CallEpisode, page: TitleMatch, { now }
   const { page: known, hungUpAt, endedAt, leftAt = now } = ep;
   if (hungUpAt !== undefined || (endedAt !== undefined && use.until > leftAt)) return true;
   const goneAt = known?.goneAt ?? now;
-  // The known call was only listened to, or ended by hand: a microphone that was taken since is for this one.
+  // The known call was only listened to, and nobody was asked or they ended it: a microphone that was taken since is for this one.
   const isHeardOnly = !ep.prompted || (ep.endedAt !== undefined && input.until < (known?.seenAt ?? now));
   if (isHeardOnly && input.held && input.since >= goneAt - LATE_TITLE_MS) return true;
   const isBrowser = rule.surface === "browser";
