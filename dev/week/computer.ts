@@ -22,6 +22,8 @@ export type Use = {
 };
 
 const ALIVE_MS = 4000;
+/** A line of the companion takes so long. */
+const ANSWER_MS = 20;
 /** People say a word so often. */
 export const WORD_MS = 10_000;
 const SECOND = 1000;
@@ -63,7 +65,12 @@ export function playComputer(clock: Clock) {
   function spawn(rulesFile: string): ChildProcess {
     const [stdin, stdout] = [new PassThrough(), new PassThrough()];
     const rules = readCallRules(rulesFile, "", () => {});
-    const say = (line: object) => void (child.killed || stdout.write(`${JSON.stringify(line)}\n`));
+    const write = (line: string) => void (child.killed || stdout.write(`${line}\n`));
+    function say(line: object): void {
+      // As it is now.
+      const text = JSON.stringify(line);
+      clock.setTimeout(() => write(text), ANSWER_MS);
+    }
     const companion = tellOfComputer(rules, () => ({ apps: appsNow(), events }), say);
     const alive = clock.setInterval(() => say({ t: "alive" }), ALIVE_MS);
     tell = companion.tell;
