@@ -270,7 +270,7 @@ export function createCalls(
       end();
     }
     if (often(10)) {
-      await forSeconds(2, 50);
+      await forSeconds(5, 50);
       await hungUp();
       await meet({ service, title: scene.title });
     }
