@@ -91,45 +91,6 @@ export const OWNERLESS = [
   "لازم احد|احد يتابع|احد\\p{L}* يسوي|محد|ما احد|لازم ن\\p{L}+|المفروض ن\\p{L}+|يبيله احد",
 ];
 
-/** What follows was said or written by the speakers themselves: "as I told the bank", "in the brochure it says". */
-export const WE_SAID = [
-  "(?:(?:in|on) (?:the|our) \\w+,? )?it says(?: that)?|(?:the|our) (?:contract|offer|invoice|brochure|website|plan) says(?: that)?",
-  "(?:as )?(?:i|we) (?:told|tell|promised) (?:the |our )?\\w+,?(?: that)?",
-  "(?:اخبرنا|بلغنا|وعدنا|قلنا ل\\p{L}*|قلت ل\\p{L}*)(?: \\p{L}+){0,2} ان|(?:كتبنا|مكتوب) في ال\\p{L}+(?: ان)?|(?:قلنا|قلت) لهم",
-];
-
-/** They begin a sentence that asks for somebody to do what binds or costs: "sign", in Arabic in whichever person. */
-export const SOMEBODY_MUST = [
-  "(?:some(?:one|body)|one of us) (?:has to|needs to|must) (pay|sign|renew|transfer|send|return|submit|file|answer|cancel)",
-  "(?:لازم|ضروري|يبيله|يبغاله|نحتاج) احد(?:نا|كم)? [يتن](دفع|وقع|جدد|حول|سدد|سلم|رسل|رد|لغي)",
-  "يجب ان [يتن](دفع|وقع|جدد|حول|سدد|سلم|رسل|رد|لغي) احد(?:نا|كم)?",
-];
-
-/** The whole of a line that agrees to a task and doesn't take it. */
-export const NODS = [
-  "m*hm+|(?:very )?(?:right|true)|yes|yeah|yep|indeed|صح|صحيح|ايه|نعم|صدق|ايه والله",
-  "(?:(?:right|true|yes|yeah|صح|ايه|نعم)[ ,،]+)?(?:(?:that|it)'?s (?:true|right|important|urgent)|هذا (?:مهم|صحيح))",
-];
-
-/** The meeting goes on to its next point. */
-export const MOVES_ON = [
-  "next(?:,| (?:is|comes|point|topic|item))|moving on|let'?s move on|(?:the )?(?:next|second|third|last) (?:point|topic|thing|item)",
-  "(?:ال)?(?:بند|موضوع|نقطه) (?:ال)?(?:ثاني|ثالث|رابع|خامس|تالي|جاي|اخير)ه?|اللي بعده|ننتقل|نكمل|نتابع",
-];
-
-/** They come with a commitment and tell nothing of what it is to. */
-export const AGREED_ON = [
-  "good|fine|right|today|tonight|tomorrow|(?:sun|mon|tues?|wednes|thurs?|fri|satur)(?:day)?|objections?|everyone|everybody|ready",
-  "خلاص|تمام|طيب|متفقين|موافقين|اعتراض|الليله|بكره|غدا|(?:ال)?(?:يوم|احد|اثنين|ثلاثاء|اربعاء|خميس|جمعه|سبت)|الله|يعني|نمشي|نرسل",
-];
-
-/** A task that is done before others commit to what it is about. */
-export const COMES_FIRST = [
-  "check|ask|review|compare|confirm|clarify|verify|test|inspect",
-  "get (?:the |an? )?(?:\\w+ )?(?:permit|permission|approval|consent|licen[cs]e|guarantee)",
-  "مراجعه|فحص|التاكد|تاكيد|سوال|استشاره|مقارنه|اختبار|تدقيق|الحصول|نسال|نراجع|نفحص|نتاكد",
-];
-
 /** Somebody leaves or loses a place: a record says "replace" where others say "once he's gone". */
 export const LEAVING = [
   "leaves?|leaving|departure|gone|(?:resign|retir|dismiss|replac|terminat)\\p{L}*|successor|laid off|let \\p{L}+ go",

@@ -27,7 +27,6 @@ const isLeft = cue(words.OWNERLESS);
 
 export const intentional = cue(words.CHANGE);
 export const consequential = cue(words.CONSEQ);
-export const agreedOn = cue(words.AGREED_ON);
 export const tellsOfLeaving = cue(words.LEAVING);
 export const resolvedCue = cue(words.RESOLVED);
 
@@ -42,35 +41,6 @@ export const ownedHere = (text: string): boolean => isTaken(text) || ON_ME.test(
 
 export const ownerless = (text: string): boolean => isLeft(text) && !ownedHere(text);
 
-/** The beginning of a sentence, after a word that leads on from the last one. */
-const opening = (lists: readonly string[]): RegExp =>
-  new RegExp(`^\\s*(?:(?:and|so|then|but|ok|okay|طيب)[\\s,،]+|و)?(?:${lists.join("|")})(?!\\p{L})`, "u");
-
-const SOMEBODY_MUST = opening(words.SOMEBODY_MUST);
-const COMES_FIRST = opening(words.COMES_FIRST);
-const WE_SAID = opening(words.WE_SAID);
-const MOVES_ON = opening(
-  words.MOVES_ON.map((list) => `(?:${list})(?:[\\s,،]+\\p{L}+(?:\\s+\\p{L}+){0,3})?[\\s.!]*$`),
-);
-
-/** What of consequence somebody has to do, where no condition stands before it: "sign", «وقع». */
-export function leftToSomebody(text: string): string | undefined {
-  const [, ...acts] = SOMEBODY_MUST.exec(maskedFold(text)) ?? [];
-  return ownedHere(text) ? undefined : acts.find(Boolean);
-}
-
-const NOD = new RegExp(`^\\s*(?:${words.NODS.join("|")})[\\s.!]*$`, "u");
-/** "Yes, that's important" lets a task lie. */
-export const nods = (text: string): boolean => NOD.test(fold(text));
-
-/** Said in a few words: in more there may be an answer. */
-export const movesOn = (text: string): boolean => MOVES_ON.test(maskedFold(text));
-
-export const comesFirst = (task: string): boolean => COMES_FIRST.test(maskedFold(task));
-
-/** A sentence without the words that tell whom it was said to. */
-export const withoutWhoSaid = remembered((text) => fold(text).replace(WE_SAID, ""));
-
 export const sarcasm = (text: string): boolean => praises(text) && isBadNews(text);
 
 /** The stages that a text speaks of; praise for bad news agrees to nothing. */
@@ -80,6 +50,10 @@ export function decisionCues(text: string): DecisionStage[] {
   const isAsked = stages.includes("approaching") && /[?؟]/.test(text);
   return isAsked ? stages.filter((stage) => stage !== "committed") : stages;
 }
+
+/** The room agrees, or is about to. */
+export const commits = (text: string): boolean =>
+  decisionCues(text).some((stage) => stage === "approaching" || stage === "committed");
 
 const tokens = remembered((text) => maskedFold(text).match(/[\p{L}\p{N}]+/gu) ?? []);
 

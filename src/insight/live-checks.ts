@@ -99,7 +99,7 @@ function holds(
 }
 
 /** Whether somebody takes the task that the first line raises: at once, or later in its words. */
-export const isTaken = ([, ...later]: readonly string[], task: string): boolean =>
+const isTaken = ([, ...later]: readonly string[], task: string): boolean =>
   later.some(
     (text, i) => ownedHere(text) && (i < AT_ONCE || overlap(quotedWords(task), quotedWords(text)) > 0),
   );
