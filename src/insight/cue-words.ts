@@ -91,14 +91,6 @@ export const OWNERLESS = [
   "لازم احد|احد يتابع|احد\\p{L}* يسوي|محد|ما احد|لازم ن\\p{L}+|المفروض ن\\p{L}+|يبيله احد",
 ];
 
-/** Somebody leaves or loses a place: a record says "replace" where others say "once he's gone". */
-export const LEAVING = [
-  "leaves?|leaving|departure|gone|(?:resign|retir|dismiss|replac|terminat)\\p{L}*|successor|laid off|let \\p{L}+ go",
-  "no longer (?:here|works?)|end \\p{L}+'?s contract|contract (?:ends|is not|isn'?t|will not|won'?t)",
-  "(?:رحيل|مغادر|استقال|اقال|استبدال|تقاعد|بديل)\\p{L}*|(?:ال)?استغناء|فصل|س?[يت](?:رحل|غادر|ستقيل)|س?[يت]ترك العمل",
-  "(?:انهاء|عدم تجديد) عقد",
-];
-
 export const RESOLVED = [
   "already (?:done|sent|signed|paid|booked|approved|covered)|it'?s done|it'?s covered|i (?:already )?checked",
   "that'?s sorted|sorted|handled|answer is|we have it|it came (?:in|back)",

@@ -27,7 +27,6 @@ const isLeft = cue(words.OWNERLESS);
 
 export const intentional = cue(words.CHANGE);
 export const consequential = cue(words.CONSEQ);
-export const tellsOfLeaving = cue(words.LEAVING);
 export const resolvedCue = cue(words.RESOLVED);
 
 /** "Put it on me", which is an acceptance only where it ends the clause. */

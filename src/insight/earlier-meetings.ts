@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { localDay } from "../base/local-time.ts";
-import { fieldOf, textsOf } from "../base/model-text.ts";
+import { fieldOf } from "../base/model-text.ts";
 import { knownOrgs, loadContexts } from "../context/index.ts";
 import type { FollowupHistory, Meetings } from "../meetings/index.ts";
 import { type FixedOrg, orgId } from "../minutes/index.ts";
@@ -132,7 +132,6 @@ function shownToModel(earlier: Earlier, place: number, isAgenda: boolean): Earli
     summary: earlier.summary?.summary ?? "",
     decisions: decisionsOf(earlier),
     open: openOf(earlier),
-    people: textsOf(earlier.summary?.attendees),
     ...(isAgenda && { planned: true }),
   };
 }

@@ -13,7 +13,6 @@ const earlier: EarlierMeeting[] = [
     summary: "",
     decisions: [],
     open: [],
-    people: [],
   },
   {
     ref: "m2",
@@ -23,7 +22,6 @@ const earlier: EarlierMeeting[] = [
     summary: "",
     decisions: [],
     open: [],
-    people: [],
   },
 ];
 const marks = marksOf("[05:30] We start at [07:00] sharp\n[12:04] Yes\n no [13:00] mark");

@@ -5,7 +5,6 @@ import {
   KINDS,
   MAIN,
   type MeetingRecord,
-  refsOf,
   type TranscriptLine,
 } from "../record/index.ts";
 import { cut, heldCard, LIMIT, secsOf } from "./followup-card.ts";
@@ -105,7 +104,7 @@ function previousData(
   const kinds = KINDS.flatMap((kind) => {
     const items = [...(prev?.[kind] ?? []), ...heldCard(prev)[kind]]
       // It would come back without its source.
-      .filter((item) => refsOf(item).every(({ id }) => codes.has(id)))
+      .filter(({ ref }) => !ref || codes.has(ref.id))
       .map((item) => ({
         ...(lines ? { said: saidAt(item, lines) } : { [MAIN[kind]]: item[MAIN[kind]] }),
         at: item.at ?? "",

@@ -54,7 +54,6 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
     result = await step(stored.s, {
       lines,
       earlier,
-      meeting,
       now,
       async call(_kind, request) {
         if (!isWanted()) throw new Error("no longer wanted");

@@ -13,7 +13,6 @@ const earlier: EarlierMeeting[] = [
     summary: "",
     decisions: ["Open 40\n branches in spring", " ", "Riverside opens first"],
     open: [{ task: "Sign the lease contract", owner: "Sara" }, { task: "Paint" }],
-    people: [],
   },
   {
     ref: "m2",
@@ -23,7 +22,6 @@ const earlier: EarlierMeeting[] = [
     summary: "",
     decisions: ["Open 30 branches in autumn"],
     open: [],
-    people: [],
   },
 ];
 const records = recordsOf(earlier);

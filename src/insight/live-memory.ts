@@ -1,6 +1,5 @@
 import { oneLine } from "../base/cut-text.ts";
-import { fieldOf, textsOf } from "../base/model-text.ts";
-import type { EarlierMeeting, MeetingRecord } from "../record/index.ts";
+import type { EarlierMeeting } from "../record/index.ts";
 import { sameThing } from "./number-uses.ts";
 import { contradiction, strongTyped } from "./numbers.ts";
 import { contentTokens, overlap } from "./text-tools.ts";
@@ -18,15 +17,12 @@ export type MemoryRecord = {
   title: string;
   /** 1 is the newest meeting. */
   age: number;
-  /** Who took part, where it is known. */
-  people?: readonly string[];
 };
 
 export function recordsOf(earlier: readonly EarlierMeeting[]): MemoryRecord[] {
-  return earlier.flatMap(({ ref, title, date, decisions, open, people }, i) => {
+  return earlier.flatMap(({ ref, title, date, decisions, open }, i) => {
     const meeting = {
       ref,
-      people,
       date: oneLine(date, 12),
       title: oneLine(title, 80),
       age: Number(/^m(\d+)$/.exec(ref)?.[1] ?? i + 1),
@@ -49,18 +45,6 @@ export function recordsOf(earlier: readonly EarlierMeeting[]): MemoryRecord[] {
     ].filter(({ text }) => text);
   });
 }
-
-/** Everybody whom the earlier meetings know, and who takes part in this one: others may have decided about them. */
-export const peopleIn = (
-  earlier: readonly EarlierMeeting[],
-  { context, summary }: Partial<Pick<MeetingRecord, "context" | "summary">>,
-): string[] => [
-  ...new Set([
-    ...earlier.flatMap(({ people, open }) => [...people, ...open.map(({ owner }) => owner ?? "")]),
-    ...(context?.calendarEvent?.attendees ?? []).map(({ name }) => fieldOf(name)),
-    ...textsOf(summary?.attendees),
-  ]),
-];
 
 const byId = (a: MemoryRecord, b: MemoryRecord): number => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0);
 

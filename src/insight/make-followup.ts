@@ -1,4 +1,3 @@
-import { breathe } from "../base/breathe.ts";
 import type { Clock } from "../base/clock.ts";
 import type { FollowupMaker, FollowupPass } from "../meetings/index.ts";
 import {
@@ -8,7 +7,6 @@ import {
   type FollowupCard,
   KINDS,
   LIVE_BAR,
-  MAIN,
   type MeetingRecord,
   piecesOf,
   type TranscriptLine,
@@ -18,11 +16,9 @@ import { followupPrompt, judgePrompt, type ProposeOptions } from "./followup-pro
 import { withoutGone } from "./gone-meetings.ts";
 import { pass as liveCards, modeOf } from "./live-cards.ts";
 import { type LiveMode, liveOnly } from "./live-filter.ts";
-import { peopleIn } from "./live-memory.ts";
 import { readAhead } from "./read-ahead.ts";
 import { forgetTexts } from "./remembered.ts";
 import { decide, nextAsk, split } from "./shown-or-held.ts";
-import { type Known, sourcesOf } from "./sources.ts";
 import { markReworded, withoutInvented } from "./true-quotes.ts";
 
 export type FollowupMakerDeps = {
@@ -135,7 +131,6 @@ async function propose(
   // A long meeting's notes leave out much that was said.
   const said = [...lines.map((line) => line.text), ...text.split("\n")];
   await readAhead(said);
-  await nameSources(proposed, { earlier: offered.earlier, said, people: peopleIn(offered.earlier, meeting) });
   const recorded = offered.earlier.flatMap(({ title, date, summary, decisions, open }) => [
     ...[title, date, summary, ...decisions],
     ...open.map(({ task }) => task),
@@ -150,16 +145,6 @@ const linesOf = (meeting: MeetingRecord): TranscriptLine[] =>
 function marksIn(text: string, lines: readonly TranscriptLine[]): ReadonlySet<number> {
   const marks = marksOf(text);
   return marks.size > 0 ? new Set([...marks, ...lines.map(({ t }) => Math.floor(t))]) : marks;
-}
-
-async function nameSources(card: FollowupCard, known: Known): Promise<void> {
-  for (const kind of KINDS)
-    for (const item of card[kind]) {
-      await breathe();
-      const texts = [item[MAIN[kind]], item.why, item.note].flatMap((words) => words || []);
-      const named = known.earlier.find(({ id }) => id === item.ref?.id);
-      Object.assign(item, sourcesOf(texts, [named], known));
-    }
 }
 
 /** What the owner has answered and deleted while the model worked counts. */

@@ -106,28 +106,6 @@ test("an item from an earlier meeting is shown, held or dropped as the owner has
   assert.deepEqual(held, [{ kind: "ask", item: about("constructor") }]);
 });
 
-test("an item of several earlier meetings is shown as the strictest of them allows", () => {
-  const memoryLinks = { a: answer("agenda"), b: answer("related"), c: answer("not_related") };
-  const cases: [string, string][] = [
-    ["a b", "shown planned"],
-    ["b d", "shown auto"],
-    ["b e", "waits for e"],
-    ["d e f", "waits for e f"],
-    ["e f", "waits for e f"],
-    ["e c", ""],
-  ];
-  for (const [ids, expected] of cases) {
-    const [ref, ...also] = ids.split(" ").map((id) => ({ id, title: id, date: "" }));
-    const card = { ask: [{ q: ids, ref: ref!, also }] };
-    const { shown, held } = split({ memoryLinks }, card, [match("d", 90)], ["ask"]);
-    const marks = shown.ask.map(
-      ({ planned, auto }) => `shown${planned ? " planned" : ""}${auto ? " auto" : ""}`,
-    );
-    const asked = nextAsk({ memoryLinks }, held, [], new Map(), NOW)?.choices.map(({ id }) => id);
-    assert.equal([...marks, ...(asked ? [`waits for ${asked.join(" ")}`] : [])].join(), expected, ids);
-  }
-});
-
 test("a question offers what is held first, rarely, and nothing twice", () => {
   const held = (...ids: string[]) => ids.map((id) => ({ kind: "ask" as const, item: about(id) }));
   const ranked = ["x", "a", "y", "z"].map((id, i) => match(id, 50 - i));

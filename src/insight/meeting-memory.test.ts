@@ -168,25 +168,6 @@ test("a deleted meeting leaves every other one that names it, and their copies",
   assert.doesNotMatch(shown(meeting) + held(meeting), /rollout/);
 });
 
-test("an item of two earlier meetings waits for both answers, and goes with either meeting", async (t) => {
-  const { store, earlier } = rememberingStore(t);
-  const [team, pair] = ["team", "pair"].map((id) => ({ id: earlier(id, 2).id, title: id, date: "" }));
-  const item = { q: "Does Huda see the plan?", ref: team!, also: [pair!] };
-  const given = [
-    { kind: "ask" as const, item },
-    { kind: "ask" as const, item: { ...item, q: "Team linked by itself?" }, waitsFor: ["pair"] },
-  ];
-  const meeting = earlier("now", 0, { followup: { ...blankCard(), held: given } });
-  const state = () => [shown(meeting), held(meeting)];
-  store.answerLink("now", "pair", "related");
-  assert.deepEqual(state(), ["Team linked by itself?", "Does Huda see the plan?"]);
-  assert.equal(meeting.followup!.ask[0]!.auto, true, "which the card says");
-  store.answerLink("now", "team", "related");
-  assert.deepEqual(state(), ["Team linked by itself? Does Huda see the plan?", ""]);
-  await store.remove("pair", async (folder) => rmSync(folder, { recursive: true }));
-  assert.deepEqual(state(), ["", ""]);
-});
-
 test("a meeting deleted while the model answers doesn't come onto the card", async (t) => {
   const reply = proposing();
   const { store, meeting, passes, live, earlier } = recording(t, async (system, prompt) => {
@@ -311,8 +292,6 @@ test("the closing card shows nothing that a model thinks of for what an unlinked
       [requests, onCard, waiting],
       name,
     );
-    // It goes with that meeting, named by the model or not.
-    if (isLinked) assert.ok(ask.every(({ ref }) => ref?.id === "staff"));
   }
 });
 

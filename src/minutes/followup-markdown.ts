@@ -2,7 +2,6 @@ import { localTime } from "../base/local-time.ts";
 import { lineOf } from "../base/model-text.ts";
 import {
   count,
-  type EarlierRef,
   type FollowupCard,
   type FollowupItem,
   type FollowupKind,
@@ -12,7 +11,6 @@ import {
   LIVE_BAR,
   MAIN,
   type MeetingRecord,
-  refsOf,
 } from "../record/index.ts";
 
 export type FollowupMdOptions = {
@@ -85,17 +83,13 @@ function itemLine(kind: FollowupKind, item: FollowupItem, i: number, noteOf: Not
   const isQuote = kind === "check" && !item.reworded;
   const start = kind === "ask" ? `${i + 1}. ${text}` : isQuote ? `- "${text}"` : `- ${text}`;
   const reason = lineOf(kind === "check" ? item.note : kind === "ask" || kind === "better" ? item.why : "");
-  return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : sources(item, noteOf)}${marks(kind, item)}`;
+  return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : source(item, noteOf)}${marks(kind, item)}`;
 }
 
-const sources = (item: FollowupItem, noteOf: NoteOf): string =>
-  refsOf(item)
-    .map((ref) => source(ref, noteOf))
-    .join("");
-
-function source({ id, date, title }: EarlierRef, noteOf: NoteOf): string {
-  const label = lineOf([date, title].filter(Boolean).join(" · ")).replace(/[|[\]]/g, " ");
-  const note = noteOf(id);
+function source({ ref }: FollowupItem, noteOf: NoteOf): string {
+  if (!ref) return "";
+  const label = lineOf([ref.date, ref.title].filter(Boolean).join(" · ")).replace(/[|[\]]/g, " ");
+  const note = noteOf(ref.id);
   return note && !/[|[\]#^\n]/.test(note) ? ` ↗ [[${note}|${label}]]` : ` ↗ ${label}`;
 }
 

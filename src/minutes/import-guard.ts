@@ -89,12 +89,10 @@ const segments = listOf(
   }),
 );
 
-const ref = recordOf(fields("id title date note"), ["id"]);
 const item = recordOf({
   ...fields("q idea claim item why note basis at"),
   score: number,
-  ref,
-  also: listOf(ref),
+  ref: recordOf(fields("id title date note"), ["id"]),
 });
 const followup = recordOf({
   ...fields(KINDS.join(" "), listOf(item)),

@@ -31,26 +31,17 @@ export type FollowupItem = {
   /** Nobody has said a check's claim in these words. */
   reworded?: boolean;
   at?: string;
-  /** The earlier meeting that it rests on, and the others whose words it has, too. */
   ref?: EarlierRef;
-  also?: EarlierRef[];
   score?: number;
   held?: boolean;
   planned?: boolean;
   auto?: boolean;
 };
 
-/** An item that waits until the owner has linked its earlier meetings: those of `waitsFor`, or else all of them. */
-export type HeldItem = { kind: FollowupKind; item: FollowupItem; waitsFor?: string[] };
+/** An item that rests on an earlier meeting and waits for the owner's answer. */
+export type HeldItem = { kind: FollowupKind; item: FollowupItem };
 
 export type EarlierRef = { id: string; title: string; date: string };
-
-/** Every earlier meeting that an item rests on. */
-export const refsOf = ({ ref, also = [] }: FollowupItem): EarlierRef[] => (ref ? [ref, ...also] : []);
-
-/** The meetings that a held item waits for. */
-export const awaited = ({ item, waitsFor }: HeldItem): EarlierRef[] =>
-  refsOf(item).filter(({ id }) => !waitsFor || waitsFor.includes(id));
 
 /** What the passes know of an earlier meeting; `ref` is its code in the prompts: m1, m2 … */
 export type EarlierMeeting = {
@@ -61,8 +52,6 @@ export type EarlierMeeting = {
   summary: string;
   decisions: string[];
   open: { task: string; owner?: string | null }[];
-  /** Who was there. */
-  people: string[];
   planned?: boolean;
 };
 

@@ -10,7 +10,6 @@ export function anEarlierMeeting(fields: Partial<EarlierMeeting> = {}): EarlierM
     summary: "",
     decisions: ["Open 40 branches in spring"],
     open: [],
-    people: [],
     ...fields,
   };
 }

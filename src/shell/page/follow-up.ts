@@ -8,7 +8,6 @@ import {
   isCardLive,
   KINDS,
   type MeetingRecord,
-  refsOf,
 } from "../../record/index.ts";
 import { linkBlock } from "./link-block.ts";
 import { button, directionOf, filled, fixed, own, part } from "./texts.ts";
@@ -76,23 +75,24 @@ function line(kind: FollowupKind, item: FollowupItem): string {
     item.auto && "linked automatically",
   );
   const under = kind === "check" ? item.note : item.why;
+  const ref = item.ref;
   const bits = (content: string) => `<div class="bits">${content}</div>`;
   return [
     `<li dir="${directionOf(text)}"${kind === "ask" ? ' class="q"' : ""}>${esc(text)}`,
     marks.length > 0 ? bits(marks.map(fixed).join("")) : "",
     under ? bits(own(under)) : "",
-    ...refsOf(item).map((ref) =>
-      bits(
-        own(`↗ ${labelOf(ref)}`) +
-          button(
-            "not related",
-            "link",
-            { source: ref.id, relation: "not_related" },
-            "link",
-            "That meeting is not related to this one",
-          ),
-      ),
-    ),
+    ref
+      ? bits(
+          own(`↗ ${labelOf(ref)}`) +
+            button(
+              "not related",
+              "link",
+              { source: ref.id, relation: "not_related" },
+              "link",
+              "That meeting is not related to this one",
+            ),
+        )
+      : "",
     "</li>",
   ].join("");
 }
