@@ -16,8 +16,6 @@ export type ReminderItem = {
   windowType: Commitment["window"]["type"];
   windowEnd: number | null;
   status: "scheduled" | "snoozed";
-  /** How far the clocks were from those of Greenwich where the time was first seen. */
-  offset?: number;
 };
 
 /** All that the reminders of this computer know. */

@@ -54,7 +54,7 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
       },
       clearShown() {},
       open() {},
-      recording: () => null,
+      isRecording: () => false,
       devices: () => client.api.listDevices(),
       deviceId: () => "",
       log() {},

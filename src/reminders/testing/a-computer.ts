@@ -88,7 +88,7 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
       return { close: () => void told.push(`closed ${note.title}`) };
     },
     open: (id, what) => void told.push(`open ${id} ${what}`),
-    recording: () => (server.isRecording ? {} : null),
+    isRecording: () => server.isRecording,
     clearShown() {},
     async devices() {
       if (devices === null) await new Promise(() => {});
