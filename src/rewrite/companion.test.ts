@@ -41,8 +41,6 @@ type Case = {
   log: string;
   left?: string;
   copied?: true;
-  /** What the person cuts while the answer is on its way. */
-  cuts?: string;
 } & ({ seen: string[] } | { fails: string });
 
 const DRAFT = "teh 3 reports";
@@ -128,12 +126,6 @@ const CASES: Record<string, Case> = {
     log: "write_failed changed",
     copied: true,
   },
-  "a paragraph that was cut meanwhile": {
-    order: { troubles: { write: { why: "changed", via: "paste" } } },
-    cuts: "Dear all,",
-    fails: "Couldn't put it back. Nothing changed (3500)",
-    log: "write_failed changed",
-  },
   "a selection, with the blank before it": {
     order: { field: { value: `Dear all, ${DRAFT}`, selectionStart: 9, selectionEnd: 23 } },
     seen: [...WORK, "♪ done", "done: Replaced. ⌘Z to undo (2500)"],
@@ -150,10 +142,8 @@ const CASES: Record<string, Case> = {
 test("whatever fails says so, and the field keeps what was typed", async (t) => {
   const { order, companion } = companionProgram();
   let answer: Case["answer"];
-  let cuts: string | undefined;
   const api = {
     async rewrite() {
-      writer.clipboard.text = cuts ?? writer.clipboard.text;
       if (answer instanceof ApiError) throw answer;
       return answer;
     },
@@ -166,7 +156,6 @@ test("whatever fails says so, and the field keeps what was typed", async (t) => 
 
   for (const [what, one] of Object.entries(CASES)) {
     answer = one.answer ?? { ok: true, text: FIXED };
-    cuts = one.cuts;
     const isOwn = typeof answer === "string";
     given.api = isOwn ? null : api;
     writeFileSync(writer.file("writing.json"), JSON.stringify({ engine: answer, noticedCloud: true }));
@@ -182,7 +171,7 @@ test("whatever fails says so, and the field keeps what was typed", async (t) => 
     const { outcome, why, ...told } = writer.runs().at(-1)!;
     assert.equal([outcome, why].filter(Boolean).join(" "), one.log, what);
     assert.equal((await order({})).value, one.left ?? DRAFT, what);
-    assert.equal(writer.clipboard.text, one.copied ? FIXED : (one.cuts ?? ""), what);
+    assert.equal(writer.clipboard.text, one.copied ? FIXED : "", what);
     assert.doesNotMatch(JSON.stringify(told), /reports/, "the log holds no text");
   }
 

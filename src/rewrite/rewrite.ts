@@ -119,7 +119,7 @@ export function createRewrite(deps: RewriteDeps) {
       note,
       show,
       fail,
-      clipboard: desktop.clipboard,
+      copy: desktop.clipboard.writeText,
       cue: platform.cue,
       enabled: () => cfg.toneFix !== false,
       log(event, fields) {
