@@ -19,8 +19,6 @@ export type AppWindow = {
   current(): DesktopWindow | null;
   /** Shows the window on a view, or where the person left it; false when there is none to show. */
   open(view?: View, id?: string): boolean;
-  /** It holds words that were begun and not sent. */
-  isTyping(): boolean;
   /** The person is at something there that no news may take from them. */
   isOccupied(): boolean;
   /** The person sees what the window says of this meeting; without one, what it says on every screen. */
@@ -49,7 +47,6 @@ export type AppWindow = {
 export const noWindow: AppWindow = {
   current: () => null,
   open: () => false,
-  isTyping: () => false,
   isOccupied: () => false,
   isSeen: () => false,
   push() {},

@@ -59,7 +59,6 @@ export function aRun(
       told.push(["open", view, id].filter(Boolean).join(" "));
       return true;
     },
-    isTyping: () => false,
     isOccupied: () => false,
     isSeen: () => false,
     push() {},

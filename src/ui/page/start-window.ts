@@ -45,7 +45,6 @@ import { createShareDrag } from "./share-drag.ts";
 import { createSidebar } from "./sidebar.ts";
 import { createAnnouncer, createSilenceCard } from "./silence-card.ts";
 import { createSmallMenus } from "./small-menus.ts";
-import { createTyping } from "./typing.ts";
 import type { WindowBridge } from "./window-channels.ts";
 
 type WindowNeeds = {
@@ -113,7 +112,6 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   const menus = createSmallMenus(page);
   const meetings = createMeetingsList(page);
   const reminded = createReminded(page);
-  const typing = createTyping(page);
   const aim = createAim(root, () => performance.now());
   const gaps = createCardGaps({ ...page, aim });
   const busyHand = createBusyHand(page);
@@ -177,7 +175,6 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     silence.afterDrawing();
     pollPermissions();
     reminded.afterDrawing();
-    typing.afterDrawing();
     aim.afterDrawing();
   }
 
@@ -217,7 +214,6 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   fields.install();
   keys.install();
   dropDowns.install();
-  typing.install();
   document.addEventListener("click", (event) => {
     const target = event.target as Element;
     const control = target.closest<HTMLElement>("[data-a]");

@@ -101,7 +101,6 @@ export async function aWindow(t: Test, given: Given = {}) {
       return {
         ...made,
         current: () => null,
-        isTyping: () => false,
         isSeen: (id) => !id || made.shownMeeting() === id,
         open(view, id) {
           void made.handle("nav", { view, id });

@@ -95,9 +95,6 @@ export async function windowPage(t: Test, { lang = "en", first = "" }: Options =
     placeOf,
     /** What the page has sent, but for its reports. */
     sent: () => sent.filter(([name]) => !/^(?:ana|page):/.test(name)),
-    /** The page has told that somebody is at something. */
-    isTyping: () =>
-      (sent.findLast(([name]) => name === "page:typing")?.[1] as { isTyping?: boolean })?.isTyping === true,
     /** What the application keeps of this page for the next one. */
     unsaved: () => sent.findLast(([name]) => name === "page:unsaved")?.[1] as Unsaved | undefined,
     forget: () => void sent.splice(0),
