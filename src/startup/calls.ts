@@ -28,7 +28,7 @@ const CANCEL_KEYS = "Control+Alt+Shift+C";
  * Calls begin and end their recording by themselves, and a private call pauses the recording of the room that it is
  * taken in.
  */
-export function addCalls(run: Run, { recording, store, pages, pill, notifications }: Parts) {
+export function addCalls(run: Run, { recording, store, pages }: Parts) {
   const { platform, brand, cfg, clock, log, diag, desktop, env, lang, words } = run;
   const { control, pauser, isCallOver } = recording;
   const rules = readCallRules(platform.callRulesFile(), brand.releaseBundleId, log.warn);
@@ -50,8 +50,6 @@ export function addCalls(run: Run, { recording, store, pages, pill, notification
     desktop,
     pages,
     clock,
-    notify: notifications.notify,
-    pill,
     onAction(action) {
       const family = countdown.family();
       if (action === "ack") watch.acknowledgeConsent(clock.now());
