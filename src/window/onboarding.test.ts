@@ -39,18 +39,6 @@ test("the welcome speaks the server's words, keeps the answers and ends whatever
   assert.deepEqual([user.interests, user.orgName, state().notice?.code], [[], "Acme Ltd", "profile_saved"]);
 });
 
-test("the answers reach a server that refused them at first, with what was changed meanwhile", async (t) => {
-  const setTimeout = (run: () => void, ms: number) => systemClock.setTimeout(run, ms >= 30_000 ? 300 : ms);
-  const { act, server, client, state, shows } = await aWindow(t, { clock: { ...systemClock, setTimeout } });
-  const isBack = server.control.trouble("PATCH /v1/me", { status: 503 });
-  await act("onboarding:finish", { howYouMeet: ["in_room"] as never, interests: ["design"] as never });
-  assert.notEqual(state().me?.user.onboarding?.done, true);
-  isBack();
-  await act("profile:save", { interests: ["finance"] as never });
-  await shows("the answers", ({ me }) => me?.user.onboarding?.done === true);
-  assert.deepEqual((await client.api.getMe()).user.interests, ["finance"]);
-});
-
 test("words that a silent server never finishes can be asked for again", async (t) => {
   let patienceMs = 50;
   const clock = {

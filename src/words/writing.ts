@@ -40,6 +40,5 @@ export const WRITING = {
   saving: { en: "Saving…", ar: "جارٍ الحفظ…" },
   saved: { en: "Saved. Your next rewrite uses it.", ar: "تم الحفظ. سيُستخدم في إعادة الصياغة التالية." },
   unsaved: { en: "Not saved yet.", ar: "لم يُحفظ بعد." },
-  savedNow: { en: "Saved now:", ar: "المحفوظ الآن:" },
   loading: { en: "Loading…", ar: "جارٍ التحميل…" },
 };

@@ -151,8 +151,6 @@ test("what somebody works on stays chosen until it is saved, and follows other d
       const chips = [...form.querySelectorAll('[aria-pressed="true"]')].map((chip) => JSON.parse(chip.dataset.p).key);
       return [...chips, form.querySelector('[data-f="orgName"]').value, form.querySelector('[role="status"]')?.textContent].join();
     })()`);
-  const isTold = () =>
-    page.run(`document.querySelector('[data-scope="work"]').textContent.includes("Saved now: Halden")`);
   const before = { interests: ["finance"], orgName: "Orrin" };
   await push(before);
   await page.run(
@@ -175,16 +173,8 @@ test("what somebody works on stays chosen until it is saved, and follows other d
   assert.deepEqual(page.sent().at(-1), ["profile:save", { ...saved, otherInterest: "" }]);
   await push(saved);
   assert.equal(await look(), "product,finance,development,Halden,");
-  assert.equal(await isTold(), false, "their own doing");
   await push({ interests: [], orgName: "Tamar" });
   assert.equal(await look(), "Tamar,", "nothing of it comes back");
-
-  await page.run(`document.querySelector('[data-f="orgName"]').focus()`);
-  await page.type("Hal");
-  assert.equal(await isTold(), false);
-  await push({ orgName: "Tamar" }, "home");
-  await push({ orgName: "Halden Ltd" });
-  assert.equal(await isTold(), true, "what another device has saved isn't replaced unseen");
 });
 
 test("whoever closes the window while they are welcomed goes on where they were", async (t) => {

@@ -97,7 +97,6 @@ export const settingsSamples: Samples = {
             "settings||tone|tone": words(lang)("Warm.", "ودود."),
             "settings||work|interests.design": "on",
           },
-          over: { "settings||tone|tone": "" },
         },
       },
     ),

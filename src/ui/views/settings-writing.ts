@@ -11,7 +11,6 @@ import {
   obj,
   pbtn,
   type State,
-  savedSince,
   say,
   sayText,
   str,
@@ -39,7 +38,6 @@ export function toneHtml(state: State, ui: Ui): string {
   const form = [
     `<p class="ssub">${say(TONE_COPY.sub, ui)}</p>`,
     `<textarea data-f="tone" rows="5" maxlength="${limit}" dir="auto" spellcheck="true" aria-labelledby="toneh" placeholder="${esc(tx(TONE_COPY.placeholder, ui))}"${disabled ? " disabled" : ""}>${esc(saved)}</textarea>`,
-    savedSince(ui, "tone|tone", saved),
     `<p class="under">${say(TONE_COPY.note, ui)}<span id="tonecount" dir="ltr" aria-live="polite">${counter(shown, limit)}</span></p>`,
     `<div class="row">${buttons}${statusHtml(writing, shown.trim() !== saved.trim(), ui)}</div>`,
     writeDemoHtml(ui, "set"),

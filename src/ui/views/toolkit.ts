@@ -6,7 +6,6 @@ import { COMMON } from "../../words/common.ts";
 import { WEEKDAYS } from "../../words/dates.ts";
 import { fill, type Language, type Phrase } from "../../words/language.ts";
 import { text as sharingText } from "../../words/sharing.ts";
-import { WRITING } from "../../words/writing.ts";
 import { type IconName, type IconSize, icon } from "../icons.ts";
 import { SHARED } from "../state/home.ts";
 import type { Actions, PageActions, UiState, WindowUi } from "../state/index.ts";
@@ -45,14 +44,6 @@ export const num = (value: unknown): number =>
 export function unsavedIn(ui: Ui, field: string): string | undefined {
   const words: unknown = obj(obj(ui.unsaved).words)[`settings||${field}`];
   return typeof words === "string" ? words : undefined;
-}
-
-/** What is saved in such a field by now, where that isn't what the person has typed over: another device was there. */
-export function savedSince(ui: Ui, field: string, saved: string): string {
-  const before: unknown = obj(obj(ui.unsaved).over)[`settings||${field}`];
-  const isOwn = unsavedIn(ui, field)?.trim() === saved.trim();
-  if (typeof before !== "string" || !saved || saved === before || isOwn) return "";
-  return `<p class="under"><span>${say(WRITING.savedNow, ui)} ${t(saved)}</span></p>`;
 }
 
 /* Words */
