@@ -2,7 +2,6 @@ import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
 import { CARD } from "../../words/cards.ts";
 import type { Language } from "../../words/language.ts";
-import { ROOT } from "../names.ts";
 import type { UiState } from "../state/ui-state.ts";
 import { glyph } from "../views/card-glyph.ts";
 import { doneText } from "../views/cards.ts";
@@ -252,7 +251,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   }
   startRunningClocks(page);
 
-  root.setAttribute(ROOT.os, ui.os);
+  root.dataset.os = ui.os;
   turnTo(root, ui.lang);
   bridge?.on((next) => {
     try {
