@@ -1,6 +1,5 @@
 import type { SigninReason } from "../client/index.ts";
 import type { DesktopWindow } from "../desktop/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
 
 export type View = "home" | "signin" | "settings" | "live" | "meeting";
 
@@ -35,8 +34,6 @@ export type AppWindow = {
   autoAiConsent(): Promise<unknown>;
   /** Sends the answers that are still held for an undo. */
   flushCards(): void;
-  /** Sends what stands typed in a meeting's cards; resolves once the server has heard that. */
-  tellLastWords(meeting: MeetingRecord): Promise<unknown>;
   /** The application is about to end: what the window has begun is left as the next run can take it up. */
   beforeQuit(): void;
   /** Does one of the window's actions for a reminder, a link or the tray; answers what it answers. */
@@ -56,7 +53,6 @@ export const noWindow: AppWindow = {
   showNotice() {},
   autoAiConsent: async () => {},
   flushCards() {},
-  tellLastWords: async () => {},
   beforeQuit() {},
   act: async () => undefined,
 };

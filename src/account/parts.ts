@@ -97,7 +97,6 @@ export function buildParts(
       window.askSignin("quota", reason === "timeLimit" ? reason : "freeMeetingUsed");
       onSigninRequired();
     },
-    tellLastWords: (meeting) => window.tellLastWords(meeting),
     onSampleKept: () => window.showNotice({ kind: "info", code: "guest_sample_kept", text: SAMPLE_KEPT }),
     onSignedOut() {
       settings.set("account", undefined);

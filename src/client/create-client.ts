@@ -3,7 +3,6 @@ import { attempt } from "../base/attempt.ts";
 import type { LogFields, LogLevel } from "../base/log.ts";
 import type { Desktop } from "../desktop/index.ts";
 import { askNextPerson, type Meetings } from "../meetings/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
 import { createAccountRecord } from "./account-record.ts";
 import type { Me } from "./api/account-shapes.ts";
 import { type ApiOptions, createApi } from "./api/create-api.ts";
@@ -33,8 +32,6 @@ type ClientOptions = Omit<ApiOptions, "tokens"> & {
   report(event: string, fields: LogFields, level?: LogLevel): void;
   /** A guest needs an account to go on; the reason is the server's word, where there is one. */
   onSigninRequired(reason?: string): void;
-  /** Tells the server what stands typed in a meeting's cards; resolves once it has heard that. */
-  tellLastWords(meeting: MeetingRecord): Promise<unknown>;
   /** A guest's short try did not use up the free meeting. */
   onSampleKept(): void;
 };

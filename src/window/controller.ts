@@ -113,7 +113,6 @@ export function createController(deps: WindowDeps) {
       void slices.decisions.dmFlush();
       slices.cards.flushCards();
     },
-    flushAndWait: slices.cards.flushAndWait,
     beforeQuit: slices.recording.beforeQuit,
     /** A line from the rest of the application. */
     showNotice({ kind, code, text }: { kind?: string; code?: string; text?: string }): void {

@@ -70,7 +70,6 @@ export function aRun(
     showNotice: ({ code }) => told.push(code),
     autoAiConsent: async () => {},
     flushCards() {},
-    tellLastWords: async () => {},
     beforeQuit() {},
     act: async () => undefined,
   };

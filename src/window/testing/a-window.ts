@@ -111,7 +111,6 @@ export async function aWindow(t: Test, given: Given = {}) {
           return answer.ok ? answer.result : undefined;
         },
         flushCards: () => void made.flushCards(),
-        tellLastWords: async () => {},
       };
     },
   });

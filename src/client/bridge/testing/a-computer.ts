@@ -58,8 +58,6 @@ type Options = {
   isDeaf?: boolean;
   platform?: string;
   trash?: Trash;
-  /** Tells what stands typed in the window. */
-  tellLastWords?(): Promise<void>;
 };
 
 /**
@@ -125,7 +123,6 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
     syncFile: join(home, "server-sync.json"),
     applyMinutes: createMinutesMapping().applyMinutes,
     onSigninRequired: (reason) => events.push(`sign in: ${reason}`),
-    tellLastWords: options.tellLastWords ?? (async () => {}),
     onSampleKept: () => events.push("sample kept"),
     serverStt: { env: {}, platformId: "darwin", release: true, meetings: store },
   });
