@@ -63,19 +63,6 @@ test("what was said of the connection goes with it, and what was said of a recor
   await shows("the recording alone", ({ live, notice }) => live !== null && notice === null);
 });
 
-test("a read of Home that hangs holds up the next one for a few seconds only", async (t) => {
-  const { server, act, signIn, store, shows } = await aWindow(t);
-  await signIn();
-  await act("onboarding:finish", {});
-  await shows("Home", ({ home }) => home.total === 0);
-  server.control.trouble("GET /v1/home", { delayMs: 60_000, times: 1 });
-  const asked = Date.now();
-  void act("nav", { view: "home" });
-  await meeting(store);
-  await shows("the new meeting", ({ home }) => home.total === 1);
-  assert.ok(Date.now() - asked < 15_000);
-});
-
 test("Home is read again for what it shows of a running meeting, not for each of its pieces", async (t) => {
   let reads = 0;
   const server = await startServer({
