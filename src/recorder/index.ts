@@ -1,6 +1,5 @@
 export { streamSeconds } from "./adts-stream.ts";
 export { createAudioRoute } from "./audio-route.ts";
-export { createLongSleep } from "./long-sleep.ts";
 export { m4aInfo, sha256Of, toM4a } from "./m4a-file.ts";
 export { createMeetingControl, type MeetingControl } from "./meeting-control.ts";
 export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";
@@ -11,7 +10,6 @@ export {
   END_UNDO_MS,
   type EndPress,
   endPress,
-  GO_ON_MS,
   guestLimitAction,
   isTooShortManual,
   LIMITS,

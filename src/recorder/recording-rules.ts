@@ -2,8 +2,6 @@ import type { MeetingRecord } from "../record/index.ts";
 
 /** When a recording ends, or never was one. The same on every client of the account. */
 export const LIMITS = { shortRecordingSeconds: 5, guestMaxSeconds: 300, guestWarnAtSeconds: 240 };
-/** So long after an interruption a meeting can still be gone on with. */
-export const GO_ON_MS = 3 * 60 * 60 * 1000;
 /** How long an End can be taken back. */
 export const END_UNDO_MS = 5000;
 
