@@ -5,7 +5,7 @@ import { NoAnswer, within } from "../base/within.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
 import { copyFor, timeOf } from "../words/safeguards.ts";
-import type { MicrophoneCheck, Reopened } from "./page/microphone-watch.ts";
+import type { Reopened } from "./page/microphone-watch.ts";
 import type { PageCalls } from "./page-calls.ts";
 import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
 import { pauseBeforeTry } from "./retry-pauses.ts";
@@ -66,8 +66,6 @@ export function createAudioRoute(deps: AudioRouteDeps) {
   let trying = false;
   /** The current page has answered before: its silence now means that it hangs. */
   let hasAnswered = false;
-  /** How often it has heard of a device that came or went. */
-  let deviceChanges = 0;
 
   const save = (meeting: MeetingRecord) => attempt(() => meetings.save(meeting));
 
@@ -91,13 +89,6 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     if (meeting.paused) return holdRetry();
     void page.keepSystemSound();
     if (loss) {
-      const haveChanged = await haveDevicesChanged();
-      // It may be back by now.
-      if (!loss) return;
-      if (haveChanged) {
-        loss.tries = 0;
-        holdRetry();
-      }
       if (loss.retry === undefined && !trying) await reopen();
       return;
     }
@@ -105,24 +96,10 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     if (reason && !loss && recordingNow(meetings) === meeting && !meeting.paused) begin(meeting, reason);
   }
 
-  async function check(): Promise<MicrophoneCheck | null | undefined> {
-    const answer = await within(clock, page.checkMicrophone(), PAGE_MS, "the microphone check");
-    hasAnswered = Boolean(answer);
-    return answer;
-  }
-
-  /** The microphone that was missing may be among them. */
-  async function haveDevicesChanged(): Promise<boolean> {
-    const answer = await check().catch(() => undefined);
-    const before = deviceChanges;
-    deviceChanges = answer?.deviceChanges ?? before;
-    return deviceChanges !== before;
-  }
-
   async function lostReason(): Promise<LossReason | undefined> {
     try {
-      const answer = await check();
-      deviceChanges = answer?.deviceChanges ?? 0;
+      const answer = await within(clock, page.checkMicrophone(), PAGE_MS, "the microphone check");
+      hasAnswered = Boolean(answer);
       if (!answer?.lost || answer.paused) return undefined;
       return REASONS.find((reason) => reason === answer.reason) ?? "media_reset";
     } catch (error) {

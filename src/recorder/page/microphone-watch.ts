@@ -9,8 +9,6 @@ export type MicrophoneCheck = {
   lost: boolean;
   reason?: LossReason;
   paused: boolean;
-  /** How often a device has come or gone. */
-  deviceChanges: number;
 };
 export type Reopened = { ok: true } | { ok: false; code: ReopenCode | "paused" | "busy" };
 
@@ -140,12 +138,7 @@ export function createMicrophoneWatch(capture: Capture, changes: DeviceChanges) 
       const stands = !capture.paused && ctx.state !== "running";
       stillSince = stands ? (stillSince ?? systemClock.awake()) : undefined;
       const reason = whyLost(track);
-      return {
-        lost: reason !== undefined,
-        ...(reason && { reason }),
-        paused: capture.paused,
-        deviceChanges: changes.count(),
-      };
+      return { lost: reason !== undefined, ...(reason && { reason }), paused: capture.paused };
     },
     /** Opens the default input into the same mixer: the meeting, the cutter and their clocks go on. */
     async reopenMicrophone(): Promise<Reopened> {
