@@ -71,7 +71,7 @@ async function update(): Promise<void> {
     manifestUrl: MANIFEST_URL,
     fetch: lead as never,
     hostSwitch: createHostSwitch({ log() {} }),
-    installer: { install: async () => ({ ok: true }), tidy: async () => {} },
+    installer: { install: async () => ({ ok: true }) },
     busy: () => false,
     quit() {},
     onChange() {},

@@ -27,7 +27,7 @@ test("an installed copy takes the packages that latest.json names, and none with
       fetch: async (address) =>
         new Response(new Uint8Array(readFileSync(join(folder, String(address).split("/").at(-1)!)))),
       hostSwitch: { wrap: (fetch) => fetch },
-      installer: { install: async () => ({ ok: true }), tidy: async () => {} },
+      installer: { install: async () => ({ ok: true }) },
       busy: () => false,
       quit() {},
       onChange() {},

@@ -1,5 +1,5 @@
 import { constants, existsSync } from "node:fs";
-import { access, mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { access, mkdir, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { appBundleOf } from "../base/app-bundle.ts";
 import type { InstallerDeps, Package, Steps } from "./install.ts";
@@ -52,7 +52,7 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
   }
 
   async function prepare({ file, dir, busy }: Package, installed: string): Promise<string | undefined> {
-    const mount = mountIn(dir);
+    const mount = join(dir, "Quorvel-update-mnt");
     const staged = stagedBeside(installed);
     await detach(mount);
     await mkdir(mount, { recursive: true, mode: 0o700 });
@@ -72,35 +72,23 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
     return undefined;
   }
 
-  const installed = appBundleOf(execPath);
-  return {
-    async install(from) {
-      if (!installed) return "no_bundle";
-      const isWritable = await access(dirname(installed), constants.W_OK).then(
-        () => true,
-        () => false,
-      );
-      if (!isWritable) return "not_writable";
-      let fault: string | undefined = "failed";
-      try {
-        fault = await prepare(from, installed);
-        return fault;
-      } finally {
-        if (fault) await remove(stagedBeside(installed));
-      }
-    },
-    async tidy(dir) {
-      await detach(mountIn(dir));
-      if (!installed) return;
-      // Under its name the last swap may still be taking it.
-      const staged = stagedBeside(installed);
-      const left = `${staged}.left`;
-      await rename(staged, left).catch(() => {});
-      await remove(left);
-    },
+  return async (from) => {
+    const installed = appBundleOf(execPath);
+    if (!installed) return "no_bundle";
+    const isWritable = await access(dirname(installed), constants.W_OK).then(
+      () => true,
+      () => false,
+    );
+    if (!isWritable) return "not_writable";
+    let fault: string | undefined = "failed";
+    try {
+      fault = await prepare(from, installed);
+      return fault;
+    } finally {
+      if (fault) await remove(stagedBeside(installed));
+    }
   };
 }
 
-const mountIn = (dir: string) => join(dir, "Quorvel-update-mnt");
 const stagedBeside = (installed: string) => join(dirname(installed), STAGED);
 const remove = (path: string) => rm(path, { recursive: true, force: true });

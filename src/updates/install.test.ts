@@ -55,17 +55,6 @@ test("an application that the system or the team doesn't vouch for is refused, a
   assert.deepEqual(await mac.install({ execPath: "/usr/bin/node" }), { ok: false, code: "no_bundle" });
 });
 
-test("an installation that was killed leaves the old application, and nothing beside it after the next start", async (t) => {
-  const mac = aMac(t);
-  mkdirSync(mac.mount);
-  writeFileSync(join(mac.mount, "attached"), "");
-  mkdirSync(mac.staged);
-  writeFileSync(join(mac.staged, "half"), "");
-  await mac.tidy();
-  assert.deepEqual(readdirSync(join(mac.installed, "..")), ["Quorvane.app"]);
-  assert.deepEqual([mac.version(), readdirSync(mac.mount)], ["old", []]);
-});
-
 test("a meeting that begins during the check keeps the application running", async (t) => {
   const mac = aMac(t);
   const busy = () => existsSync(mac.staged);

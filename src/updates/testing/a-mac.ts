@@ -98,7 +98,6 @@ export function aMac(t: { after(run: () => void): void }) {
     programs,
     opened: () => (existsSync(opened) ? readFileSync(opened, "utf8") : ""),
     version: () => readFileSync(join(installed, "version"), "utf8"),
-    tidy: () => installer().tidy(dir),
     install: ({ busy = () => false, ...given }: { pid?: number; execPath?: string; busy?(): boolean } = {}) =>
       installer(given).install({ file: image, dir, busy }),
   };

@@ -64,7 +64,6 @@ export async function aCopy(
         told.push("install");
         return { ok: true };
       },
-      tidy: async () => void told.push("tidy"),
     },
     busy: () => false,
     quit: () => void told.push("quit"),
