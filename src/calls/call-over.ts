@@ -93,46 +93,21 @@ function isEndedAtLeaving({ rule, ep }: CallFamily): boolean {
   return laterMs > -NEAR_END_MS && laterMs < (isBrowser ? 0 : SOON_LEFT_MS);
 }
 
-/** The last word of a call is heard so long before it is left at most, and so soon after. */
-const LAST_WORD_MS = 60_000;
-const GOODBYE_MS = 10_000;
-
-/**
- * An application's last screen may hold the speaker: since when microphone and window are gone, if the others were heard
- * until then, and not after it. Whoever had only muted, and shares or puts the window away, hears them again.
- */
-function lastScreenSince(family: CallFamily, unheardSince = NEVER): number | undefined {
-  const { rule, ep, input } = family;
-  const leftAt = awaySince(family);
-  const isLetGo = ep?.page !== undefined && input.until >= ep.page.seenAt;
-  if (rule.surface === "browser" || leftAt === undefined || !isLetGo) return undefined;
-  const isLastWord = unheardSince > leftAt - LAST_WORD_MS && unheardSince <= leftAt + GOODBYE_MS;
-  return isLastWord ? Math.max(leftAt, unheardSince) : undefined;
-}
-
 /** So soon after it has begun the next call is seen to be one, also when the person only listens. */
 const SEEN_WITHIN_MS = 25_000;
 
 /**
  * Since when the recorded call is over, where that is known: it has let go of both devices and wasn't back. Where it hasn't,
- * because a muted listener left it, the next call tells by its beginning, in this application or another. The last screen may
- * hold the speaker, too: nobody is heard through it any more, last at `unheardSince`.
+ * because a muted listener left it, the next call tells by its beginning, in this application or another.
  */
-export function callOverAt(
-  family: CallFamily,
-  maybeBegun: CallFamily[],
-  unheardSince: number | undefined,
-  now: number,
-): number | undefined {
+export function callOverAt(family: CallFamily, maybeBegun: CallFamily[], now: number): number | undefined {
   const { ep, freeAt } = family;
   // Without a companion that tells who holds the devices, it never seemed to hold any.
   const overAt = Number.isFinite(ep?.hungUpAt) ? ep?.hungUpAt : freeAt;
-  const screenSince = lastScreenSince(family, unheardSince);
-  if (overAt !== undefined) return Math.min(overAt, screenSince ?? overAt);
+  if (overAt !== undefined) return overAt;
   const begun = maybeBegun.flatMap(({ input, use }) =>
     input.held ? [input.back] : use.held ? [use.back] : [],
   );
   const latest = begun.filter((at) => now - at <= SEEN_WITHIN_MS);
-  if (latest.length > 0) return Math.min(...latest);
-  return screenSince;
+  return latest.length > 0 ? Math.min(...latest) : undefined;
 }

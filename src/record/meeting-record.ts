@@ -228,12 +228,9 @@ export type AudioStopped = { reason: string; since: number; at: number; red?: bo
   string,
   unknown
 >;
-/**
- * What the room's level tells, in whole numbers: counts of seconds, and decibels. Never sound. `othersQuietS`: so long nobody
- * has spoken through the computer, once somebody has.
- */
+/** What the room's level tells, in whole numbers: counts of seconds, and decibels. Never sound. */
 export type MicEvidence = Partial<
-  Record<"seconds" | "activeS" | "quietS" | "floorDb" | "levelDb" | "peakDb" | "othersQuietS", number>
+  Record<"seconds" | "activeS" | "quietS" | "floorDb" | "levelDb" | "peakDb", number>
 >;
 /** `endSec` is the recorded second at which the last words ended. */
 export type SilenceSnapshot = {

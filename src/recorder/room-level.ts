@@ -2,7 +2,7 @@ import { isRecord } from "../base/is-record.ts";
 import type { MeetingRecord, MicEvidence } from "../record/index.ts";
 import type { PageCalls } from "./page-calls.ts";
 
-const MIC_KEYS = ["seconds", "activeS", "quietS", "floorDb", "levelDb", "peakDb", "othersQuietS"] as const;
+const MIC_KEYS = ["seconds", "activeS", "quietS", "floorDb", "levelDb", "peakDb"] as const;
 
 /** What the page answered, when every number of it can be one. */
 export function micOf(answer: unknown): MicEvidence | undefined {
@@ -10,7 +10,6 @@ export function micOf(answer: unknown): MicEvidence | undefined {
   const evidence: MicEvidence = {};
   for (const key of MIC_KEYS) {
     const value = answer[key];
-    if (key === "othersQuietS" && value === undefined) continue;
     if (typeof value !== "number" || !(Math.abs(value) <= 10_000_000)) return undefined;
     evidence[key] = Math.round(value);
   }

@@ -10,7 +10,7 @@ test("sound held after End comes back whole and in order, or is dropped with all
   /** A tenth of a second each, marked with its number. */
   const hear = (from: number, to: number) => {
     for (const number of numbers(from, to))
-      end.take({ samples: new Float32Array(1600).fill(number), microphone: 0, computer: 0 });
+      end.take({ samples: new Float32Array(1600).fill(number), microphone: 0 });
   };
   assert.equal(end.holdEnd(), false, "nothing to hold yet");
   assert.equal(end.releaseEnd(), 0);

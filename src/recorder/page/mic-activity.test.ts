@@ -40,17 +40,6 @@ test("whoever speaks in the room is heard beside a louder hum in the call", () =
   assert.deepEqual([tracker.evidence().activeS, tracker.evidence().quietS], [5, 0]);
 });
 
-test("the computer's sound is told from the room's, once it was heard", () => {
-  for (const loud of [[], [5, 19]]) {
-    const tracker = createMicActivity();
-    for (let second = 0; second < 30; second++)
-      for (let block = 0; block < BLOCKS_PER_SECOND; block++)
-        tracker.push(0.05, second % 2 ? 0.05 : 0.01, loud.includes(second) ? 0.02 : 0);
-    const { quietS, othersQuietS } = tracker.evidence();
-    assert.deepEqual([quietS, othersQuietS], [0, loud.length > 0 ? 10 : undefined]);
-  }
-});
-
 test("broken levels are silence, and a second closes with its last block only", () => {
   const tracker = createMicActivity();
   for (const level of [Number.NaN, -1, Infinity, ...Array(121).fill(0)]) tracker.push(level);
@@ -62,13 +51,6 @@ test("broken levels are silence, and a second closes with its last block only", 
 test("evidence crosses from the page whole or not at all", () => {
   const good = { seconds: 9.6, activeS: 1, quietS: 2, floorDb: -70, levelDb: -50, peakDb: -49.6 };
   assert.deepEqual(micOf({ ...good, device: "Headset" }), { ...good, seconds: 10, peakDb: -50 });
-  for (const bad of [
-    null,
-    [],
-    {},
-    { ...good, floorDb: "x" },
-    { ...good, seconds: 1e8 },
-    { ...good, othersQuietS: Number.NaN },
-  ])
+  for (const bad of [null, [], {}, { ...good, floorDb: "x" }, { ...good, seconds: 1e8 }])
     assert.equal(micOf(bad), undefined);
 });

@@ -106,7 +106,7 @@ async function begin(): Promise<boolean> {
       api.meetingSegment(capture.idx++, pcm && new Uint8Array(pcm.buffer), t0, last, elapsedSeconds()),
   });
   node.port.onmessage = ({ data }: MessageEvent<MixedBlock>) => {
-    room.push(levelOf(data.samples), data.microphone, data.computer);
+    room.push(levelOf(data.samples), data.microphone);
     endWindow.take(data);
   };
 
