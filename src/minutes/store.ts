@@ -3,7 +3,6 @@ import type { Steps } from "../base/steps.ts";
 import type { MeetingListRow, MeetingRecord, VaultNote } from "../record/index.ts";
 import type { ExportBases } from "./export-bases.ts";
 import type { ExportFailure } from "./failed-export.ts";
-import type { Held } from "./our-files.ts";
 import type { Shortcuts } from "./shortcuts.ts";
 
 /**
@@ -38,7 +37,6 @@ export type MinutesStore = {
 
   /** What a disk or another program has refused. */
   readonly due: {
-    removeHeld(meeting: MeetingRecord, held: Held | undefined): void;
     index(root: string): void;
   };
 
