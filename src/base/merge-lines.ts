@@ -65,7 +65,7 @@ const oneByOne = (change: Change): Change[] =>
     ? change.now.map((line, n) => ({ from: change.from + n, to: change.from + n + 1, now: [line] }))
     : [change];
 
-export const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+const wordsIn = (text: string): string[] => text.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 const partsOf = (line: string): string[] => line.split(/(?<=\s)|(?=\s)/);
 
