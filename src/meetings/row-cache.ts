@@ -113,11 +113,11 @@ export function createRowCache(root: string) {
         isChanged = false;
       });
     },
-    /** The run ends; `isWhole`: nothing that follows from the rows is left to write. */
-    close(isWhole = true): void {
+    /** The run ends. */
+    close(): void {
       this.save();
       // Rows that a full disk refused must not have the next run believe the older ones.
-      if (!isChanged && isWhole) attempt(() => rmSync(inUse, { force: true }));
+      if (!isChanged) attempt(() => rmSync(inUse, { force: true }));
       isClosed = true;
     },
   };

@@ -350,31 +350,6 @@ test("the second files of a service go to the Trash with their meeting, and note
   ]);
 });
 
-test("an index that something is in the way of follows once it is gone, also in the next run", async (t) => {
-  const { store, add, clock, logged, home } = computer(t);
-  const index = join(home, "Meetings", "Index.md");
-  const block = () => mkdirSync(join(index, "in the way"), { recursive: true });
-  const failures = () => logged.filter(({ ev }) => ev === "meeting-index-failed").length;
-  block();
-  add();
-  await until(() => failures() === 1, "the failure is told");
-  rmSync(index, { recursive: true });
-  await clock.advance(minutes(1));
-  await until(() => existsSync(index), "the index follows");
-  assert.match(readFileSync(index, "utf8"), /Budget/);
-
-  rmSync(index);
-  block();
-  add({ id: "2", title: "Launch" });
-  store.close();
-  rmSync(index, { recursive: true });
-  const next = testStore(t, { home });
-  next.store.exportRoot = store.exportRoot;
-  await next.store.ensureDocs();
-  next.store.close();
-  assert.match(readFileSync(index, "utf8"), /Launch/);
-});
-
 /** No file whose name holds `part` finds room meanwhile. */
 function withoutRoomFor(t: TestContext, part: string, run: () => void): void {
   const { writeFileSync: write } = fs;

@@ -35,11 +35,6 @@ export type MinutesStore = {
   reindex(roots: (string | null)[]): void;
   rebuildIndex(root: string): Steps;
 
-  /** What a disk or another program has refused. */
-  readonly due: {
-    index(root: string): void;
-  };
-
   /** The links that this run has made in the shortcut folders of each root. */
   readonly shortcuts: Map<string, Shortcuts>;
   /** The indexes that are yet to be written, by their roots. */
