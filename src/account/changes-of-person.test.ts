@@ -1,10 +1,8 @@
 import assert from "node:assert/strict";
 import { existsSync } from "node:fs";
-import { join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
 import { computer } from "../../dev/server/testing/computer.ts";
-import { chooseMeetingsFolder } from "../app/index.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { sound } from "../meetings/testing/test-store.ts";
@@ -86,35 +84,6 @@ test("what a guest has taken into a new account is nobody else's", async (t) => 
   const phone = computer(server);
   await phone.signIn(OMAR.email, OMAR.name);
   assert.deepEqual((await phone.api.listMeetings()).items, []);
-});
-
-test("who chooses a folder takes only their own meetings there, whoever else uses the computer", async (t) => {
-  const server = await setUp(t);
-  const { account, store, cfg } = await server.signedIn(SARAH);
-  const home = cfg.meetingsDir;
-  const theirs = join(home, "../Of Omar");
-  const record = async () => {
-    const meeting = store.start({ lang: "en" });
-    for (let i = 0; i < 3; i++) store.segment(i, sound(1), i, i === 2, i + 1);
-    await until(() => meeting.status === "done" && !meeting.exportDue, "the minutes");
-    return meeting;
-  };
-  const baseOf = ({ exportDir }: { exportDir?: string }) => join(exportDir!, "../../../..");
-  const hers = await record();
-  await account.signOut();
-  server.control.signInAs(OMAR);
-  await account.signIn("apple");
-  const his = await record();
-  chooseMeetingsFolder(cfg, theirs);
-  await store.reexportAll();
-  assert.deepEqual([hers, his].map(baseOf), [home, theirs]);
-
-  await account.signOut();
-  assert.equal(store.exportRoot(), theirs, "without an account nothing moves");
-  server.control.signInAs(SARAH);
-  await account.signIn("apple");
-  store.rename(hers.id, "Budget");
-  assert.deepEqual([hers, his, await record()].map(baseOf), [home, theirs, home]);
 });
 
 test("signing out takes effect at once while the server keeps silent, also for the next run", async (t) => {

@@ -88,7 +88,6 @@ export function createServerMode(deps: ServerModeDeps) {
     if (now === lastMe) return;
     lastMe = now;
     if (now) lastAccount.note(now);
-    if (now && !isGuest(now)) settings.set("lastHere", now.user.id);
     if (now) attempt(() => analytics?.accountRead(now));
     if (now)
       try {

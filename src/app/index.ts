@@ -12,7 +12,6 @@ export { type CompanionGuard, createCompanionGuard, type HelperFailure } from ".
 export * as deepLinks from "./deep-links.ts";
 export { createFirstRun } from "./first-run.ts";
 export * as language from "./language.ts";
-export { chooseMeetingsFolder, type FolderSettings, meetingsFolder } from "./meetings-folder.ts";
 export { type Brand, type PackageMetadata, readBrand, readPackageMetadata } from "./product.ts";
 export { crashReport, createRunState, rendererReport } from "./run-marker.ts";
 export { openSettings, settingsFolder } from "./settings.ts";

@@ -9,7 +9,7 @@ import { removeUnlessKept } from "./only-own-files.ts";
 /** Gives a meeting its folder among the exported ones from the first second on. */
 export function liveExport(store: Meetings, meeting: MeetingRecord): void {
   try {
-    const base = store.exportRoot(meeting);
+    const base = store.exportRoot();
     if (!base) return;
     const folder = newFolderFor(store, base, meeting);
     meeting.exportDir = folder;

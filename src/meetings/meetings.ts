@@ -113,8 +113,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   summarizer: minutes.Summarizer;
   /** True while the speech package isn't ready. */
   engineWait: (() => boolean) | null = null;
-  /** The folder that a finished meeting is exported to, or the next one of whoever is here; empty: no export. */
-  exportRoot: (meeting?: Pick<MeetingListRow, "server">) => string = () => "";
+  /** The folder that finished meetings are exported to; empty: no export. */
+  exportRoot: () => string = () => "";
   readonly exportBases: minutes.ExportBases;
   /** Whether export folders lie flat rather than by organisation. */
   isFlat: () => boolean = () => false;

@@ -41,7 +41,7 @@ type Store = Pick<
  * are still due afterwards, as a vault's note is when its drive is away, leave `exportDue` on the record.
  */
 export function exportMeeting(store: Store, meeting: MeetingRecord): void {
-  const base = store.exportRoot(meeting);
+  const base = store.exportRoot();
   if (!base) return;
   store.exportBases.use(base);
   joinFolder(store, meeting);

@@ -27,7 +27,7 @@ export function keptMeeting(store: Store, meeting: MeetingRecord): MeetingRecord
 }
 
 export function keptDocument(store: Store, meeting: MeetingRecord): OwnDocument | undefined {
-  const base = store.exportRoot(meeting);
+  const base = store.exportRoot();
   if (!base) return undefined;
   const at = (startedAt: number) => folderFor(base, { ...meeting, startedAt }, store.isFlat());
   const { startedAt } = meeting;

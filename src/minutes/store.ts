@@ -40,8 +40,8 @@ export type MinutesStore = {
   /** The indexes that are yet to be written, by their roots. */
   readonly indexes: Rebuilds;
 
-  /** The export base of the meeting's owner, or of whoever is here; empty: nothing is exported. */
-  exportRoot(meeting?: Pick<MeetingListRow, "server">): string;
+  /** The export base; empty: nothing is exported. */
+  exportRoot(): string;
   readonly exportBases: ExportBases;
   /** Whether export folders lie flat. */
   isFlat(): boolean;

@@ -1,6 +1,5 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { basename, dirname, join, sep } from "node:path";
-import { chooseMeetingsFolder, type FolderSettings, meetingsFolder } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { cutText } from "../base/cut-text.ts";
@@ -48,7 +47,7 @@ export type TrayDeps = {
   lines(place: "top" | "writing" | "calls" | "account" | "dev", T: TrayWords): MenuItem[];
   pauseLine(lang: Language): MenuItem;
   openLog(): void;
-  settings: FolderSettings;
+  settings: { meetingsDir: string };
   saveSettings(): void;
   home: string;
   /** The recorded call was hung up: until its meeting ends, too, another one can be begun. */
@@ -172,7 +171,7 @@ export function createTray(deps: TrayDeps) {
         buildMenu();
       },
     });
-    const meetingsDir = meetingsFolder(settings);
+    const { meetingsDir } = settings;
     return [
       ...groups,
       ...(list.length === 0 ? [{ label: T.noMeetings, enabled: false }] : []),
@@ -195,10 +194,10 @@ export function createTray(deps: TrayDeps) {
     const chosen = await desktop.dialogs.chooseFolder({
       title: words.chooseTitle,
       button: words.chooseButton,
-      from: dirname(meetingsFolder(settings)),
+      from: dirname(settings.meetingsDir),
     });
     if (!chosen) return;
-    chooseMeetingsFolder(settings, basename(chosen) === "Meetings" ? chosen : join(chosen, "Meetings"));
+    settings.meetingsDir = basename(chosen) === "Meetings" ? chosen : join(chosen, "Meetings");
     deps.saveSettings();
     try {
       await store.reexportAll();

@@ -159,7 +159,7 @@ export function createPull({
   async function update(store: Meetings, record: MeetingRecord, item: MeetingRow, inSession: InSession) {
     const isStale = record.error === T.STILL_WRITING || record.server?.status === "summarizing";
     // The application died between the meeting's record and its files for people: nothing else would write them.
-    const isHalf = record.status === "done" && !record.exportDir && store.exportRoot(record) !== "";
+    const isHalf = record.status === "done" && !record.exportDir && store.exportRoot() !== "";
     const isNews = (record.server?.rev ?? -1) < atLeast0(item.rev) || isStale || isHalf;
     if (isOpen(record) || !isNews) return "skipped";
     const meeting = await inSession(() => api.getMeeting(item.id));
