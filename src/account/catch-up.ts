@@ -21,7 +21,6 @@ type CatchUpDeps = {
   deviceId: string;
   /** Takes interrupted meetings to their minutes. */
   finishInterrupted(): unknown;
-  claimMeetings(): Promise<void>;
   autoAiConsent(): Promise<unknown>;
   writing?: WritingSide;
   log: LogEvent;
@@ -118,7 +117,6 @@ export function createCatchUp(deps: CatchUpDeps) {
     },
     /** What is due once for each session. */
     async all(): Promise<void> {
-      await step("claim", deps.claimMeetings);
       await step("consent", deps.autoAiConsent);
       await tell();
       await markInterrupted();

@@ -15,7 +15,6 @@ import type { Meetings, Recovery } from "../meetings/index.ts";
 import type { Platform } from "../platform/index.ts";
 import { type AppWindow, noWindow } from "./app-window.ts";
 import { createCatchUp, type WritingSide } from "./catch-up.ts";
-import { createClaim } from "./claim-meetings.ts";
 import type { ServerRecord } from "./server-settings.ts";
 import { serverTarget } from "./server-target.ts";
 import { createSignIn } from "./sign-in.ts";
@@ -120,7 +119,6 @@ export function buildParts(
     settings,
     deviceId: device.id,
     finishInterrupted,
-    claimMeetings: createClaim({ client, store, settings }),
     autoAiConsent: window.autoAiConsent,
     ...(writing && { writing }),
     log,

@@ -32,8 +32,6 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
     const guest = isGuest(me) ? me.user.id : undefined;
     settings.set("guest", guest);
     settings.set("account", guest ? undefined : me.user.id);
-    // The guest is still there: no sign-in has taken the meetings over.
-    if (guest && settings.get().joiningGuest === guest) settings.set("joiningGuest", undefined);
   }
 
   async function signUp(): Promise<boolean> {

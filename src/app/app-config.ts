@@ -59,8 +59,6 @@ export type ServerSettings = {
   account?: string;
   /** The guest whose session this computer holds; absent while an account is signed in. */
   guest?: string;
-  /** The guest who signs in, until the guest's meetings are the account's here too. */
-  joiningGuest?: string;
   /** The account whose older meetings were uploaded. */
   backfilledFor?: string;
   /** The accounts and guests who were told that the server rewrites their drafts. */

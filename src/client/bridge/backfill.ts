@@ -13,7 +13,7 @@ import { atLeast0 } from "../mapping/field-rules.ts";
 import { toCreate, toImport } from "../mapping/to-server.ts";
 import { choose, sentOf } from "./create-on-server.ts";
 import { isPassing } from "./passing-failure.ts";
-import type { Rules } from "./rules.ts";
+import { ownerOf, type Rules } from "./rules.ts";
 
 type BackfillDeps = {
   api: Pick<Api, "generation" | "importMeeting">;
@@ -62,7 +62,7 @@ export function createBackfill({ api, getMe, clock, log, rules }: BackfillDeps) 
         id,
         status: status || "done",
         rev: atLeast0(rev),
-        user: me.user.id,
+        ...ownerOf(me),
         sent: sentOf(toCreate(record, me)),
         imported: true,
         acked: [],

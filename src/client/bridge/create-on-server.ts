@@ -9,7 +9,7 @@ import { thisSession } from "../api/this-session.ts";
 import { atLeast0 } from "../mapping/field-rules.ts";
 import { guestLeft } from "../mapping/guest-quota.ts";
 import { toCreate } from "../mapping/to-server.ts";
-import { ownedBy, ownerOf, type Rules } from "./rules.ts";
+import { ownerOf, type Rules } from "./rules.ts";
 
 type CreationDeps = {
   api: Pick<Api, "generation" | "createMeeting">;
@@ -44,7 +44,7 @@ export function createCreation({ api, getMe, setMe, rules }: CreationDeps) {
     const me = getMe();
     const left = guestLeft(me);
     if (me && left !== null) setMe({ ...me, user: { ...me.user, guestMeetingsLeft: Math.max(0, left - 1) } });
-    const { pendingId: _, ...link } = (me ? ownedBy(me, record.server) : record.server) ?? {};
+    const { pendingId: _, ...link } = record.server ?? {};
     record.server = {
       ...link,
       id,
