@@ -24,8 +24,6 @@ export type Remote = {
   isForeign?(meeting: MeetingRecord): boolean;
   /** It is known to be of the account that is here. */
   isOwn?(meeting: Pick<MeetingRecord, "server">): boolean;
-  /** The person asks for the minutes of a meeting once more; they follow. */
-  onRegenerate?(store: Meetings, meeting: MeetingRecord): void;
   /** A meeting came to rest without minutes, since too little was said. */
   onTooShort?(store: Meetings, meeting: MeetingRecord): unknown;
   /** The server's graph of a meeting's topics; answers whether there is one. */

@@ -124,7 +124,7 @@ export function createBridge(given: BridgeOptions) {
     pieces.stopRetrying(record);
   }
 
-  const { summarize, endTooShort, onRegenerate } = createEnd({
+  const { summarize, endTooShort } = createEnd({
     ...options,
     readMe: account.read,
     tellAnswers: consent.tellAnswers,
@@ -222,7 +222,6 @@ export function createBridge(given: BridgeOptions) {
       if (transcription?.owed(record)) void track(transcription.upgrade(record, { minAgeMs: OWED_AGE_MS }));
       return true;
     },
-    onRegenerate: (_store, record) => onRegenerate(record),
     onTooShort: (store, record) => track(endTooShort(store, record)),
     summarize: (store, record, { override }) => track(summarize(store, record, { override })),
     gate(store: Meetings, record: MeetingRecord, local: GateVerdict | null): GateVerdict | null {
