@@ -86,7 +86,6 @@ export function buildParts(
     clientVersion: metadata.version ?? "0",
     testRequests: !release,
     stt: { env, platformId: platform.id, release },
-    sessionOwner: () => settings.get().account,
     lastAccount,
     store,
     clock,

@@ -25,8 +25,6 @@ type ClientOptions = Omit<ApiOptions, "tokens"> & {
   store: Meetings;
   /** Decides whether the server may read sound. */
   stt: SttFacts;
-  /** Whose session this is, as long as the account's record could not be read; a guest's is nobody's. */
-  sessionOwner(): string | undefined;
   /** The account of this session as an earlier run last read it. */
   lastAccount(): Me | null;
   report(event: string, fields: LogFields, level?: LogLevel): void;
@@ -72,7 +70,6 @@ export function createClient(options: ClientOptions) {
     store,
     clock,
     file: file("server-answers.json"),
-    sessionOf: ontime.account,
     lastRead: () => (api.signedIn ? options.lastAccount() : null),
   });
   // Only what the account's server hasn't heard counts before its record is read.

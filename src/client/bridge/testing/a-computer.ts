@@ -101,7 +101,6 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
     store,
     clock,
     file: join(home, "server-answers.json"),
-    sessionOf: () => undefined,
     lastRead: () => null,
   });
   /** `me` can be put in place by hand, as a run does that has just read it. */
@@ -115,7 +114,6 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
   };
   account.me = options.me ?? null;
   const bridge = createBridge({
-    sessionOwner: () => undefined,
     api,
     account: record,
     log: (ev, fields) => events.push(fields?.code ? `${ev} ${fields.code}` : ev),
