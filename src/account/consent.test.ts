@@ -46,9 +46,8 @@ async function setUp(t: TestContext, companies: Company[] = []) {
       await until(() => run.told.includes("open home"), "the window");
       return { run, endTrouble };
     },
-    async run(person?: typeof SARAH, saidAlone?: Record<string, boolean>) {
+    async run(person?: typeof SARAH) {
       const made = aRun(t, server, { home });
-      if (saidAlone) made.cfg.cloudAlone = saidAlone;
       made.start();
       await until(made.account.signedIn, "the session");
       if (!person) return made;
@@ -413,14 +412,6 @@ test("a yes to what the window shows as off counts although the server can't be 
   assert.equal(shown(), true);
   endTrouble();
   await until(() => run.store.load(id).summary !== null, "the minutes");
-});
-
-test("a no that was given before there was an account holds in the next one", async (t) => {
-  const server = await setUp(t);
-  const run = await server.run(SARAH, { personal: false });
-  const meeting = record(run, 3);
-  await until(() => isOver(meeting), "the end");
-  assert.deepEqual([meeting.pending, server.wordsSince(0), run.cfg.cloudAlone], ["local", [], undefined]);
 });
 
 test("what one person keeps back doesn't go with the next one's yes", async (t) => {

@@ -47,7 +47,6 @@ export function makeStore(
   store.cloudAnswers = { ...cfg.cloudSummary };
   store.on("cloud-answer", (org, allow) => {
     cfg.cloudSummary = { ...cfg.cloudSummary, [org]: allow };
-    if (!store.remote) cfg.cloudAlone = { ...cfg.cloudAlone, [org]: allow };
     run.saveCfg();
   });
   // What happens to a piece belongs to the meeting that is being recorded.
