@@ -113,40 +113,8 @@ test("a server that falls silent is given up, before its answer and within it", 
   });
   const reading = assert.rejects(stalled.api.getMeeting("m"), { code: "timeout" });
   await answered.opened;
-  await clock.advance(seconds(30));
+  await clock.advance(seconds(60));
   await reading;
-});
-
-test("an answer that drips, or never ends, is given up", async (t) => {
-  const clock = movedClock();
-  const answered = gate();
-  let part = " ";
-  let drip = () => {};
-  const { api } = await testApi(
-    t,
-    (_, response) => {
-      response.writeHead(200);
-      drip = () => void response.write(part);
-      drip();
-    },
-    { clock, log: answered.open },
-  );
-  const isOver = async (reading: Promise<unknown>) => {
-    let code = "";
-    reading.catch((error) => {
-      code = error.code;
-    });
-    await answered.opened;
-    for (let parts = 0; !code && parts < 100; parts++) {
-      drip();
-      await clock.advance(seconds(part === " " ? 10 : 0));
-      await new Promise((next) => setTimeout(next, 5));
-    }
-    return code;
-  };
-  assert.equal(await isOver(api.getMeeting("m")), "timeout");
-  part = " ".repeat(1024 * 1024);
-  assert.equal(await isOver(api.getMeeting("m")), "network");
 });
 
 test("an event stream may be silent for as long as it likes, before its answer and within it", async (t) => {
