@@ -2,7 +2,7 @@ import { breathe } from "../base/breathe.ts";
 import type { LogEvent } from "../base/log.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import { type Client, codeOf, guestLeft, isGuest } from "../client/index.ts";
-import { type Meetings, meetingsWhere, type Recovery, releaseAllowed } from "../meetings/index.ts";
+import { type Meetings, meetingsWhere, type Recovery } from "../meetings/index.ts";
 import { whyNoMinutes } from "../record/index.ts";
 import type { ServerRecord } from "./server-settings.ts";
 
@@ -30,8 +30,6 @@ type CatchUpDeps = {
 export function createCatchUp(deps: CatchUpDeps) {
   const { client, store, settings, log } = deps;
   const { bridge, speakers } = client;
-  /** Held meetings whose minutes were asked for in this run, since they may be written now. */
-  const released = new Set<string>();
 
   /** Answers whether it went well. */
   async function step(name: string, run: () => unknown): Promise<boolean> {
@@ -54,12 +52,6 @@ export function createCatchUp(deps: CatchUpDeps) {
   function retryFinishes(): void {
     kickRecordings();
     if (client.getMe()) void step("finish-retry", deps.recovery.retryFinishes);
-  }
-
-  /** A guest has no other device that could have said yes, and may have no meeting left. */
-  function releaseHeld(): void {
-    const me = client.getMe();
-    if (me && !isGuest(me)) releaseAllowed(store, released);
   }
 
   const pull = () => step("pull", () => bridge.pull(store));
@@ -111,7 +103,6 @@ export function createCatchUp(deps: CatchUpDeps) {
       await tell();
       await markInterrupted();
       await pull();
-      await step("held", releaseHeld);
       retryFinishes();
       void backfillOnce();
     },
@@ -128,7 +119,6 @@ export function createCatchUp(deps: CatchUpDeps) {
       await step("adopt-style", () => deps.writing?.adoptStyle());
       await step("sync-writing", () => deps.writing?.syncWriting());
       const isReached = await pull();
-      await step("held", releaseHeld);
       // The line may have gone since the session began, and each try counts.
       if (isReached) retryFinishes();
       void backfillOnce();

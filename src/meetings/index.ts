@@ -4,7 +4,6 @@ export { captureAgain, continueMeeting } from "./continue-meeting.ts";
 export { createFinalPass } from "./final-pass.ts";
 export type * from "./followup-maker.ts";
 export { band, kindOf } from "./free-space.ts";
-export { askNextPerson, heldBy, releaseAllowed } from "./held-minutes.ts";
 export { meetingsWhere } from "./meeting-list.ts";
 export { Meetings, type MeetingsEvents } from "./meetings.ts";
 export type * from "./options.ts";

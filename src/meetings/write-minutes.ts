@@ -6,7 +6,6 @@ import { loadContexts } from "../context/index.ts";
 import { carriedTicks, clip, forgetFailedExport, localMinutes, orgLabel } from "../minutes/index.ts";
 import { isDefaultTitle, type MeetingRecord, mmss } from "../record/index.ts";
 import { endIfTooShort } from "./finalize.ts";
-import { heldBy } from "./held-minutes.ts";
 import type { Meetings } from "./meetings.ts";
 import { correctedText } from "./owner-notes.ts";
 import { sayUnread } from "./unheard.ts";
@@ -26,7 +25,7 @@ export async function summarize(
   // The owner may have answered since this work was queued.
   const held = override ? null : store.gate(meeting);
   if (held) {
-    Object.assign(meeting, heldBy(store, meeting, held));
+    meeting.pending = held;
     return store.persist(meeting);
   }
   if (endIfTooShort(store, meeting)) return;
