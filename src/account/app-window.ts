@@ -39,20 +39,3 @@ export type AppWindow = {
   /** Does one of the window's actions for a reminder, a link or the tray; answers what it answers. */
   act(name: string, payload?: Record<string, unknown>): Promise<unknown>;
 };
-
-/** The application without a window of its own: it lives in the tray, and each meeting has a page. */
-export const noWindow: AppWindow = {
-  current: () => null,
-  open: () => false,
-  isOccupied: () => false,
-  isSeen: () => false,
-  push() {},
-  askSignin() {},
-  guestLimited() {},
-  sessionEnded() {},
-  showNotice() {},
-  autoAiConsent: async () => {},
-  flushCards() {},
-  beforeQuit() {},
-  act: async () => undefined,
-};

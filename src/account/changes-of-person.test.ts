@@ -6,7 +6,6 @@ import { computer } from "../../dev/server/testing/computer.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { sound } from "../meetings/testing/test-store.ts";
-import { noWindow } from "./app-window.ts";
 import { aRecording } from "./testing/a-recording.ts";
 import { aRun } from "./testing/a-run.ts";
 
@@ -135,20 +134,4 @@ test("all that is owed waits for the next version, once the server asks for it",
   while (!(await updated.client()!.ontime.flush()));
   assert.ok(!told.includes("server.client.outbox-drop"));
   assert.deepEqual(await server.tasksOf(SARAH), ["Call the bank"]);
-});
-
-test("without a window of its own the application still says why a browser opens, and that a sign-in failed", async (t) => {
-  const server = await setUp(t);
-  const { account, told, store } = server.run({ makeWindow: () => noWindow });
-  await until(account.signedIn, "the guest");
-  store.start({ lang: "en" });
-  await until(() => store.cur?.server?.id !== undefined, "the free meeting");
-  server.control.trouble("POST /v1/auth/exchange", { status: 401, code: "unauthorized" });
-  await until(() => !account.mayRecord(), "the refusal");
-  const said = () => told.filter((event) => event.startsWith("says "));
-  await until(() => said().length === 2, "both lines");
-  assert.deepEqual(said(), [
-    "says Sign in to keep recording meetings.",
-    "says The server did not accept this sign-in. Try again.",
-  ]);
 });

@@ -118,7 +118,6 @@ export function aRun(
         finishAll(store, { now: now(), log });
       },
       setServerHook() {},
-      say: (text) => void told.push(`says ${text}`),
       makeWindow: (client) => makeWindow?.(client, { account, store, recovery }) ?? window,
     });
   /** Ends the run. What it still asks for is answered by then, as if its process were gone. */
