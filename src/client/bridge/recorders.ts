@@ -2,7 +2,6 @@ import type { Recorder } from "../../minutes/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Device } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
-import { thisSession } from "../api/this-session.ts";
 
 const FRESH_MS = 60 * 60_000;
 const MINUTE_MS = 60_000;
@@ -21,7 +20,7 @@ export function createRecorders(api: Pick<Api, "generation" | "listDevices">) {
         [session, devices, readAt] = [api.generation, undefined, Number.NEGATIVE_INFINITY];
       const isNew = wanted && !devices?.some(({ id }) => id === wanted);
       if (now - readAt < (isNew ? MINUTE_MS : FRESH_MS)) return;
-      devices = await thisSession(api)(api.listDevices).catch(() => devices);
+      devices = await api.listDevices().catch(() => devices);
       if (devices) readAt = now;
     },
     recorder({ server }: MeetingRecord): Recorder {
