@@ -1,11 +1,7 @@
 import type { MeetingRecord, Segment } from "../record/index.ts";
 
 /** What people still say while they hang up belongs to the call. */
-export const AFTER_MARGIN_S = 1;
-
-/** When somebody pressed Resume last, by the time of day. Whoever does so once the call is hung up goes on without it. */
-export const resumedAt = ({ segments }: Pick<MeetingRecord, "segments">): number =>
-  segments.findLast((piece) => piece?.pause?.reason === "manual")?.at ?? Number.NEGATIVE_INFINITY;
+const AFTER_MARGIN_S = 1;
 
 /**
  * Takes a piece that was recorded after the call out of the minutes. Its lines are kept aside; its raised `gen` makes

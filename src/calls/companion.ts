@@ -15,8 +15,6 @@ type CompanionDeps = {
   /** It fell silent or is gone, and another one will follow. */
   onSilent(): void;
   onExit(): void;
-  /** It failed too often, and none will follow. */
-  onGivenUp(): void;
   /** It runs now, or no more. */
   changed(): void;
 };
@@ -88,7 +86,6 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
     if (restarts.length >= T.maxRestarts) {
       stopped = true;
       say("call detection stopped: helper keeps failing (toggle auto-detect to retry)");
-      deps.onGivenUp();
       ask("statusChanged");
       return;
     }

@@ -39,8 +39,7 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
 
   function begin(call: DetectedCall): void {
     const { family, ep, title, listenOnly } = call;
-    // What was said of it before no longer counts.
-    Object.assign(ep, { prompted: true, endedAt: undefined });
+    ep.prompted = true;
     const firstRun = !config.consentAck;
     const keyOk = ask("registerCancelKey", (via: CancelledBy) => void cancel(via || "key")) === true;
     const info: CountdownFacts = {

@@ -1,5 +1,7 @@
 import type { MeetingRecord } from "../record/index.ts";
-import type { EndedBy } from "./family.ts";
+
+/** Who ended a recording whose call may go on. */
+export type EndedBy = "person" | "guess" | "guest limit";
 
 /** The beginning of the reason with which the quick end stops a recording. */
 export const QUICK_REASON = "call-ended mic and window";

@@ -1,4 +1,4 @@
-export { applyAfterCall, resumedAt } from "./after-call.ts";
+export { applyAfterCall } from "./after-call.ts";
 export { createCallEnd, quickMsFromEnv } from "./call-end.ts";
 export { type CallRules, readCallRules, recordingRules, T_DEFAULT } from "./call-rules.ts";
 export { type CallNow, createCallWatch } from "./call-watch.ts";

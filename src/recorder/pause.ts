@@ -227,14 +227,6 @@ export function createPauser(deps: PauserDeps) {
     captureStarted,
     callStarted,
     callEnded,
-    /** Nobody will see the end of the call that pauses the meeting: only its person can resume it. */
-    callsUnseen(): void {
-      const meeting = current();
-      if (meeting?.paused?.reason !== "call") return;
-      Object.assign(meeting.paused, { reason: "manual", keep: true });
-      save(meeting);
-      watchPause(meeting);
-    },
     /** Somebody had paused the meeting by hand so long before that time of day that they don't come back to it. */
     isForgotten(at: number): boolean {
       const paused = current()?.paused;
