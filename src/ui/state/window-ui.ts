@@ -45,7 +45,12 @@ export type Unsaved = {
 };
 
 /** A decision line's link to an earlier meeting, as its menu hands it on. */
-export type DecisionLink = { meetingId: string; priorMeetingId: string; priorKey: string; where: string };
+export type DecisionLink = {
+  meetingId: string;
+  priorMeetingId: string;
+  priorKey: string | null;
+  where: string;
+};
 
 /**
  * The small menu at the pointer: for a shared meeting, for a decision line, or for a meeting row. Without room below

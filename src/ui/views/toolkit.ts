@@ -16,7 +16,7 @@ export { esc };
 export type Ui = Partial<WindowUi> & { print?: boolean; now?: number };
 
 /** The controller's state as a view takes it. */
-export type State = Partial<UiState>;
+export type State = UiState;
 
 /** What a control may ask for: of the application, or of the page itself. */
 export type ViewAction = keyof (Actions & PageActions);
