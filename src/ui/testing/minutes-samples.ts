@@ -90,6 +90,9 @@ export const minutes = (lang: Language, change: Partial<MeetingView> = {}): Meet
       {
         title: say("Night shift", "وردية الليل"),
         summary: say("One shift is enough.", "تكفي وردية واحدة."),
+        points: [],
+        speakers: [],
+        outcome: "",
         startSec: 1690,
       },
     ],
