@@ -5,7 +5,14 @@ import { controlsOf, wordsOf } from "../testing/controls.ts";
 import { recapSheetHtml } from "./recap-sheet.ts";
 import { recordNoticeHtml } from "./record-notice.ts";
 
-const ready = { meetingId: "m1", lang: "ar", phase: "ready", text: "أهلًا <b>", copied: true } as RecapView;
+const ready: RecapView = {
+  meetingId: "m1",
+  lang: "ar",
+  phase: "ready",
+  text: "أهلًا <b>",
+  subject: "",
+  copied: true,
+};
 const draw = (change: Partial<RecapView>, lang: "en" | "ar" = "en") =>
   recapSheetHtml({ recap: { ...ready, ...change }, meeting: { id: "m1", title: "" } as never }, { lang });
 
