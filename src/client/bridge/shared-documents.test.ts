@@ -14,7 +14,7 @@ import {
 import { rm } from "node:fs/promises";
 import { basename, dirname, join, relative } from "node:path";
 import { test } from "node:test";
-import { playSyncedFolder } from "../../../dev/months/synced-folder.ts";
+import { playSyncedFolder } from "../../../dev/months-of-files/synced-folder.ts";
 import { settle } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { pipeline } from "../../meetings/testing/test-store.ts";

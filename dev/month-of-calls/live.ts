@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { minutes, movedClock } from "../../src/base/testing/moved-clock.ts";
 import { removeFolder } from "../../src/base/testing/temp-folder.ts";
-import { createChance } from "../months/chance.ts";
+import { createChance } from "../chance.ts";
 import { NOTE_MS } from "./application.ts";
 import { PEOPLE } from "./people.ts";
 import { createPerson } from "./person.ts";

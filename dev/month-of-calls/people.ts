@@ -1,5 +1,5 @@
 import { CALLS } from "../calls/computer.ts";
-import type { Chance } from "../months/chance.ts";
+import type { Chance } from "../chance.ts";
 import { CHROME, SAFARI } from "./computer.ts";
 
 type Service = {

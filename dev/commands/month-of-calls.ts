@@ -1,9 +1,9 @@
-// `npm run month` lives a month of calls with eight ordinary people, on a moved clock. It prints each call that was missed, cut
-// short, or recorded against somebody's wish; none: exit 0. `npm run month -- 2-4` lives other months.
+// `npm run month-of-calls` lives a month of calls with eight ordinary people, on a moved clock. It prints each call that
+// was missed, cut short, or recorded against somebody's wish; none: exit 0. `npm run month-of-calls -- 2-4` lives others.
 import { fileURLToPath } from "node:url";
 import { answer, liveApart } from "../live-apart.ts";
-import { type Lived, liveTheMonth } from "../month/live.ts";
-import { PEOPLE } from "../month/people.ts";
+import { type Lived, liveTheMonth } from "../month-of-calls/live.ts";
+import { PEOPLE } from "../month-of-calls/people.ts";
 
 /** Each in a process of their own, so many at once. */
 const AT_ONCE = 4;

@@ -1,14 +1,14 @@
-// `npm run months` lives two months of two computers, a phone and a colleague who keep their meetings in one folder, which a
-// service syncs late and in parts, while people write in the files every day. It holds the files against what was really
-// said and typed; nothing is missing: exit 0. `npm run months -- 7` lives the seventh two months alone and tells of each
-// change; `npm run months -- 7 FOLDER` goes on in the homes that an earlier life has left there.
+// `npm run months-of-files` lives two months of two computers, a phone and a colleague who keep their meetings in one folder,
+// which a service syncs late and in parts, while people write in the files every day. It holds the files against what was
+// really said and typed; nothing is missing: exit 0. `npm run months-of-files -- 7` lives the seventh two months alone and
+// tells of each change; `npm run months-of-files -- 7 FOLDER` goes on in the homes that an earlier life has left there.
 import { existsSync, mkdirSync, mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { removeFolder } from "../../src/base/testing/temp-folder.ts";
 import { answer, liveApart } from "../live-apart.ts";
-import { type Lived, liveDays } from "../months/live.ts";
+import { type Lived, liveDays } from "../months-of-files/live.ts";
 
 const LIVES = [1, 2, 3, 4];
 const DAYS = 60;

@@ -15,8 +15,8 @@ import { aComputer, type Computer } from "../../src/client/bridge/testing/a-comp
 import { pipeline } from "../../src/meetings/testing/test-store.ts";
 import { unsortedContext } from "../../src/record/index.ts";
 import { createVaults, noteNames } from "../../src/vaults/index.ts";
+import { createChance } from "../chance.ts";
 import { startServer } from "../server/start-server.ts";
-import { createChance } from "./chance.ts";
 import { type Place, type Policy, playSyncedFolder } from "./synced-folder.ts";
 import { type Ledger, textsBelow, type Verdict, verdictOf } from "./verdict.ts";
 

@@ -1,7 +1,7 @@
 import type { Clock } from "../../src/base/clock.ts";
 import { minutes, seconds } from "../../src/base/testing/moved-clock.ts";
 import { CALLS } from "../calls/computer.ts";
-import type { Chance } from "../months/chance.ts";
+import type { Chance } from "../chance.ts";
 import { openApplication } from "./application.ts";
 import { CHROME, isBrowser, playComputer, type Use } from "./computer.ts";
 import type { Habits } from "./people.ts";
