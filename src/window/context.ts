@@ -2,7 +2,7 @@ import type { Me, MePatch } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { ActionName, Actions, MeetingView, Notice, ShownView, StoredView } from "../ui/index.ts";
 import type { WindowDeps } from "./deps.ts";
-import type { RemoteMeeting } from "./remote-meeting.ts";
+import type { RemoteMeeting } from "./minutes/remote-meeting.ts";
 import type { Slices } from "./slices.ts";
 
 /**

@@ -4,8 +4,8 @@ import { isGuest, type Me, thisSession } from "../client/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { type ShownView, STORED_VIEWS } from "../ui/index.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "./context.ts";
+import { showRemote } from "./minutes/remote-meeting.ts";
 import { failureCode, Refused } from "./notices.ts";
-import { showRemote } from "./remote-meeting.ts";
 import { shownView } from "./view-rule.ts";
 
 export type Navigation = {

@@ -7,7 +7,7 @@ import { isInFront, isOnScreen } from "../shell/index.ts";
 import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL, type Unsaved } from "../ui/index.ts";
 import { createController } from "./controller.ts";
 import type { WindowDeps } from "./deps.ts";
-import { createLastWords } from "./last-words.ts";
+import { createLastWords } from "./live/last-words.ts";
 
 type WindowLifeDeps = Omit<WindowDeps, "send" | "isShown" | "isTyping"> & {
   makeWindow(): DesktopWindow;

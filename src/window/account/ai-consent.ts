@@ -1,0 +1,47 @@
+import { isGuest, type Me, orgGate } from "../../client/index.ts";
+import type { AiView } from "../../ui/index.ts";
+import type { WindowContext } from "../context.ts";
+import { failureCode } from "../notices.ts";
+
+/** What the account answered, or is still to be asked; null without a personal organisation. */
+export function aiView(me: Me | null): AiView | null {
+  const org = me?.organisations?.find(({ kind }) => kind === "personal");
+  if (!me || !org) return null;
+  const answers: unknown[] = [org.consent, me.user.aiConsent?.allowed];
+  const answer = answers.find((said): said is boolean => typeof said === "boolean");
+  const isOpen = orgGate(org).gate === "open";
+  const locked = org.overridable === false;
+  return {
+    allowed: answer ?? (isOpen || null),
+    ask: answer === undefined && !isOpen && !locked,
+    locked,
+    org: org.slug || org.id,
+    orgId: org.id,
+  };
+}
+
+/** Whoever goes through the welcome lets the server write their minutes: its last step says so. */
+export function createAiConsent({ client, store, me, log }: WindowContext) {
+  function allow({ org }: AiView): boolean {
+    try {
+      client.bridge.consentVia(org, "onboarding");
+      store.setCloud(org, true);
+      return true;
+    } catch (error) {
+      log("ai-consent-failed", { code: failureCode(error) });
+      return false;
+    }
+  }
+
+  return {
+    allow,
+    /** An account that was welcomed before there was a question has answered it by that. */
+    async auto(): Promise<boolean> {
+      const now = me();
+      const view = aiView(now);
+      if (!view?.ask || isGuest(now) || now?.user.onboarding?.done !== true) return false;
+      log("ai-consent-auto");
+      return allow(view);
+    },
+  };
+}

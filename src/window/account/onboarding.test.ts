@@ -1,0 +1,56 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { systemClock } from "../../base/clock.ts";
+import { aWindow } from "../testing/a-window.ts";
+
+test("the welcome speaks the server's words, keeps the answers and ends whatever the server says", async (t) => {
+  const { act, state, states, server, client, controller } = await aWindow(t);
+  assert.equal(state().view, "onboarding");
+  assert.equal(state().onboarding?.organisations[0]?.rule, "Sending is allowed");
+
+  await act("onboarding:copy", { step: "interests", lang: "ar" });
+  const words = () => state().onboarding!.copies;
+  assert.equal(words()["interests|ar"]?.copy?.question, "ما مجال عملك؟");
+  assert.ok(states.some(({ onboarding }) => onboarding?.copies["interests|ar"]?.status === "streaming"));
+  server.control.trouble("GET /v1/onboarding/copy", { status: 503, times: 1 });
+  await act("onboarding:copy", { step: "intro1", lang: "en" });
+  assert.deepEqual([words()["intro1|en"]?.status, state().notice], ["failed", null]);
+
+  const answers = {
+    howYouMeet: ["in_room", "in_room", "elsewhere"] as never,
+    interests: ["design", "finance", "design"] as never,
+    otherInterest: "Knitting",
+  };
+  const offline = server.control.trouble("PATCH /v1/me", { cut: "before" });
+  await act("onboarding:finish", answers);
+  assert.deepEqual([state().view, state().notice?.code], ["home", "network"]);
+  offline();
+  // The account's own record decides for whoever comes next.
+  controller.sessionEnded();
+  assert.equal(state().view, "onboarding");
+
+  await act("onboarding:finish", answers);
+  const { interests, otherInterest, onboarding } = (await client.api.getMe()).user;
+  assert.deepEqual(interests, ["design", "finance"]);
+  assert.equal(otherInterest, null, "nobody asked about it");
+  assert.deepEqual(onboarding, { done: true, defaultOrgId: null, howYouMeet: ["in_room"] });
+  await act("profile:save", { interests: [], orgName: "  Acme \n Ltd " });
+  const { user } = state().me!;
+  assert.deepEqual([user.interests, user.orgName, state().notice?.code], [[], "Acme Ltd", "profile_saved"]);
+});
+
+test("words that a silent server never finishes can be asked for again", async (t) => {
+  let patienceMs = 50;
+  const clock = {
+    ...systemClock,
+    setTimeout: (run: () => void, ms: number) => systemClock.setTimeout(run, Math.min(ms, patienceMs)),
+  };
+  const { act, state, server } = await aWindow(t, { clock });
+  server.control.trouble("GET /v1/onboarding/copy", { delayMs: 1000, times: 1 });
+  const status = () => state().onboarding?.copies["interests|en"]?.status;
+  await act("onboarding:copy", { step: "interests", lang: "en" });
+  assert.equal(status(), "failed");
+  patienceMs = Number.POSITIVE_INFINITY;
+  await act("onboarding:copy", { step: "interests", lang: "en" });
+  assert.equal(status(), "done");
+});

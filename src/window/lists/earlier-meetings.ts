@@ -1,0 +1,38 @@
+import type { BackfillView } from "../../ui/index.ts";
+import type { WindowContext } from "../context.ts";
+
+/** Takes meetings from before the account up to it. */
+export function createEarlierMeetings(context: WindowContext) {
+  const { client, store } = context;
+  let held: BackfillView | null = null;
+
+  async function start({ days }: { readonly days?: unknown }): Promise<void> {
+    if (held?.state === "running" || !context.me()) return;
+    const own: BackfillView = { state: "running", done: 0, skipped: 0, failed: 0 };
+    held = own;
+    context.push();
+    const count = ({ done, skipped, failed }: Omit<BackfillView, "state">) => {
+      Object.assign(own, { done, skipped, failed });
+      if (held === own) context.push();
+    };
+    try {
+      const counts = await client.bridge.backfill(store, {
+        ...(typeof days === "number" && days > 0 && { days }),
+        onProgress: count,
+      });
+      own.state = "finished";
+      count(counts);
+    } catch (error) {
+      own.state = "failed";
+      throw error;
+    }
+  }
+
+  return {
+    start,
+    view: () => held && { ...held },
+    forget(): void {
+      held = null;
+    },
+  };
+}

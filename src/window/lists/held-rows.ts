@@ -1,0 +1,52 @@
+import type { Shared } from "../../client/index.ts";
+import type { WindowContext } from "../context.ts";
+
+/** What the rows of all lists have in common: Home's, the search's, the meetings list's and its series'. */
+export type HeldRow = { id: string; shared?: Shared | null };
+/** Answers the row as it is now, or null when it has gone. */
+export type ChangeRow = <Row extends HeldRow>(row: Row) => Row | null;
+
+/** Changes a meeting wherever the window holds it, and wherever a saved list names it. */
+export function changeRows({ slices }: WindowContext, change: ChangeRow): void {
+  slices.home.changeRows(change);
+  slices.meetingsList.changeRows(change);
+}
+
+/** Takes meetings out of every list. */
+export const dropRows = (context: WindowContext, isGone: (row: HeldRow) => boolean): void =>
+  changeRows(context, (row) => (isGone(row) ? null : row));
+
+/** Keeps a change from being undone by an answer of the server that was on its way already. */
+export function createRowReads() {
+  const underWay = new Set<ChangeRow[]>();
+  return {
+    note(change: ChangeRow): void {
+      for (const missed of underWay) missed.push(change);
+    },
+    /** Reads rows, and applies what has changed since they were asked for. */
+    async read<Answer>(
+      ask: () => Promise<Answer>,
+      apply: (answer: Answer, change: ChangeRow) => Answer,
+    ): Promise<Answer> {
+      const missed: ChangeRow[] = [];
+      underWay.add(missed);
+      try {
+        let answer: Answer = await ask();
+        for (const change of missed) answer = apply(answer, change);
+        return answer;
+      } finally {
+        underWay.delete(missed);
+      }
+    },
+  };
+}
+
+/** A page of rows after a change; what has gone counts no more. */
+export function changedPage<Row extends HeldRow, Page extends { items: Row[]; total?: number | null }>(
+  page: Page,
+  change: ChangeRow,
+): Page {
+  const items = page.items.flatMap((row) => change(row) ?? []);
+  const gone = page.items.length - items.length;
+  return { ...page, items, ...(page.total && { total: Math.max(0, page.total - gone) }) };
+}

@@ -1,0 +1,177 @@
+import assert from "node:assert/strict";
+import { cpSync } from "node:fs";
+import { test } from "node:test";
+import { startServer } from "../../../dev/server/start-server.ts";
+import { systemClock } from "../../base/clock.ts";
+import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { until } from "../../base/testing/until.ts";
+import { sound } from "../../meetings/testing/test-store.ts";
+import { meeting } from "../testing/a-meeting.ts";
+import { aWindow } from "../testing/a-window.ts";
+
+test("Home comes by itself when the account is known only after the window has opened", async (t) => {
+  const { home, server, act, signIn, store, account } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  await meeting(store);
+  account.stop();
+
+  // An earlier version has kept no account. In its own folder no late answer of the run before brings it back.
+  const earlier = tempFolder(t);
+  const isKept = (file: string) => !file.endsWith("server-account.json");
+  cpSync(home, earlier, { recursive: true, filter: isKept });
+  let answer = () => {};
+  server.control.trouble("GET /v1/me", { until: new Promise((done) => (answer = done)) });
+  const next = await aWindow(t, { home: earlier, server, offline: true });
+  assert.equal(next.state().view, "opening", "nobody who is signed in is asked to sign in");
+  answer();
+  await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
+});
+
+test("Home and the person's tasks are read until they are there", async (t) => {
+  // A minute of the application's own waiting is soon over here.
+  const clock = {
+    ...systemClock,
+    setTimeout: (run: () => void, ms: number) => systemClock.setTimeout(run, ms >= 10_000 ? 300 : ms),
+  };
+  const { server, act, signIn, shows, state, client } = await aWindow(t, { clock });
+  await act("signout");
+  server.control.trouble("GET /v1/home", { status: 503, times: 3 });
+  server.control.trouble("GET /v1/commitments", { status: 503, times: 1 });
+  await signIn();
+  assert.equal(state().home.total, null);
+  await shows("Home", ({ home }) => home.total === 0);
+  // Before that nothing reminds.
+  await until(client.ontime.hasSettings, "the tasks");
+});
+
+test("what was said of the connection goes with it, and what was said of a recording with the next one", async (t) => {
+  const { server, act, signIn, shows, state, store, controller } = await aWindow(t);
+  await signIn();
+  await act("onboarding:finish", {});
+  await shows("Home", ({ home }) => home.total === 0);
+  const offline = server.control.trouble("*", { cut: "before" });
+  server.control.closeStreams();
+  await act("org:default", { orgId: state().me!.organisations[0]!.id });
+  assert.equal(state().notice?.code, "network");
+  offline();
+  await shows("nothing of it", ({ notice }) => notice === null);
+
+  controller.showNotice({ code: "capture_failed", text: "Recording Couldn’t Start" });
+  assert.ok(state().notice);
+  store.start({ lang: "en" });
+  await shows("the recording alone", ({ live, notice }) => live !== null && notice === null);
+});
+
+test("Home is read again for what it shows of a running meeting, not for each of its pieces", async (t) => {
+  let reads = 0;
+  const server = await startServer({
+    folder: tempFolder(t),
+    log: ({ path }) => {
+      if (path === "/v1/home") reads++;
+    },
+  });
+  t.after(server.stop);
+  const { act, signIn, store, shows } = await aWindow(t, { server });
+  await signIn();
+  await act("onboarding:finish", {});
+  const { id } = store.start({ lang: "en" });
+  const say = async (piece: number) => {
+    store.segment(piece, sound(3), piece * 3, false, piece * 3 + 3);
+    await until(() => store.load(id).server?.acked?.length === piece + 1, "the piece on the server");
+    await new Promise((done) => setTimeout(done, 700));
+  };
+  for (const piece of [0, 1]) await say(piece);
+  await shows("the meeting", ({ home }) => home.recent.length === 1);
+  const before = reads;
+  for (const piece of [2, 3, 4]) await say(piece);
+  assert.equal(reads, before);
+  store.rename(id, "Budget");
+  await shows("its new name", ({ home }) => home.recent[0]?.title === "Budget");
+});
+
+test("Home shows the organisation that was chosen, and searches there", async (t) => {
+  const server = await startServer({
+    folder: tempFolder(t),
+    companies: [{ slug: "quorvan", name: "Quorvan", cloudPolicy: "yes" }],
+  });
+  t.after(server.stop);
+  const { act, state, shows, signIn, store, controller } = await aWindow(t, { server });
+  await signIn();
+  await act("onboarding:finish", {});
+  const written = await meeting(store);
+  // Its minutes open by themselves first.
+  controller.push();
+  await act("nav", { view: "home" });
+  await shows("the meeting on Home", ({ home }) => home.total === 1);
+  const { home } = state();
+  assert.deepEqual([home.total, home.recent[0]?.id, home.youOwe.length], [1, written.server!.id, 0]);
+
+  const company = state().me!.organisations.find(({ kind }) => kind === "company")!;
+  await act("search", { query: "  website " });
+  const found = () => state().search!;
+  assert.deepEqual([found().query, found().status, found().items.length], ["website", "done", 1]);
+  assert.match(found().items[0]!.snippet, /website/);
+  assert.equal(found().nextLimit, undefined);
+  await act("search", { query: "website", limit: 1 });
+  assert.equal(found().nextLimit, 2, "there may be more");
+  const failing = server.control.trouble("POST /v1/meetings/search", { status: 503 });
+  await act("search", { query: "website", limit: 2 });
+  assert.deepEqual([found().status, found().items.length, found().nextLimit], ["error", 1, 2]);
+  await act("org:view", { orgId: company.id });
+  await shows("a failed search there", ({ search }) => search?.status === "error");
+  assert.deepEqual(found().items, [], "what was found elsewhere");
+  failing();
+  await act("org:view", { orgId: null });
+  await act("org:view", { orgId: company.id });
+  assert.deepEqual([state().viewOrg, state().home.recent, state().home.total], [company.id, [], 0]);
+  await shows("the search there", ({ search }) => search?.items.length === 0 && search.status === "done");
+  for (const orgId of ["shared", "4f4c9d4a-0000-4000-8000-000000000000"])
+    assert.equal(
+      (await act("org:view", { orgId })).ok,
+      false,
+      "nothing is shared, and nobody knows the other",
+    );
+  await act("org:default", { orgId: company.id });
+  assert.equal(state().me!.user.onboarding?.defaultOrgId, company.id);
+  await act("org:view", { orgId: null });
+  assert.equal(state().home.total, 1);
+
+  // The first question is answered last.
+  const slow = server.control.trouble("POST /v1/meetings/search", { delayMs: 400, times: 1 });
+  const first = act("search", { query: "website" });
+  await act("search", { query: "dragons" });
+  await first;
+  slow();
+  assert.deepEqual([found().query, found().items], ["dragons", []]);
+  server.control.trouble("POST /v1/meetings/search", { cut: "before", times: 1 });
+  await act("search", { query: "boats" });
+  assert.deepEqual([found().status, state().notice?.code], ["error", "network"]);
+  await act("search", { query: " " });
+  assert.equal(state().search, null);
+
+  // The account calls the personal space by an English word.
+  await act("settings:lang", { choice: "ar" });
+  await act("file", { id: written.id, org: "personal" });
+  await act("nav", { view: "meeting", id: written.id });
+  assert.equal(state().meeting?.orgName, "شخصي");
+  await until(() => written.server?.sent?.orgId !== null, "the account to hear of it");
+  await act("nav", { view: "home" });
+  await act("search", { query: "website" });
+  assert.equal(found().items[0]?.orgName, "شخصي");
+});
+
+test("a meeting whose minutes are still being written no longer counts as recorded once the next one is", async (t) => {
+  const { act, state, store, shows, controller } = await aWindow(t);
+  await act("onboarding:finish", {});
+  const ended = store.start({ lang: "en" });
+  await shows("its place on the server", () => ended.server?.id !== undefined);
+  const badge = () => state().home.recent.find(({ id }) => id === ended.server?.id)?.live;
+  await act("nav", { view: "home" });
+  await shows("it on Home", () => badge()?.phase === "recording");
+  Object.assign(ended, { status: "summarizing" });
+  store.cur = null;
+  store.start({ lang: "en" });
+  controller.push();
+  assert.equal(badge()?.phase, "preparing");
+});

@@ -1,0 +1,103 @@
+import { oneOf } from "../../base/one-of.ts";
+import { guestLeft, LINKS } from "../../client/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import type { EndingView, RecordingActions, RecordNotice, UiState } from "../../ui/index.ts";
+import type { Shown, Takes, WindowContext } from "../context.ts";
+import { failureCode, need, Refused } from "../notices.ts";
+import { createEnding } from "./ending.ts";
+
+export type RecordingSlice = {
+  actions: Takes<keyof RecordingActions>;
+  state(shown: Shown): Pick<UiState, "recordNotice">;
+  forget(): void;
+  /** While End can still be taken back. */
+  endingView(meeting: MeetingRecord): EndingView | null;
+  /** The application is about to end. */
+  beforeQuit(): void;
+};
+
+/** How a meeting stands after the choice for it. The second press of a double click finds it made. */
+const CHOSEN = {
+  continue: ["recording"],
+  end: ["waiting", "transcribing", "summarizing", "done"],
+} as const;
+
+/** Starting and ending a recording, and what people must know before they record others. */
+export function createRecordingSlice(context: WindowContext): RecordingSlice {
+  const { recording, recovery, recordingNotice, screen, slices, log } = context;
+  const ending = createEnding(context);
+  let notice: RecordNotice | null = null;
+
+  async function startRecording(): Promise<void> {
+    await recording.start();
+    screen.view = "live";
+  }
+
+  function wasNoticeRead(): boolean {
+    const user = context.me()?.user;
+    return !user || Boolean(user.onboarding?.recordingNoticeAt) || recordingNotice.wasRead(user.id);
+  }
+
+  function start(): Promise<void> | undefined {
+    screen.notice = null;
+    // Without a connection nobody could sign in, and what is said now would be lost.
+    if (guestLeft(context.client.getMe()) === 0) slices.signIn.askSignin("quota", "freeMeetingUsed");
+    else if (wasNoticeRead()) return startRecording();
+    else notice = { mode: "first" };
+    return undefined;
+  }
+
+  async function confirm(): Promise<void> {
+    const isWaiting = notice?.mode === "first";
+    notice = null;
+    const me = context.me();
+    if (!me || !isWaiting) return;
+    const recordingNoticeAt = new Date(context.clock.now()).toISOString();
+    recordingNotice.read(me.user.id, recordingNoticeAt);
+    // Nobody waits for the server here: a slow line would cost the beginning of the meeting.
+    context.updateMe({ onboarding: { recordingNoticeAt } }).catch((error: unknown) => {
+      log("notice-sync-failed", { code: failureCode(error) });
+    });
+    await startRecording();
+  }
+
+  async function recover(
+    action: keyof typeof CHOSEN,
+    payload: { readonly id?: unknown },
+  ): Promise<{ ok: true }> {
+    need(payload, "id");
+    screen.notice = null;
+    const id = String(payload.id);
+    const { ok } = await recovery[action](id);
+    if (!ok && !oneOf(CHOSEN[action], slices.minutes.recordOf(id)?.status)) throw new Refused("conflict");
+    return { ok: true };
+  }
+
+  return {
+    actions: {
+      "record:start": start,
+      "record:stop": ({ now }) => ending.end(now === true),
+      "record:undoEnd": ending.undo,
+      "notice:open"() {
+        notice = { mode: "read" };
+      },
+      "notice:close"() {
+        notice = null;
+      },
+      "notice:confirm": confirm,
+      "link:open": ({ to }) => (to === "privacy" ? context.openAddress(LINKS.privacy) : undefined),
+      async "active:continue"(payload) {
+        const answer = await recover("continue", payload);
+        screen.view = "live";
+        return answer;
+      },
+      "active:end": (payload) => recover("end", payload),
+    },
+    state: ({ me }) => ({ recordNotice: me && notice }),
+    endingView: ending.view,
+    beforeQuit: ending.keep,
+    forget() {
+      notice = null;
+    },
+  };
+}

@@ -1,0 +1,41 @@
+import type { MeetingView, RecapPhase } from "../../ui/index.ts";
+import type { Language } from "../../words/language.ts";
+
+const ARABIC_LETTERS = /[\u0621-\u064a\u066e-\u06d3\ufb50-\ufdff\ufe70-\ufeff]/g;
+/** With the marks and digits that stand among the letters of a text. */
+const ARABIC = /[\u0621-\u06d3]/g;
+
+function mostly(text: string, arabic: RegExp): Language | null {
+  const [ar, en] = [arabic, /[a-z]/gi].map((letters) => text.match(letters)?.length ?? 0) as [number, number];
+  return ar + en === 0 ? null : ar >= en ? "ar" : "en";
+}
+
+/** The language that most of a draft is in; null when it has no letters. */
+export const majorityOf = (text: string): Language | null => mostly(text, ARABIC);
+
+/** The language of the letter before the server has said which it takes. */
+export function recapGuess(
+  { lang, summary, topic, decisions, actionItems }: MeetingView,
+  window: Language,
+): Language {
+  if (lang === "ar" || lang === "en") return lang;
+  const tasks = actionItems.map(({ task }) => task ?? "");
+  return mostly([summary, topic, ...decisions, ...tasks].join("\n"), ARABIC_LETTERS) ?? window;
+}
+
+type Failure = { phase: RecapPhase; code: string };
+
+const FAILURES: Record<string, Failure> = {
+  network: { phase: "offline", code: "offline" },
+  timeout: { phase: "offline", code: "offline" },
+  conflict: { phase: "notReady", code: "409" },
+  forbidden: { phase: "unavailable", code: "403" },
+  consent_required: { phase: "unavailable", code: "403" },
+  policy_closed: { phase: "unavailable", code: "403" },
+  unavailable: { phase: "unavailable", code: "other" },
+  rate_limited: { phase: "failed", code: "429" },
+};
+
+/** What the sheet shows of a failure, and how it is reported. */
+export const recapFailure = (error: string): Failure =>
+  (Object.hasOwn(FAILURES, error) && FAILURES[error]) || { phase: "failed", code: "other" };

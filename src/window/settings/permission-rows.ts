@@ -1,0 +1,73 @@
+import { attempt } from "../../base/attempt.ts";
+import { oneOf } from "../../base/one-of.ts";
+import { PERM_KINDS, type PermissionActions, type PermsView, type UiState } from "../../ui/index.ts";
+import type { Shown, Takes, WindowContext } from "../context.ts";
+import { failureCode, info, Refused } from "../notices.ts";
+
+export type PermissionRows = {
+  actions: Takes<keyof PermissionActions>;
+  state(shown: Shown): Pick<UiState, "perms">;
+  forget?(): void;
+  /** The rows on screen are no longer true. */
+  hasChanged(): boolean;
+  /** Asks for the microphone, and explains what the system will ask later. */
+  askOnce(): Promise<unknown>;
+};
+
+/** What the system allows, and the speech package: rows of the welcome's last step and of the settings. */
+export function createPermissionRows(context: WindowContext): PermissionRows {
+  const { permissions, engine, screen, log } = context;
+  /** The rows that the page shows, as text; null while it shows none. */
+  let shown: string | null = null;
+
+  function rows(): PermsView {
+    const status = attempt(engine.status);
+    return {
+      ...permissions.snapshot(),
+      model: status ? { state: status.state, pct: Math.floor(status.pct), canStart: true } : null,
+    };
+  }
+
+  async function askOnce(): Promise<unknown> {
+    try {
+      return await permissions.request();
+    } catch (error) {
+      log("permissions-failed", { code: failureCode(error) });
+      return null;
+    }
+  }
+
+  return {
+    actions: {
+      "permissions:request": askOnce,
+      async "perm:request"(payload) {
+        const kind = oneOf(PERM_KINDS, payload.kind);
+        if (!kind) throw new Refused("bad_request");
+        screen.notice = null;
+        const asked = permissions.requestKind(kind);
+        context.push();
+        return asked;
+      },
+      "perm:restart"() {
+        const answer = context.restart();
+        if (answer === "busy")
+          screen.notice = info("restart_busy", "Finish the meeting first, then restart Kavo.");
+        return answer;
+      },
+      /** Answered before it gets here: most of the time there is nothing new to show. */
+      "perm:poll"() {},
+      "engine:start"() {
+        screen.notice = null;
+        // It may take minutes, and its own line shows how it goes.
+        void Promise.resolve(attempt(engine.start)).catch(() => {});
+      },
+    },
+    state({ view }) {
+      const perms = view === "onboarding" || view === "settings" ? (attempt(rows) ?? null) : null;
+      shown = perms && JSON.stringify(perms);
+      return { perms };
+    },
+    hasChanged: () => shown !== null && JSON.stringify(attempt(rows) ?? null) !== shown,
+    askOnce,
+  };
+}

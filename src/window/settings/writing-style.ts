@@ -1,0 +1,64 @@
+import { thisSession } from "../../client/index.ts";
+import { TONE_MAX, type WritingView } from "../../ui/index.ts";
+import type { WindowContext } from "../context.ts";
+import { failureCode, failureText } from "../notices.ts";
+
+type Writing = Pick<WritingView, "loaded" | "tone" | "saving" | "error" | "saved">;
+
+const UNREAD: Writing = { loaded: false, tone: "", saving: false, error: null, saved: false };
+
+/** The person's own words for how their texts are rewritten. The server's are never read into the window. */
+export function createWritingStyle(context: WindowContext) {
+  const { client, keepTone } = context;
+  const { api } = client;
+  let writing = UNREAD;
+
+  function adopt(tone: unknown, saved: boolean): void {
+    writing = { ...UNREAD, loaded: true, tone: cleanTone(tone), saved };
+    keepTone?.(writing.tone);
+  }
+
+  return {
+    async load(): Promise<void> {
+      writing = UNREAD;
+      const inSession = thisSession(api);
+      try {
+        adopt((await inSession(api.getWriting)).tone, false);
+      } catch (error) {
+        const code = failureCode(error);
+        if (code !== "session_changed") writing = { ...UNREAD, error: failureText(code) };
+      }
+    },
+    async save(words: unknown): Promise<void> {
+      if (!context.me()) return;
+      const tone = cleanTone(words);
+      const before = { ...writing, saving: false, error: null, saved: false };
+      writing = { ...before, saving: true };
+      context.push();
+      const inSession = thisSession(api);
+      try {
+        const answer = await inSession(() => api.putWriting({ tone }));
+        adopt(answer.tone ?? tone, true);
+      } catch (error) {
+        const code = failureCode(error);
+        if (code === "session_changed") return;
+        writing = { ...before, error: failureText(code) };
+        throw error;
+      }
+    },
+    view: (isAvailable: boolean): WritingView => ({
+      available: isAvailable,
+      ...(isAvailable ? writing : UNREAD),
+      max: TONE_MAX,
+    }),
+    forget(): void {
+      writing = UNREAD;
+      keepTone?.("");
+    },
+  };
+}
+
+function cleanTone(value: unknown): string {
+  if (typeof value !== "string") return "";
+  return value.replace(/\r\n?/g, "\n").trim().slice(0, TONE_MAX);
+}

@@ -1,0 +1,335 @@
+import { cutText } from "../../base/cut-text.ts";
+import { withoutMarks } from "../../base/without-marks.ts";
+import { errorKey, looksLikeEmail, type ShareBody, thisSession } from "../../client/index.ts";
+import type {
+  MeetingView,
+  OrgRef,
+  ShareError,
+  ShareSheetView,
+  SharingActions,
+  SuggestionView,
+} from "../../ui/index.ts";
+import type { Takes, WindowContext } from "../context.ts";
+import { failureCode, need, Refused, unlessGone } from "../notices.ts";
+import {
+  invitedTo,
+  NOBODY,
+  type Suggestions,
+  sharesOf,
+  stillToChoose,
+  suggestionsOf,
+} from "./share-people.ts";
+
+type Sheet = Omit<ShareSheetView, "undo" | "suggestions" | "noMatch"> & {
+  suggestions: Suggestions;
+  /** The address of the share that was just removed. */
+  undo: string | null;
+  /** Where the meeting is filed, for the server. */
+  orgId: string | null;
+  invited: SuggestionView[];
+  /** What stands in the field has the shape of an address. */
+  isAddress: boolean;
+  /** The text whose suggestions show. */
+  answered: string | null;
+  /** So many questions for suggestions are on their way. */
+  asking: number;
+  /** The text that was just shared with: a late question for it would bring it back. */
+  shared: string | null;
+  /** The text that the line of failure is about. */
+  failed: string | null;
+};
+
+type SheetDeps = {
+  noteFailure(kind: string, error: unknown): void;
+  orgRef(id: string | null): OrgRef | null;
+  /** The server has no sharing. */
+  switchOff(): void;
+};
+
+type SheetActions = Takes<
+  Exclude<
+    Extract<keyof SharingActions, `share:${string}`>,
+    "share:file" | "share:unfile" | "share:file:undo" | "share:note:close"
+  >
+>;
+
+const LIMIT = 50;
+const FIELD_MAX = 80;
+
+const kept = (value: unknown): string =>
+  cutText(
+    String(value ?? "")
+      .replace(/\s+/g, " ")
+      .trim(),
+    FIELD_MAX,
+  );
+const hasAddressShape = (value: unknown): boolean =>
+  /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(String(value ?? "").trim());
+
+/** The sheet that says who may read a meeting's minutes. An answer for a sheet that was closed belongs to nobody. */
+export function createShareSheet(context: WindowContext, { noteFailure, orgRef, switchOff }: SheetDeps) {
+  const { client, screen, slices } = context;
+  const { api } = client;
+  let open: Sheet | null = null;
+  /** Grow with each question, for people to choose from and for the shares: of several answers the last one counts. */
+  let asked = 0;
+  let listed = 0;
+
+  function close(): void {
+    asked++;
+    open = null;
+  }
+
+  function sheetFor({ serverId, orgId, id }: MeetingView): Sheet {
+    const me = context.me()!;
+    const record = slices.minutes.recordOf(id);
+    const own = me.organisations.find(({ kind }) => kind === "personal");
+    return {
+      meetingId: serverId!,
+      status: "loading",
+      items: [],
+      limit: LIMIT,
+      outsideAllowed: true,
+      q: "",
+      error: null,
+      justShared: false,
+      resent: false,
+      busy: false,
+      org: orgRef(orgId) ?? orgRef(own?.id ?? null),
+      suggestions: NOBODY,
+      undo: null,
+      orgId,
+      invited: invitedTo(record?.context?.calendarEvent?.attendees, me.user.email),
+      isAddress: false,
+      answered: "",
+      asking: 0,
+      shared: null,
+      failed: null,
+    };
+  }
+
+  /** A read that failed unsays nothing: what was just shared is shared. */
+  function readFailed(sheet: Sheet, error: unknown): void {
+    noteFailure("load", error);
+    if (!sheet.justShared && !sheet.resent && sheet.undo === null)
+      sheet.error = "shareFailed" satisfies ShareError;
+  }
+
+  /** Reads who may read the minutes. A list that is there stays when it can't be read again. */
+  async function readShares(sheet: Sheet): Promise<void> {
+    const list = ++listed;
+    try {
+      const shares = await thisSession(api)(() => api.listShares(sheet.meetingId));
+      // Until there is a list, an older answer is better than none.
+      if (open !== sheet || (list !== listed && sheet.status === "ready")) return;
+      const limit = Number(shares.limit);
+      Object.assign(sheet, {
+        status: "ready",
+        ...(sheet.status === "error" && { error: null }),
+        items: sharesOf(shares.items),
+        limit: limit > 0 ? limit : LIMIT,
+        outsideAllowed: shares.outsideAllowed !== false,
+      });
+    } catch (error) {
+      if (open !== sheet) return;
+      // A later read says how it stands.
+      if (sheet.status === "ready" || list !== listed) noteFailure("load", error);
+      else if (failureCode(error) === "not_found") {
+        noteFailure("load", error);
+        close();
+        switchOff();
+      } else {
+        sheet.status = "error";
+        readFailed(sheet, error);
+      }
+    }
+  }
+
+  /** Reads who could be chosen for the text in the field. The person may type on meanwhile. */
+  async function readPeople(sheet: Sheet): Promise<void> {
+    const [mine, { q }] = [asked, sheet];
+    sheet.asking++;
+    try {
+      const people = await thisSession(api)(() => api.shareSuggestions(sheet.meetingId, q));
+      if (open === sheet && mine === asked)
+        Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
+    } catch (error) {
+      if (open === sheet && mine === asked) readFailed(sheet, error);
+    } finally {
+      sheet.asking--;
+    }
+  }
+
+  const load = (sheet: Sheet) => Promise.all([readShares(sheet), readPeople(sheet)]);
+
+  async function start(meetingId: unknown): Promise<void> {
+    const id = String(meetingId);
+    const meeting = context.me() && slices.minutes.meetingView(slices.minutes.recordOf(id)?.id ?? id);
+    if (!meeting?.canShare || !meeting.serverId) return;
+    close();
+    const sheet = sheetFor(meeting);
+    open = sheet;
+    screen.notice = null;
+    context.push();
+    await load(sheet);
+  }
+
+  async function ask(typed: unknown): Promise<void> {
+    const sheet = open;
+    if (!sheet) return;
+    const q = kept(typed);
+    const { shared } = sheet;
+    sheet.shared = null;
+    if (q && q === shared) return;
+    asked++;
+    sheet.q = q;
+    if (sheet.failed !== q) sheet.error = null;
+    await readPeople(sheet);
+  }
+
+  /** What the last action said. */
+  function unsay(sheet: Sheet): void {
+    Object.assign(sheet, { error: null, justShared: false, resent: false, undo: null });
+  }
+
+  /** One change of the list; answers whether it was made, and still matters to somebody. */
+  async function change(
+    sheet: Sheet,
+    kind: "create" | "remove",
+    call: () => Promise<unknown>,
+  ): Promise<boolean> {
+    unsay(sheet);
+    sheet.busy = true;
+    context.push();
+    try {
+      await thisSession(api)(call);
+      return open === sheet;
+    } catch (error) {
+      noteFailure(kind, error);
+      sheet.error = errorKey(error) as ShareError;
+      return false;
+    } finally {
+      sheet.busy = false;
+    }
+  }
+
+  const create = (sheet: Sheet, body: ShareBody) =>
+    change(sheet, "create", () => api.createShare(sheet.meetingId, body));
+
+  /** Only an address leaves the window, and only as the person meant it. */
+  function bodyOf({ ref, email, q }: Readonly<Record<"ref" | "email" | "q", unknown>>): ShareBody | null {
+    if (typeof ref === "string" && ref) return { ref: cutText(ref, 64) };
+    const address = [email, q].map((value) => withoutMarks(String(value ?? ""))).find(looksLikeEmail);
+    return address ? { email: address.trim().toLowerCase() } : null;
+  }
+
+  async function add({ ref, email, q }: { ref?: unknown; email?: unknown; q?: unknown }): Promise<void> {
+    const sheet = open;
+    if (!sheet || sheet.busy) return;
+    unsay(sheet);
+    if (q !== undefined) sheet.q = kept(q);
+    const text = sheet.q;
+    const body = bodyOf({ ref, email, q });
+    if (!body) {
+      Object.assign(sheet, { error: "invalidEmail" satisfies ShareError, failed: text });
+      return;
+    }
+    if (!(await create(sheet, body))) {
+      sheet.failed = text;
+      return;
+    }
+    asked++;
+    Object.assign(sheet, { justShared: true, shared: text, q: "", isAddress: false });
+    await load(sheet);
+  }
+
+  async function remove(shareId: unknown): Promise<void> {
+    const sheet = open;
+    const share = sheet?.items.find(({ id }) => id === shareId);
+    if (!sheet || sheet.busy || !share) return;
+    const isRemoved = await change(sheet, "remove", () =>
+      api.deleteShare(sheet.meetingId, share.id).catch(unlessGone),
+    );
+    if (!isRemoved) return;
+    sheet.items = sheet.items.filter((item) => item !== share);
+    sheet.undo = share.email?.toLowerCase() ?? null;
+    await load(sheet);
+  }
+
+  async function undo(): Promise<void> {
+    const sheet = open;
+    if (!sheet?.undo || sheet.busy) return;
+    if (await create(sheet, { email: sheet.undo })) await load(sheet);
+  }
+
+  async function resend(shareId: unknown): Promise<void> {
+    const sheet = open;
+    const share = sheet?.items.find(({ id }) => id === shareId);
+    if (!sheet || sheet.busy || share?.kind !== "email" || !share.email) return;
+    if (!(await create(sheet, { email: share.email, resend: true }))) return;
+    sheet.resent = true;
+    await load(sheet);
+  }
+
+  async function forgetRecipient(recentId: unknown): Promise<void> {
+    const sheet = open;
+    if (!sheet) return;
+    const id = cutText(String(recentId), 64);
+    const org = sheet.orgId ?? sheet.org?.id;
+    try {
+      if (!org) throw new Refused("bad_request");
+      await thisSession(api)(() => api.forgetShareRecipient(org, id)).catch(unlessGone);
+      const { recent } = sheet.suggestions;
+      sheet.suggestions = { ...sheet.suggestions, recent: recent.filter((one) => one.recentId !== id) };
+    } catch (error) {
+      noteFailure("forget", error);
+      unsay(sheet);
+      sheet.error = "shareFailed";
+    }
+  }
+
+  const actions: SheetActions = {
+    "share:open"(payload) {
+      need(payload, "meetingId");
+      return start(payload.meetingId);
+    },
+    "share:edit"({ q }) {
+      if (open) Object.assign(open, { q: kept(q), isAddress: hasAddressShape(q), error: null, failed: null });
+    },
+    "share:query": ({ q }) => ask(q),
+    "share:add": add,
+    "share:remove"(payload) {
+      need(payload, "shareId");
+      return remove(payload.shareId);
+    },
+    "share:undo": undo,
+    "share:resend"(payload) {
+      need(payload, "shareId");
+      return resend(payload.shareId);
+    },
+    "share:forget"(payload) {
+      need(payload, "recentId");
+      return forgetRecipient(payload.recentId);
+    },
+    "share:close": close,
+  };
+
+  return {
+    actions,
+    close,
+    view(): ShareSheetView | null {
+      if (!open) return null;
+      const { orgId, invited, isAddress, answered, asking, shared, failed, ...sheet } = open;
+      const suggestions = stillToChoose(sheet.suggestions, sheet.items, invited);
+      const isSettled = sheet.status === "ready" && !sheet.busy && !sheet.error && asking === 0;
+      const noMatch =
+        isSettled &&
+        sheet.q !== "" &&
+        sheet.q === answered &&
+        !isAddress &&
+        !looksLikeEmail(sheet.q) &&
+        Object.values(suggestions).every((list) => list.length === 0);
+      return { ...sheet, undo: sheet.undo !== null, suggestions, noMatch };
+    },
+  };
+}

@@ -1,0 +1,317 @@
+import type { Timer } from "../../base/clock.ts";
+import { coalesced } from "../../base/coalesced.ts";
+import { oneOf } from "../../base/one-of.ts";
+import { soon } from "../../base/soon.ts";
+import { type Commitment, DISMISS_REASONS, groupUpcoming, isGuest } from "../../client/index.ts";
+import type { MeetingView, OnTimeActions, OnTimeSettings, UiState, UpcomingView } from "../../ui/index.ts";
+import type { Arrived, Shown, Takes, WindowContext } from "../context.ts";
+import { failureCode, info, Refused } from "../notices.ts";
+import { createReminderStrip } from "./reminder-strip.ts";
+import { createTaskDraft } from "./task-draft.ts";
+import { instantOf, quickView, upcomingRow } from "./upcoming-rows.ts";
+
+export type OnTimeSlice = {
+  actions: Takes<keyof OnTimeActions>;
+  state(shown: Shown): Pick<UiState, "otDraft">;
+  forget(): void;
+  /** The minutes on screen with the tasks that were found in them; null: the person looks at something else. */
+  withReminders(minutes: MeetingView | null): MeetingView | null;
+  /** Home's list; undefined while there are no reminders for this account. */
+  upcomingView(): UpcomingView | undefined;
+  settingsView(): OnTimeSettings | undefined;
+  /** Reads the account's tasks again, one read at a time. */
+  otRefresh(): Promise<void>;
+  /** The mark of a setting that could not be saved. */
+  clearFailure(): void;
+};
+
+type Named = { readonly id?: unknown };
+/** What stands open in the list; rows by their id. */
+type Open = Pick<UpcomingView, "adding" | "resched" | "focus" | "dismiss">;
+
+const NOTHING: Open = { adding: false, resched: null, focus: null, dismiss: null };
+const GONE = "This reminder no longer exists.";
+/** Nothing reminds an account whose tasks and settings could not be read yet. */
+const RETRY_MS = 20_000;
+
+/** What the person has promised, and its reminders. */
+export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
+  const { client, screen, slices, clock, log, report } = context;
+  const { ontime } = client;
+  let open = NOTHING;
+  /** Grows with each way that leads to the list from elsewhere. */
+  let seq = 0;
+  /** The task whose reminders were just stopped. */
+  let stopped: string | null = null;
+  let failed: OnTimeSettings["failed"] = null;
+  let retry: Timer | undefined;
+  const strip = createReminderStrip(context);
+  const draft = createTaskDraft(context);
+
+  // One push for all that a turn changes.
+  ontime.onChange(soon(clock, 0, context.push).call);
+
+  /** The server gives a task that was added here another id, under the person's hands. */
+  const idNow = (id: string | null) => (id && ontime.idMoves.get(id)) ?? id;
+
+  function isOn(): boolean {
+    const me = context.me();
+    return me !== null && !isGuest(me) && ontime.enabled() && ontime.supported() !== false;
+  }
+
+  function taskOf({ id }: Named): Commitment {
+    const task = ontime.get(idNow(String(id))!);
+    if (!task) throw new Refused("not_found");
+    return task;
+  }
+
+  /** The time that somebody chose, if they chose one. */
+  function timeOf(chosen: unknown): string | undefined {
+    if (chosen === undefined || chosen === null || chosen === "") return undefined;
+    const at = instantOf(chosen);
+    // Somebody who chooses this very minute means now.
+    if (!at || Date.parse(at) < clock.now() - 60_000) throw new Refused("bad_time");
+    return at;
+  }
+
+  function acted(id: string, action: string, more: object = {}): void {
+    report("reminder.action", { commitmentId: id, action, via: "upcoming", ...more });
+  }
+
+  /** The row was dealt with: it needs its actions no more. */
+  function leave(id: string): void {
+    if (idNow(open.focus) === id) open = { ...open, focus: null };
+  }
+
+  function showList(): void {
+    seq++;
+    // As the person's own way Home: during a recording its screen would come up in place of the list.
+    void slices.navigation.actions.nav({ view: "home" });
+  }
+
+  function unmute(id: string, via: string): void {
+    ontime.act(id, "unmute");
+    acted(id, "unmute", { via });
+    if (idNow(stopped) === id) stopped = null;
+  }
+
+  const otRefresh = coalesced(clock, 0, async () => {
+    clock.clearTimeout(retry);
+    if (!context.me()) return;
+    try {
+      await ontime.refresh();
+    } catch (error) {
+      log("ontime-refresh-failed", { code: failureCode(error) });
+      if (isOn()) retry = clock.setTimeout(() => void otRefresh(), RETRY_MS);
+    }
+  });
+
+  async function openMeeting({ meetingId }: Commitment): Promise<void> {
+    if (meetingId) await slices.navigation.actions.nav({ view: "meeting", id: meetingId });
+  }
+
+  function add(payload: Arrived<OnTimeActions["commit:add"]>) {
+    if (!isOn()) return undefined;
+    const text = String(payload.text ?? "").trim();
+    if (!text) return { ok: false };
+    const isHealth = open.adding === "health" || payload.kind === "health";
+    const remindAt = timeOf(payload.when);
+    const { id } = ontime.add({ text, remindAt, kind: isHealth ? "health" : "do", hide: isHealth });
+    open = { ...open, adding: false };
+    if (remindAt) context.reminders?.createdHere(id);
+    const windowType = remindAt ? "exact" : "none";
+    report("reminder.confirmed", { commitmentId: id, via: "manual", edited: false, windowType });
+    return { ok: true };
+  }
+
+  async function saveSettings(payload: Arrived<OnTimeActions["settings:ontime"]>): Promise<{ ok: boolean }> {
+    const isTime = (value: unknown) => typeof value === "string" && /^\d{1,2}:\d{2}$/.test(value);
+    const change = Object.entries({
+      enabled: typeof payload.enabled === "boolean",
+      digest: typeof payload.digest === "boolean",
+      quietStart: isTime(payload.quietStart),
+      quietEnd: isTime(payload.quietEnd),
+    }).flatMap(([name, isGiven]) => (isGiven ? [[name, payload[name as keyof typeof payload]]] : []));
+    if (!isOn() || change.length === 0) return { ok: false };
+    failed = null;
+    const answer = await ontime.setSettings(Object.fromEntries(change));
+    // Whoever set it may have left meanwhile.
+    if (!answer.ok && answer.code !== "session_changed")
+      failed = oneOf(["enabled", "digest"], change[0]![0]) ?? "quiet";
+    return { ok: answer.ok };
+  }
+
+  const actions: Takes<keyof OnTimeActions> = {
+    "commit:done"(payload) {
+      const { id } = taskOf(payload);
+      ontime.act(id, "done");
+      leave(id);
+      acted(id, "done");
+    },
+    "commit:reopen": (payload) => void ontime.act(taskOf(payload).id, "reopen"),
+    "commit:snooze"(payload) {
+      const { id } = taskOf(payload);
+      ontime.act(id, "snooze", { remindAt: instantOf(payload.remindAt) });
+      leave(id);
+      acted(id, "snooze");
+    },
+    "commit:dismiss:ask"(payload) {
+      open = { ...open, dismiss: taskOf(payload).id, resched: null };
+    },
+    "commit:dismiss:close"() {
+      open = { ...open, dismiss: null };
+    },
+    "commit:dismiss"(payload) {
+      const { id } = taskOf(payload);
+      const reason = oneOf(DISMISS_REASONS, payload.reason);
+      ontime.act(id, "dismiss", { reason });
+      if (idNow(open.dismiss) === id) open = { ...open, dismiss: null };
+      leave(id);
+      acted(id, "dismiss", reason && { reason });
+    },
+    "commit:mute"(payload) {
+      const { id } = taskOf(payload);
+      ontime.act(id, "mute");
+      stopped = id;
+      leave(id);
+      acted(id, "mute");
+    },
+    "commit:unmute": (payload) => unmute(taskOf(payload).id, "upcoming"),
+    "commit:toast:undo"() {
+      const id = idNow(stopped);
+      stopped = null;
+      if (id && ontime.get(id)) unmute(id, "undo");
+    },
+    "commit:toast:close"() {
+      stopped = null;
+    },
+    "commit:pin"(payload) {
+      const { id } = taskOf(payload);
+      const op = payload.on === false ? "unpin" : "pin";
+      ontime.act(id, op);
+      acted(id, op);
+    },
+    "commit:resched:open"(payload) {
+      open = { ...open, resched: taskOf(payload).id, adding: false };
+    },
+    "commit:resched:close"() {
+      open = { ...open, resched: null };
+    },
+    "commit:reschedule"(payload) {
+      const { id, status, window } = taskOf(payload);
+      const remindAt = timeOf(payload.remindAt) ?? timeOf(payload.when);
+      if (!remindAt) throw new Refused("bad_request");
+      ontime.act(id, status === "proposed" ? "confirm" : "reschedule", { remindAt });
+      open = { ...open, resched: null };
+      leave(id);
+      const windowType = window.type;
+      report("reminder.confirmed", { commitmentId: id, via: "upcoming", edited: true, windowType });
+    },
+    "commit:open"(payload) {
+      const task = taskOf(payload);
+      open = { ...open, focus: null };
+      acted(task.id, "open");
+      return openMeeting(task);
+    },
+    async "commit:moment"(payload) {
+      const task = taskOf(payload);
+      const own = task.meetingId && slices.minutes.recordOf(task.meetingId);
+      // The system answers with what went wrong, and with nothing when it opened the file.
+      if (!own || (await context.openTranscript(own.id)) !== "") await openMeeting(task);
+    },
+    "commit:show": showList,
+    "commit:focus"({ id }) {
+      const task = ontime.get(idNow(String(id))!);
+      if (task) {
+        open = { ...open, focus: task.id };
+        showList();
+      } else screen.notice = info("commit_gone", GONE);
+    },
+    "commit:add:open"({ kind }) {
+      open = { ...open, adding: kind === "health" ? "health" : "work", resched: null };
+      // The minutes offer it too, but the form stands in the list.
+      if (screen.view !== "home") showList();
+    },
+    "commit:add:close"() {
+      open = { ...open, adding: false };
+    },
+    "commit:add": add,
+    "commit:check": (payload) => strip.check(taskOf(payload).id, payload.on !== false),
+    "commit:time"(payload) {
+      const { id } = taskOf(payload);
+      const at = timeOf(payload.remindAt);
+      if (at) strip.setTime(id, at);
+    },
+    "commit:confirm"({ times }) {
+      if (!isOn()) return undefined;
+      const { view, selected } = screen;
+      const minutes = view === "meeting" && selected ? slices.minutes.meetingView(selected) : null;
+      return { confirmed: minutes ? strip.confirm(minutes, times) : 0 };
+    },
+    "commit:draft"(payload) {
+      const { id } = taskOf(payload);
+      acted(id, "open_draft");
+      return draft.open(id);
+    },
+    "commit:draft:close": draft.close,
+    "commit:draft:copy": draft.copy,
+    "commit:draft:mail": draft.mail,
+    "settings:ontime": saveSettings,
+    "commit:remind:on": () => saveSettings({ enabled: true }),
+  };
+
+  return {
+    actions,
+    state({ me }) {
+      const sheet = me && draft.view();
+      return sheet ? { otDraft: sheet } : {};
+    },
+    withReminders(minutes) {
+      if (!minutes) {
+        strip.left();
+        return null;
+      }
+      const reminders = isOn() ? strip.view(minutes) : undefined;
+      return reminders ? { ...minutes, reminders } : minutes;
+    },
+    upcomingView() {
+      if (!isOn()) return undefined;
+      const now = clock.now();
+      const toast = idNow(stopped);
+      return {
+        enabled: true,
+        groups: groupUpcoming(ontime.list(), now).map(({ key, items }) => ({
+          key,
+          items: items.map(upcomingRow),
+        })),
+        notif: context.reminders?.notifications() ?? null,
+        adding: open.adding,
+        resched: idNow(open.resched),
+        focus: idNow(open.focus),
+        dismiss: idNow(open.dismiss),
+        seq,
+        quick: quickView(now, ontime.config()),
+        off: !ontime.settings().enabled,
+        offFailed: failed === "enabled",
+        toast: toast && ontime.get(toast) ? { kind: "stopped", id: toast } : null,
+      };
+    },
+    settingsView() {
+      if (!isOn()) return undefined;
+      const { enabled, digest, quietStart, quietEnd } = ontime.settings();
+      return { enabled, digest, quietStart, quietEnd, failed };
+    },
+    otRefresh,
+    clearFailure() {
+      failed = null;
+    },
+    forget() {
+      clock.clearTimeout(retry);
+      open = NOTHING;
+      stopped = null;
+      failed = null;
+      strip.forget();
+      draft.close();
+    },
+  };
+}
