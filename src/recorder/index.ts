@@ -16,12 +16,9 @@ export {
 } from "./recording-rules.ts";
 export { markRelaunch } from "./relaunch-mark.ts";
 export { watchRoomLevel } from "./room-level.ts";
-export { trimInterrupted } from "./silence-trim.ts";
-export {
-  createSilenceWatch,
-  type SilenceAsk,
-  type SilenceView,
-} from "./silence-watch.ts";
-export { hintFor, STEP } from "./silence-words.ts";
+export { trimInterrupted } from "./silence/trim.ts";
+export type { SilenceAsk, SilenceView } from "./silence/view.ts";
+export { createSilenceWatch } from "./silence/watch.ts";
+export { hintFor, STEP } from "./silence/words.ts";
 export { createStayAwake } from "./stay-awake.ts";
 export { createRecorder, filesOf } from "./whole-recording.ts";

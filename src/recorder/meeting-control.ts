@@ -9,7 +9,7 @@ import { createClosingPiece } from "./closing-piece.ts";
 import type { StartRequest, StartResult } from "./meeting-starter.ts";
 import type { PageCalls } from "./page-calls.ts";
 import type { EndPress } from "./recording-rules.ts";
-import { hintFor } from "./silence-words.ts";
+import { hintFor } from "./silence/words.ts";
 
 /** What meeting control asks of the store. */
 type ControlStore = {

@@ -10,7 +10,7 @@ import { scan } from "./adts-stream.ts";
 import { createAudioRoute } from "./audio-route.ts";
 import { createPersonalCalls } from "./personal-calls.ts";
 import { watchRoomLevel } from "./room-level.ts";
-import { createSilenceWatch } from "./silence-watch.ts";
+import { createSilenceWatch } from "./silence/watch.ts";
 import { decodedSamples } from "./testing/aac-frames.ts";
 import { forSeconds, recorderPage } from "./testing/recorder-page.ts";
 import { createRecorder, filesOf } from "./whole-recording.ts";

@@ -96,13 +96,10 @@ export const SILENCE_COPY = {
   eyebrow: { en: "Welcome back", ar: "مرحبًا بعودتك" },
 };
 
-/** Where the question comes because the call is gone, whatever is heard. */
-export const CALL_GONE_COPY = {
-  helper: { en: "The call is no longer on your screen.", ar: "لم تعد المكالمة ظاهرة على الشاشة." },
-  hint: {
-    en: "Ended after the call had left your screen. Your minutes are on the way.",
-    ar: "انتهى الاجتماع بعد اختفاء المكالمة من الشاشة. جارٍ إعداد المحضر.",
-  },
+/** In place of `helper` where the question comes because the call is gone, whatever is heard. */
+export const CALL_GONE = {
+  en: "The call is no longer on your screen.",
+  ar: "لم تعد المكالمة ظاهرة على الشاشة.",
 };
 
 /** The countdown of that question, as a screen reader says it. */

@@ -1,11 +1,11 @@
 import type { MeetingStatus, PauseReason } from "../../record/meeting-record.ts";
-import type { SilenceView } from "../../recorder/silence-watch.ts";
+import type { SilenceView } from "../../recorder/silence/view.ts";
 import type { DrawnCard } from "./cards.ts";
 import type { PriorDecision } from "./decisions.ts";
 import type { INTERESTS } from "./onboarding.ts";
 import type { EndingView } from "./recording.ts";
 
-export type { SilenceView } from "../../recorder/silence-watch.ts";
+export type { SilenceView } from "../../recorder/silence/view.ts";
 
 /** The meeting in progress on this computer, until its minutes are written. */
 export type LiveScreenView = {

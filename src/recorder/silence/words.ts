@@ -1,7 +1,7 @@
-import { isRecord } from "../base/is-record.ts";
-import type { MeetingRecord } from "../record/index.ts";
-import { inLanguage, type Language } from "../words/language.ts";
-import { CALL_GONE_COPY, SILENCE_COPY } from "../words/safeguards.ts";
+import { isRecord } from "../../base/is-record.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import { inLanguage, type Language } from "../../words/language.ts";
+import { SILENCE_COPY } from "../../words/safeguards.ts";
 
 export type SilenceWords = Record<keyof typeof SILENCE_COPY, string>;
 
@@ -19,15 +19,15 @@ const FIELD_MAX: Record<keyof SilenceWords, number> = {
 /** "Still with us?" as it is said in the street; the interface speaks standard Arabic. */
 const FORBIDDEN = /لسه\s*(?:معنا|معانا)/u;
 
-/** The built-in words, each replaced by the server's where that one can be shown; these speak of silence. */
-export function wordsFor(lang: Language, server?: Record<string, unknown>, isCallGone = false): SilenceWords {
+/** The built-in words, each replaced by the server's where that one can be shown. */
+export function wordsFor(lang: Language, server?: Record<string, unknown>): SilenceWords {
   const words = { ...inLanguage(SILENCE_COPY, lang) };
   for (const key of Object.keys(FIELD_MAX) as (keyof SilenceWords)[]) {
     const given = server?.[key];
     const text = typeof given === "string" ? given.trim().slice(0, FIELD_MAX[key]) : "";
     if (text && !FORBIDDEN.test(text)) words[key] = text;
   }
-  return isCallGone ? { ...words, ...inLanguage(CALL_GONE_COPY, lang) } : words;
+  return words;
 }
 
 /** The server wraps its words in an answer of its own; bare words do as well. */

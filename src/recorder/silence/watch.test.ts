@@ -1,32 +1,30 @@
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
-import { minutes, seconds } from "../base/testing/moved-clock.ts";
-import type { MeetingRecord } from "../record/index.ts";
-import { mmss } from "../record/index.ts";
-import { aPiece } from "../record/testing/a-meeting.ts";
-import type { Language } from "../words/language.ts";
-import { trimInterrupted } from "./silence-trim.ts";
-import { createSilenceWatch } from "./silence-watch.ts";
-import { hintFor } from "./silence-words.ts";
-import { recordingStore } from "./testing/recording-store.ts";
+import { minutes, seconds } from "../../base/testing/moved-clock.ts";
+import { mmss } from "../../record/index.ts";
+import { aPiece } from "../../record/testing/a-meeting.ts";
+import type { Language } from "../../words/language.ts";
+import { recordingStore } from "../testing/recording-store.ts";
+import { trimInterrupted } from "./trim.ts";
+import { createSilenceWatch } from "./watch.ts";
+import { hintFor } from "./words.ts";
 
 /** A meeting that records, its watch, and one list of what was done, with the minute and second of each. */
-function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
-  const { store, clock, meeting } = recordingStore(t, fields);
-  const start = clock.now();
+async function watching(t: TestContext, words?: unknown) {
+  const { store, clock, meeting } = recordingStore(t);
+  let start = clock.now();
   const events: string[] = [];
   const say = (text: string) => events.push(`${mmss((clock.now() - start) / 1000)} ${text}`);
   const reports: Record<string, Record<string, unknown>> = {};
-  const shell = { lang: "en" as Language, guest: false, words: undefined as unknown, changes: 0, ends: true };
-  const call = { isOn: false, isOver: false, leftAt: undefined as number | undefined };
+  const shell = { lang: "en" as Language, guest: false, words, changes: 0 };
+  const call = { isOn: false, isOver: false, isGone: false };
   const watch = createSilenceWatch({
     meetings: store,
     clock,
     lang: () => shell.lang,
     fetchWords: async () => shell.words,
-    endMeeting({ automatic }) {
-      say(automatic ? "ended by itself" : "ended by the person");
-      if (!shell.ends) return;
+    endMeeting() {
+      say(meeting.silenceEnd?.auto ? "ended by itself" : "ended by the person");
       meeting.status = "transcribing";
       store.save(meeting);
     },
@@ -41,6 +39,9 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
   });
   watch.start();
   t.after(watch.stop);
+  // Silence counts from the first look on.
+  await clock.advance(500);
+  start = clock.now();
   /** Time goes on, and with it the recorded seconds. */
   const pass = async (ms: number) => {
     if (!meeting.paused) meeting.elapsed += ms / 1000;
@@ -52,7 +53,7 @@ function watching(t: TestContext, fields: Partial<MeetingRecord> = {}) {
 const ASKED = 'asked "Is the meeting still going?"';
 
 test("nobody speaks: the question after five minutes, the end a minute later, at the last words", async (t) => {
-  const { clock, meeting, events, reports, pass } = watching(t);
+  const { clock, meeting, events, reports, pass } = await watching(t);
   const spoke = clock.now() + seconds(62);
   await pass(seconds(62));
   meeting.segments.push(aPiece({ t0: 55, dur: 5.2, at: spoke, lines: [{ t: 55, text: "That is all." }] }));
@@ -82,7 +83,7 @@ test("nobody speaks: the question after five minutes, the end a minute later, at
 });
 
 test("what keeps a meeting going, and what doesn't", async (t) => {
-  type Recording = ReturnType<typeof watching>;
+  type Recording = Awaited<ReturnType<typeof watching>>;
   const cases: [what: string, happens: (r: Recording) => void, asked: string[]][] = [
     ["nothing", () => {}, ["05:00"]],
     ["a piece without words", ({ meeting }) => meeting.segments.push(aPiece()), ["05:00"]],
@@ -117,7 +118,7 @@ test("what keeps a meeting going, and what doesn't", async (t) => {
     ],
   ];
   for (const [what, happens, asked] of cases) {
-    const recording = watching(t);
+    const recording = await watching(t);
     await recording.pass(minutes(3));
     happens(recording);
     await recording.pass(minutes(5.5));
@@ -128,31 +129,19 @@ test("what keeps a meeting going, and what doesn't", async (t) => {
 });
 
 test("a film after the call puts off no question, which stays up for as long as it plays", async (t) => {
-  const { clock, meeting, call, watch, events, pass } = watching(t);
-  meeting.mic = { activeS: 0, quietS: 0 };
-  /** A piece of sound each ten seconds; the words of the last one are still to come. */
+  const { meeting, call, watch, events, pass } = await watching(t);
+  /** The last piece of what is heard still waits for its words. */
   const hear = async (forMinutes: number) => {
+    meeting.segments = [aPiece({ status: "pending" })];
     for (let i = 0; i < forMinutes * 6; i++) {
       await pass(seconds(10));
-      for (const piece of meeting.segments) if (piece) piece.status = "done";
-      const lines = [{ t: meeting.elapsed, text: "Here they are!" }];
-      meeting.segments.push(
-        aPiece({
-          i: meeting.segments.length,
-          t0: meeting.elapsed - 10,
-          dur: 10,
-          at: clock.now(),
-          lines,
-          status: "pending",
-        }),
-      );
       meeting.mic = { activeS: meeting.elapsed, quietS: 0 };
     }
   };
   await hear(10);
-  call.leftAt = clock.now();
+  call.isGone = true;
   await hear(30);
-  assert.deepEqual(events.splice(0), [`15:00 ${ASKED}`]);
+  assert.deepEqual(events.splice(0), [`14:50 ${ASKED}`]);
   const shown = watch.view();
   assert.equal(shown?.phase === "asking" && shown.line, "The call is no longer on your screen.");
   watch.keep();
@@ -160,44 +149,32 @@ test("a film after the call puts off no question, which stays up for as long as 
   assert.deepEqual(events.splice(0), ["40:00 close"]);
   await hear(3);
   assert.deepEqual(events.splice(0), [`55:00 ${ASKED}`]);
-  call.leftAt = undefined;
+  call.isGone = false;
   await hear(10);
   assert.deepEqual(events.splice(0), ["57:00 close"], "the page is back, and with it the call");
-  call.leftAt = clock.now();
+  call.isGone = true;
   await hear(10);
-  for (const piece of meeting.segments) if (piece) piece.status = "done";
   await pass(minutes(6));
-  assert.deepEqual(events, [`72:00 ${ASKED}`, "82:00 close", "82:00 ended by itself"]);
+  assert.deepEqual(events, [`71:50 ${ASKED}`, "82:00 close", "82:00 ended by itself"]);
 });
 
-test("in a call's break, or while a headset is charged, the question waits for whoever comes back, but not for ever", async (t) => {
-  for (const [isCall, isSpokenTo] of [
-    [true, true],
-    [true, false],
-    [false, true],
-    [false, false],
-  ]) {
-    const { clock, meeting, call, watch, events, pass } = watching(t);
-    if (isCall) call.isOn = true;
-    else meeting.audioStopped = { reason: "route_change", since: clock.now(), at: 0, red: true };
+test("in a call's break the question waits for whoever comes back, but not for ever", async (t) => {
+  const answers = { "60:00 close": true, "96:00 close 96:00 ended by itself": false };
+  for (const [then, isSpokenTo] of Object.entries(answers)) {
+    const { meeting, call, watch, events, pass } = await watching(t);
+    call.isOn = true;
     await pass(minutes(60));
     const shown = watch.view();
     assert.equal(shown?.phase === "asking" && shown.secondsLeft, 60);
     if (isSpokenTo) meeting.mic = { activeS: 4, quietS: 0 };
-    await pass(minutes(3));
-    if (!isSpokenTo) await pass(minutes(40));
-    assert.deepEqual(
-      events,
-      isSpokenTo
-        ? [`05:00 ${ASKED}`, "60:00 close"]
-        : [`05:00 ${ASKED}`, "96:00 close", "96:00 ended by itself"],
-    );
+    await pass(minutes(isSpokenTo ? 3 : 43));
+    assert.equal(events.join(" "), `05:00 ${ASKED} ${then}`);
     watch.stop();
   }
 });
 
 test("speech during the countdown keeps the meeting, also when its words come late", async (t) => {
-  const { clock, meeting, watch, events, reports, pass } = watching(t);
+  const { clock, meeting, watch, events, reports, pass } = await watching(t);
   await pass(minutes(5) + seconds(50));
   const piece = aPiece({ status: "pending", t0: 345, dur: 4, at: clock.now() });
   meeting.segments.push(piece);
@@ -218,7 +195,7 @@ test("speech during the countdown keeps the meeting, also when its words come la
 });
 
 test("an answer counts while the question is up; after 'Still going' the next one comes later", async (t) => {
-  const { meeting, watch, events, reports, pass } = watching(t);
+  const { meeting, watch, events, reports, pass } = await watching(t);
   assert.deepEqual([watch.keep(), watch.end()], [false, false]);
   await pass(minutes(5) + seconds(30));
   assert.deepEqual(watch.view(meeting.id), {
@@ -252,7 +229,7 @@ test("an answer counts while the question is up; after 'Still going' the next on
 });
 
 test("a pause closes the question, and paused time is no silence", async (t) => {
-  const { clock, meeting, events, pass } = watching(t);
+  const { clock, meeting, events, pass } = await watching(t);
   await pass(minutes(5.5));
   meeting.paused = { reason: "manual", since: clock.now(), at: 330, keep: true };
   await pass(minutes(30));
@@ -261,21 +238,8 @@ test("a pause closes the question, and paused time is no silence", async (t) => 
   assert.deepEqual(events, [`05:00 ${ASKED}`, "05:30 close", `40:30 ${ASKED}`]);
 });
 
-test("a break with the lid closed is no silence, and a question that was up is asked anew", async (t) => {
-  const { clock, events, pass } = watching(t);
-  await pass(minutes(2));
-  clock.sleep(minutes(40));
-  await pass(minutes(5) - seconds(1));
-  assert.deepEqual(events.splice(0), []);
-  await pass(seconds(1));
-  assert.deepEqual(events.splice(0), [`47:00 ${ASKED}`]);
-  clock.sleep(minutes(10));
-  await pass(minutes(4));
-  assert.deepEqual(events, ["57:00 close"]);
-});
-
 test("a meeting that goes on after hours is not asked at once", async (t) => {
-  const { clock, meeting, events, pass } = watching(t);
+  const { clock, meeting, events, pass } = await watching(t);
   const continuedAt = clock.now();
   meeting.startedAt = continuedAt - minutes(120);
   meeting.segments.push(aPiece({ at: meeting.startedAt, lines: [{ t: 0, text: "Let us break." }] }));
@@ -284,29 +248,16 @@ test("a meeting that goes on after hours is not asked at once", async (t) => {
   assert.deepEqual(events, [`05:00 ${ASKED}`]);
 });
 
-test("an end that fails leaves a recording that nothing cuts back, and is tried again", async (t) => {
-  const { store, meeting, events, shell, pass } = watching(t);
-  shell.ends = false;
-  await pass(minutes(6));
-  assert.deepEqual(events.splice(0), [`05:00 ${ASKED}`, "06:00 close", "06:00 ended by itself"]);
-  meeting.mic = { activeS: 1, quietS: 0 };
-  await pass(minutes(4));
-  meeting.status = "transcribing";
-  store.save(meeting);
-  assert.equal(meeting.elapsed, 600);
-});
-
 test("a guest is stopped by the five minutes, not by a question", async (t) => {
-  const { shell, events, pass } = watching(t);
+  const { shell, events, pass } = await watching(t);
   shell.guest = true;
   await pass(minutes(6));
   assert.deepEqual(events, []);
 });
 
 test("the question speaks the interface's language, in the server's words where they can be shown", async (t) => {
-  const { watch, shell, pass } = watching(t);
   const copy = { question: "هل أنتم لسه معانا؟", cta: "x".repeat(50), helper: "  Quiet here.  ", skip: 7 };
-  shell.words = { step: "silenceCheck", copy };
+  const { watch, shell, pass } = await watching(t, { step: "silenceCheck", copy });
   await pass(minutes(5));
   const shown = () => {
     const view = watch.view();
@@ -330,7 +281,7 @@ test("the question speaks the interface's language, in the server's words where 
 });
 
 test("End pressed while the question is up leaves nothing to cut, also after a crash before the minutes", async (t) => {
-  const { store, meeting, pass } = watching(t);
+  const { store, meeting, pass } = await watching(t);
   await pass(minutes(5.5));
   assert.equal(meeting.silence?.asking, true);
   meeting.status = "transcribing";
@@ -341,7 +292,7 @@ test("End pressed while the question is up leaves nothing to cut, also after a c
 });
 
 test("a crash while the question was up ends the meeting at its last words, at the next launch", async (t) => {
-  const { store, meeting, pass, watch } = watching(t);
+  const { store, meeting, pass, watch } = await watching(t);
   meeting.segments.push(
     aPiece({ t0: 10, dur: 2.4, lines: [{ t: 10, text: "Bye." }], at: meeting.startedAt }),
   );

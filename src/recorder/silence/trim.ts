@@ -1,5 +1,5 @@
-import type { MeetingRecord } from "../record/index.ts";
-import { changeInterrupted, type StoredMeetings } from "./interrupted-meetings.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import { changeInterrupted, type StoredMeetings } from "../interrupted-meetings.ts";
 
 /** A meeting that silence ended is as long as its last words; neither the silence nor the question counts. */
 export function clampTrim(meeting: Pick<MeetingRecord, "silenceEnd" | "status" | "elapsed">): boolean {

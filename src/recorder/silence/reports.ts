@@ -1,4 +1,4 @@
-import { audioPieces, type MeetingRecord, pieceProgress } from "../record/index.ts";
+import { audioPieces, type MeetingRecord, pieceProgress } from "../../record/index.ts";
 
 type Fields = Record<string, string | number>;
 
