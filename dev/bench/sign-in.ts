@@ -61,7 +61,7 @@ async function signingIn(): Promise<void> {
     most = Math.max(most, memoryHeld());
   }
   // The next look at the account finds them all.
-  await account.client()!.bridge.pull(store);
+  await account.client()!.bridge.pull();
   console.log(`  signing in with 10,000 earlier meetings, while one records, holds the event loop`);
   console.log(
     `    for at most ${turns().toFixed(0)} ms (goal 50 ms); without it, it was ${bare.toFixed(0)} ms`,

@@ -267,7 +267,7 @@ export async function liveDays(
         const part = chance.oneOf([100, 100, 60, 20]);
         if (ledger.day >= restsUntil && chance.often(70)) place!.sync(() => chance.often(part));
       }
-      for (const one of readers().filter(isOpen)) if (chance.often(70)) await one.bridge.pull(one.store);
+      for (const one of readers().filter(isOpen)) if (chance.often(70)) await one.bridge.pull();
       dateFiles();
     }
     // Some quiet days, in which everything arrives.
@@ -275,7 +275,7 @@ export async function liveDays(
       for (const { place } of readers()) place!.sync();
       for (const one of readers()) {
         await one.clock.advance(DAY_MS);
-        await one.bridge.pull(one.store);
+        await one.bridge.pull();
         await one.store.ensureDocs();
         await told(one);
       }

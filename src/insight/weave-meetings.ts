@@ -6,7 +6,7 @@ import { applyWeave, parseWeave, weavePrompt } from "./weave.ts";
 
 /** Ties one meeting's new minutes to their topics; answers whether it did. The caller saves. */
 export async function weaveOne(store: Meetings, meeting: MeetingRecord): Promise<boolean> {
-  const remote = store.remote?.weaveOne?.(store, meeting);
+  const remote = store.remote?.weaveOne?.(meeting);
   if (remote !== undefined) return remote;
   if (!meeting.summary || store.gate(meeting)) return false;
   const known = attempt(() => store.vault.knownTopics?.(meeting)) ?? [];
@@ -17,7 +17,7 @@ export async function weaveOne(store: Meetings, meeting: MeetingRecord): Promise
 
 /** Weaves all finished meetings again, those of an organisation together. */
 export async function weave(store: Meetings, options: BatchOptions = {}): Promise<BatchResult> {
-  const remote = store.remote?.weaveAll?.(store);
+  const remote = store.remote?.weaveAll?.();
   if (remote !== undefined) return remote;
   return inBatches(store, options, {
     name: "weave",

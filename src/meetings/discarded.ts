@@ -15,7 +15,7 @@ export function discard(store: Meetings, hard: boolean): void {
   // After End it is the last meeting that stands there, and whoever declines the next one doesn't mean it.
   if (!meeting || !store.active()) return;
   meeting.dropped = true;
-  tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
+  tellRemote(store, (remote) => remote.onRemove?.(meeting));
   store.unhold(meeting);
   store.dropLive(meeting);
   try {
@@ -44,7 +44,7 @@ export function dropSilently(store: Meetings, meeting: MeetingRecord): void {
   }
   store.options.log({ ev: "meeting-discarded", id, words, elapsed, kept });
   forget(store, meeting);
-  tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
+  tellRemote(store, (remote) => remote.onRemove?.(meeting));
   store.emit("discarded", id);
 }
 
@@ -57,7 +57,7 @@ export function dropEmpty(store: Meetings, meeting: MeetingRecord): boolean {
   store.dropLive(meeting);
   for (const folder of foldersOf(store, meeting.id)) rmSync(folder, { recursive: true, force: true });
   forget(store, meeting);
-  tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
+  tellRemote(store, (remote) => remote.onRemove?.(meeting));
   store.options.log({ ev: "meeting-without-sound-dropped", id: meeting.id });
   return true;
 }

@@ -43,7 +43,7 @@ export function endIfTooShort(store: Meetings, meeting: MeetingRecord): boolean 
           errorCode: "not_enough_speech",
         };
   endWithoutMinutes(store, meeting, why);
-  tellRemote(store, (remote) => remote.onTooShort?.(store, meeting));
+  tellRemote(store, (remote) => remote.onTooShort?.(meeting));
   return true;
 }
 

@@ -160,7 +160,7 @@ test("a recording that ended before its first sound goes at the next start, and 
   const third = run(t, home).store;
   assert.equal(third.load(second.id).status, "interrupted");
   const removed: string[] = [];
-  third.setRemote({ onRemove: (_store, { server }) => removed.push(server!.pendingId!) });
+  third.setRemote({ onRemove: ({ server }) => removed.push(server!.pendingId!) });
   assert.deepEqual(finishAll(third, { now: clock.now(), log() {} }), []);
   await settle();
   assert.deepEqual([removed, third.list().map((row) => row.id)], [["copy"], ["opened"]]);

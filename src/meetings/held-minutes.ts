@@ -13,12 +13,12 @@ import { canFinish } from "./unfinished.ts";
 
 export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | null {
   const local = store.localGate(meeting);
-  const answer = store.remote?.gate?.(store, meeting, local);
+  const answer = store.remote?.gate?.(meeting, local);
   return answer === undefined ? local : answer;
 }
 
 export function liveAllowed(store: Meetings, meeting: MeetingRecord): boolean {
-  return store.remote?.liveAllowed?.(store, meeting) ?? store.localLiveAllowed(meeting);
+  return store.remote?.liveAllowed?.(meeting) ?? store.localLiveAllowed(meeting);
 }
 
 /** The owner's answer to the question whether an organisation's minutes may be written in the cloud. */
@@ -42,7 +42,7 @@ export function setCloud(store: Meetings, value: string, allow: boolean): void {
 /** Not put off to a later turn: the account must know before the gate is asked again. */
 async function tellConsent(store: Meetings, org: string, allow: boolean): Promise<void> {
   try {
-    await store.remote?.onConsent?.(store, org, allow);
+    await store.remote?.onConsent?.(org, allow);
   } catch {}
 }
 

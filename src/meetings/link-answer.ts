@@ -15,7 +15,7 @@ import type { Meetings } from "./meetings.ts";
 
 /** The owner says how an earlier meeting bears on this one; "none" of those asked about does. */
 export function answerLink(store: Meetings, id: string, source: string, relation: LinkRelation): boolean {
-  const remote = store.remote?.answerLink?.(store, id, source, relation);
+  const remote = store.remote?.answerLink?.(id, source, relation);
   if (remote !== undefined) return remote;
   const meeting = attempt(() => store.load(id));
   const card = meeting?.followup;

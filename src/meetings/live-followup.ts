@@ -21,7 +21,7 @@ export function fuAllowed(
 
 /** After each transcribed piece. The card says at once when its meeting may not go to a model. */
 export async function maybeFollowup(store: Meetings, meeting: MeetingRecord): Promise<void> {
-  if (store.remote?.onTranscript?.(store, meeting) !== undefined) return;
+  if (store.remote?.onTranscript?.(meeting) !== undefined) return;
   if (!store.options.makeFollowup || !isRecordingNow(store, meeting) || store.fuBusy) return;
   const off = !store.liveAllowed(meeting);
   if (off !== Boolean(meeting.followup?.off)) {

@@ -418,12 +418,12 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     // Minutes that were held back for it follow.
     this.askedFor.add(id);
     const meeting = minutes.file(this, id, org, orgName);
-    tellRemote(this, (remote) => remote.onMeta?.(this, meeting));
+    tellRemote(this, (remote) => remote.onMeta?.(meeting));
     return meeting;
   }
   setTodo(id: string, index: number, on: boolean): void {
     const meeting = minutes.setTodo(this, id, index, on);
-    tellRemote(this, (remote) => remote.onTodo?.(this, meeting, index, on));
+    tellRemote(this, (remote) => remote.onTodo?.(meeting, index, on));
   }
   folderToShow(id: string): string | undefined {
     return minutes.folderToShow(this, this.load(id));

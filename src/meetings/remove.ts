@@ -36,7 +36,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
   if (exportDir) tidyExport(store, exportDir);
   else if (isOurs) store.due.missFolder(meeting);
   forgetInDiary(join(store.options.notes.DIR, "memory"), id);
-  tellRemote(store, (remote) => remote.onRemove?.(store, meeting));
+  tellRemote(store, (remote) => remote.onRemove?.(meeting));
   store.emit("removed", id);
 }
 

@@ -7,5 +7,5 @@ export function rename(store: Meetings, id: string, title: string): void {
   const wanted = cutText(title.trim(), 120);
   if (wanted) meeting.title = wanted;
   store.saveWithFiles(meeting);
-  tellRemote(store, (remote) => remote.onMeta?.(store, meeting));
+  tellRemote(store, (remote) => remote.onMeta?.(meeting));
 }

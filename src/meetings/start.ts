@@ -37,7 +37,7 @@ export function start(store: Meetings, options: StartOptions): MeetingRecord {
     meeting.followup = { ...blankCard(), off: !store.liveAllowed(meeting) };
   store.liveExport(meeting);
   store.save(meeting);
-  tellRemote(store, (remote) => remote.onStart?.(store, meeting));
+  tellRemote(store, (remote) => remote.onStart?.(meeting));
   return meeting;
 }
 

@@ -163,7 +163,7 @@ test("a piece that no engine reads is owed to the server, and the server finishe
     gate: () => null,
     liveAllowed: () => true,
     onTranscript: () => true,
-    summarize: async (_store, meeting) => {
+    summarize: async (meeting) => {
       ended.push(meeting.status);
       meeting.status = "done";
     },

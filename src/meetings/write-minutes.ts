@@ -17,7 +17,7 @@ export async function summarize(
   { override }: { override: boolean },
 ): Promise<void> {
   if (store.isGone(meeting)) return;
-  const remote = store.remote?.summarize?.(store, meeting, { override });
+  const remote = store.remote?.summarize?.(meeting, { override });
   if (remote !== undefined) {
     await remote;
     return;

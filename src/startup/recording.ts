@@ -108,7 +108,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     clock,
     isCallOn,
     endMeeting: (reason) => control.stopMeeting(reason),
-    onChange: (meeting, isPaused) => store.remote?.onPaused?.(store, meeting, isPaused),
+    onChange: (meeting, isPaused) => store.remote?.onPaused?.(meeting, isPaused),
     notify(kind, { title, body }) {
       rebuildTray();
       if (kind === "paused" || kind === "forgotten") notifications.meetingNote(title, body, store.cur?.id);

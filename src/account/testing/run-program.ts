@@ -42,7 +42,7 @@ const orders = {
   /** Looks for meetings whenever the account's event stream opens or tells of one. */
   follow(): void {
     const { events, bridge } = account.client()!;
-    const pull = () => void bridge.pull(store).catch(() => {});
+    const pull = () => void bridge.pull().catch(() => {});
     events.watchUser({ onOpen: pull, onChanged: pull });
   },
 };

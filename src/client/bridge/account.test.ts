@@ -30,7 +30,7 @@ test("an owner's answer counts at once, and an older one can't undo it", async (
   server.control.trouble("PUT /v1/orgs/:id/consent", { status: 403, code: "policy_closed", times: 1 });
   store.setCloud("orrin", true);
   await bridge.idle();
-  assert.equal(bridge.gate(store, meeting, null), "local");
+  assert.equal(bridge.gate(meeting, null), "local");
 });
 
 test("a new title and filing reach the server, but no name from a closed organisation", async (t) => {
@@ -66,12 +66,12 @@ test("a new title and filing reach the server, but no name from a closed organis
   await settle();
   await bridge.idle();
   store.setCloud("personal", true);
-  await bridge.sendUntold(store);
+  await bridge.sendUntold();
   assert.deepEqual(patches().at(-1), { title: "Quiet launch" });
   store.file(id, "orrin");
   await settle();
   await bridge.idle();
-  assert.deepEqual(await bridge.recap(store, id), { ok: false, error: "consent_required" });
+  assert.deepEqual(await bridge.recap(id), { ok: false, error: "consent_required" });
 });
 
 test("a guest keeps the free meeting when a recording comes to nothing", async (t) => {
@@ -110,7 +110,7 @@ test("a meeting without enough words ends on the server, too, and is no guest's 
       await mac.api.updateMeeting(meeting.server!.id!, { status: "interrupted" });
       meeting.server!.status = "interrupted";
       mac.store.save(meeting);
-      await mac.bridge.markInterrupted(mac.store);
+      await mac.bridge.markInterrupted();
     }
     const there = await onServer(mac, meeting);
     assert.deepEqual(
@@ -244,20 +244,20 @@ test("who spoke comes to each line, and a name that the person confirms is no gu
     sha256,
   } as const;
   await api.startRecordingUpload(id, start);
-  assert.equal(await bridge.refreshSpeakers(store, meeting.id), false);
+  assert.equal(await bridge.refreshSpeakers(meeting.id), false);
   await api.putRecordingChunk(id, 0, sound);
   const announced: boolean[] = [];
   store.on("done", ({ quiet }) => announced.push(!quiet));
-  assert.equal(await bridge.refreshSpeakers(store, meeting.id), true);
+  assert.equal(await bridge.refreshSpeakers(meeting.id), true);
   assert.deepEqual(announced, [false]);
   const speakers = meeting.segments.map((piece) => piece?.lines[0]?.sp);
   assert.deepEqual(speakers, ["A", "B"]);
 
-  assert.deepEqual(await bridge.nameSpeaker(store, meeting.id, "A", " Sarah "), { ok: true });
+  assert.deepEqual(await bridge.nameSpeaker(meeting.id, "A", " Sarah "), { ok: true });
   assert.deepEqual(meeting.speakers?.list?.[0], { key: "A", name: "Sarah" });
-  assert.deepEqual(await bridge.nameSpeaker(store, meeting.id, "Z", "Omar"), {
+  assert.deepEqual(await bridge.nameSpeaker(meeting.id, "Z", "Omar"), {
     ok: false,
     error: "not_found",
   });
-  assert.equal(bridge.nameSpeaker(store, "elsewhere", "A", "Omar"), undefined);
+  assert.equal(bridge.nameSpeaker("elsewhere", "A", "Omar"), undefined);
 });

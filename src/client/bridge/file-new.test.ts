@@ -37,7 +37,7 @@ test("a company's meeting stays here, whatever the menu shows later", async (t) 
   assert.deepEqual([kept.pending, kept.context?.org], ["local", "acme"]);
   await choose("personal");
   store.rename(kept.id, "Layoffs");
-  await bridge.backfill(store);
+  await bridge.backfill();
   await told();
   assert.equal(kept.pending, "local");
   assert.ok(!server.requests.some(({ body }) => body.includes(said(1)) || body.includes("Layoffs")));

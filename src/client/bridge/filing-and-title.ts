@@ -12,6 +12,7 @@ import type { Rules } from "./rules.ts";
 import { forgetSent } from "./sent-pieces.ts";
 
 type FilingAndTitleDeps = {
+  store: Meetings;
   api: Pick<Api, "generation" | "updateMeeting">;
   getMe(): Me | null;
   log: LogEvent;
@@ -24,7 +25,7 @@ export type FilingAndTitle = ReturnType<typeof createFilingAndTitle>;
 const REFUSED = ["bad_request", "forbidden", "not_found", "conflict", "too_large"];
 
 /** Tells the server when a meeting was filed elsewhere or renamed: only what changed since it last heard. */
-export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleDeps) {
+export function createFilingAndTitle({ store, api, getMe, log, rules }: FilingAndTitleDeps) {
   const inTurn = createTurns();
 
   /** What the server hasn't heard of. */
@@ -41,13 +42,13 @@ export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleD
     };
   }
 
-  async function patch(store: Meetings, record: MeetingRecord): Promise<void> {
+  async function patch(record: MeetingRecord): Promise<void> {
     const id = rules.serverId(record);
     if (!id || !getMe()) return;
     const all = untoldOf(record);
     const { context: _context, title: _title, ...filing } = all;
     // With its new filing the server can remove a text that it may no longer have; no name goes with it.
-    const isHeld = rules.staysHere(store, record) !== undefined;
+    const isHeld = rules.staysHere(record) !== undefined;
     const changes = isHeld ? filing : all;
     const hasNews = Object.keys(changes).length > 0;
     if (hasNews) {
@@ -64,12 +65,11 @@ export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleD
     store.save(record, false);
   }
 
-  const sendPatch = (store: Meetings, record: MeetingRecord): Promise<void> =>
-    inTurn(() => patch(store, record));
+  const sendPatch = (record: MeetingRecord): Promise<void> => inTurn(() => patch(record));
 
-  async function tell(store: Meetings, record: MeetingRecord): Promise<void> {
+  async function tell(record: MeetingRecord): Promise<void> {
     try {
-      await sendPatch(store, record);
+      await sendPatch(record);
     } catch (error) {
       const code = codeOf(error);
       log("meta-failed", { code });
@@ -81,16 +81,16 @@ export function createFilingAndTitle({ api, getMe, log, rules }: FilingAndTitleD
 
   return {
     sendPatch,
-    async onMeta(store: Meetings, record: MeetingRecord): Promise<void> {
+    async onMeta(record: MeetingRecord): Promise<void> {
       if (!record.server?.id && !record.server?.pendingId) return;
       // Written down first: without a connection, the server hears of it with the next one.
       record.server = { ...record.server, untold: true };
       store.save(record, false);
-      await tell(store, record);
+      await tell(record);
     },
     /** What the server was not told when it happened. */
-    async sendUntold(store: Meetings): Promise<void> {
-      for (const record of meetingsWhere(store, ({ server }) => server?.untold)) await tell(store, record);
+    async sendUntold(): Promise<void> {
+      for (const record of meetingsWhere(store, ({ server }) => server?.untold)) await tell(record);
     },
   };
 }

@@ -16,7 +16,7 @@ const FOLDER_COMES_HOURS = 24;
  * What other computers recorded comes with whatever syncs their folders, which the account doesn't hear of. Each look
  * follows what has come, moved or gone since, and writes the folders that nobody has brought.
  */
-export function createFolderLook() {
+export function createFolderLook(store: Meetings) {
   /** When all copies were last looked at. */
   let followedAt = Number.NEGATIVE_INFINITY;
   /** By the time awake, when the running hour began. */
@@ -31,7 +31,7 @@ export function createFolderLook() {
   }
 
   /** The account was reached just now. Takes and answers when the last hours ended in which folders could come. */
-  return async (store: Meetings, before: number[] = []): Promise<number[]> => {
+  return async (before: number[] = []): Promise<number[]> => {
     const base = store.exportRoot();
     // Its drive is away. A computer that has recorded nothing yet has no such folder, and needs one.
     if (!base || !existsSync(dirname(base))) return before;

@@ -19,7 +19,7 @@ test("other devices see how long a meeting is and whether it is paused, each cha
     await bridge.idle();
   };
 
-  bridge.onPaused(store, meeting);
+  bridge.onPaused(meeting);
   await pass(seconds(20));
   assert.deepEqual(told(), [], "nothing has changed");
   store.tick(23);
@@ -27,12 +27,12 @@ test("other devices see how long a meeting is and whether it is paused, each cha
 
   const endTrouble = server.control.trouble("PATCH /v1/meetings/:id", { status: 503 });
   meeting.paused = { reason: "manual", since: clock.now(), at: 23, keep: true };
-  bridge.onPaused(store, meeting);
+  bridge.onPaused(meeting);
   await bridge.idle();
   endTrouble();
   await pass(seconds(20));
   delete meeting.paused;
-  bridge.onPaused(store, meeting);
+  bridge.onPaused(meeting);
   await pass(seconds(60));
   assert.deepEqual(told(), [{ elapsed: 23 }, { paused: true }, { paused: false }]);
 
@@ -50,7 +50,7 @@ test("killed in a pause and continued, a meeting is no longer shown as paused el
   await before.bridge.idle();
   const { cur } = before.store;
   cur!.paused = { reason: "manual", since: before.clock.now(), at: 3, keep: true };
-  before.bridge.onPaused(before.store, cur!);
+  before.bridge.onPaused(cur!);
   before.store.save(cur!);
   await before.bridge.idle();
 

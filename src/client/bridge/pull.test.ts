@@ -34,21 +34,17 @@ test("a first pull of 250 meetings brings each once, whatever fails and whoever 
   mac.store.on("done", ({ id, quiet }) => !quiet && announced.push(id));
   server.control.trouble("GET /v1/meetings/:id", { status: 503, every: 100, times: 1 });
 
-  const [first, second, third] = await Promise.all([
-    mac.bridge.pull(mac.store),
-    mac.bridge.pull(mac.store),
-    mac.bridge.pull(mac.store),
-  ]);
+  const [first, second, third] = await Promise.all([mac.bridge.pull(), mac.bridge.pull(), mac.bridge.pull()]);
   assert.deepEqual([first.added, first.skipped, second.added, third], [249, 1, 1, second]);
   assert.deepEqual(mac.store.ids().sort(), ids.sort());
   assert.deepEqual(announced, []);
   const file = readFileSync(join(mac.store.dir("m-7"), "meeting.json"), "utf8");
   assert.doesNotMatch(file, /quiet/);
 
-  const fourth = await mac.bridge.pull(mac.store);
+  const fourth = await mac.bridge.pull();
   assert.deepEqual([fourth.added, fourth.updated], [0, 0]);
   await phone.api.setTodo(mac.store.load("m-7").server!.id!, 0, true);
-  assert.equal((await mac.bridge.pull(mac.store)).updated, 1);
+  assert.equal((await mac.bridge.pull()).updated, 1);
   assert.deepEqual([mac.store.load("m-7").todo, announced], [{ 0: true }, []]);
 });
 
@@ -62,11 +58,11 @@ test("another account begins from the start, and a taken id gives way", async (t
   await fill(phone, ["m-1"]);
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   const saras = mac.store.load("m-1").server?.id;
   await mac.api.logout();
   await mac.signIn("omar@acme.example");
-  assert.equal((await mac.bridge.pull(mac.store)).added, 1);
+  assert.equal((await mac.bridge.pull()).added, 1);
   const [copied] = mac.store.ids().filter((id) => id !== "m-1");
   assert.match(copied!, /^srv-[0-9a-f]{12}$/);
   assert.equal(mac.store.load("m-1").server?.id, saras);
@@ -85,15 +81,15 @@ test("what was deleted elsewhere while somebody else was signed in is heard of a
   const [mac, phone] = [aComputer(t, server), aComputer(t, server)];
   for (const one of [mac, phone]) await one.signIn("sarah@acme.example");
   await fill(phone, ["m-1", "m-2"]);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   const { server: link } = mac.store.load("m-1");
   await mac.api.logout();
   await mac.signIn("omar@acme.example");
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   await phone.api.deleteMeeting(link!.id!);
   await mac.api.logout();
   await mac.signIn("sarah@acme.example");
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   const statusOf = (id: string) => mac.store.load(id).server?.status;
   assert.deepEqual(["m-1", "m-2"].map(statusOf), ["deleted", "done"]);
 });
@@ -104,7 +100,7 @@ test("a copy that the application died over gets its files for people with the n
   await mac.signIn("sarah@acme.example");
   mac.store.exportRoot = () => join(mac.home, "Meetings");
   await fill(mac, ["m-1"]);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   const copy = mac.store.load("m-1");
   const folder = copy.exportDir!;
   // As after a kill between the two: the record is there, and where the pull goes on is not.
@@ -113,7 +109,7 @@ test("a copy that the application died over gets its files for people with the n
   rmSync(index);
   delete copy.exportDir;
   rmSync(join(mac.home, "server-sync.json"));
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   assert.deepEqual([copy.exportDir, existsSync(join(folder, "Minutes.md"))], [folder, true]);
   assert.ok(existsSync(index), "the index comes with the last of the pull");
 });
@@ -126,9 +122,9 @@ test("a guest's meeting that came to the account unheard is the account's from t
   await mac.record(3, { last: true });
   await mac.ended();
   meeting.server = { ...meeting.server, user: "the guest of before" };
-  assert.equal(mac.bridge.recordingGate(mac.store, meeting), "wait");
-  await mac.bridge.pull(mac.store);
-  assert.equal(mac.bridge.recordingGate(mac.store, meeting), "open");
+  assert.equal(mac.bridge.recordingGate(meeting), "wait");
+  await mac.bridge.pull();
+  assert.equal(mac.bridge.recordingGate(meeting), "open");
 });
 
 test("a pull that somebody else's sign-in overtakes brings nothing more", async (t) => {
@@ -137,12 +133,12 @@ test("a pull that somebody else's sign-in overtakes brings nothing more", async 
   await mac.signIn("sarah@acme.example");
   await fill(mac, ["m-1", "m-2"]);
   server.control.trouble("GET /v1/meetings/:id", { delayMs: 300, times: 1 });
-  const pull = mac.bridge.pull(mac.store);
+  const pull = mac.bridge.pull();
   await until(() => server.requests.some(({ route }) => route === "GET /v1/meetings"), "the list");
   await mac.api.logout();
   await mac.signIn("omar@acme.example");
   await assert.rejects(pull, { code: "session_changed" });
-  assert.deepEqual([mac.store.ids(), (await mac.bridge.pull(mac.store)).added], [[], 0]);
+  assert.deepEqual([mac.store.ids(), (await mac.bridge.pull()).added], [[], 0]);
 });
 
 test("minutes that took too long come with a pull, and are announced", async (t) => {
@@ -164,9 +160,9 @@ test("minutes that took too long come with a pull, and are announced", async (t)
 
   const announced: string[] = [];
   mac.store.on("done", ({ id, quiet }) => !quiet && announced.push(id));
-  assert.equal((await mac.bridge.pull(mac.store)).updated, 0);
+  assert.equal((await mac.bridge.pull()).updated, 0);
   server.control.releaseMinutes();
-  assert.equal((await mac.bridge.pull(mac.store)).updated, 1);
+  assert.equal((await mac.bridge.pull()).updated, 1);
   assert.deepEqual([meeting.error, announced], ["", [meeting.id]]);
   assert.ok(meeting.summary);
 });
@@ -176,7 +172,7 @@ test("a meeting deleted while the server couldn't hear of it doesn't come back",
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
   await fill(mac, ["m-1"]);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   const endTrouble = server.control.trouble("DELETE /v1/meetings/:id", { status: 503 });
   await mac.store.remove("m-1", async (folder) => rmSync(folder, { recursive: true }));
   await new Promise((next) => setImmediate(next));
@@ -184,7 +180,7 @@ test("a meeting deleted while the server couldn't hear of it doesn't come back",
   for (const isHeard of [false, true]) {
     if (isHeard) endTrouble();
     await mac.api.updateMe({});
-    assert.equal((await mac.bridge.pull(mac.store)).added, 0);
+    assert.equal((await mac.bridge.pull()).added, 0);
     assert.ok(!existsSync(join(mac.store.dir("m-1"), "meeting.json")));
   }
   assert.equal(server.taken("DELETE /v1/meetings/:id").length, 1);
@@ -195,7 +191,7 @@ test("a meeting deleted while its account was away doesn't come back with it", a
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
   await fill(mac, ["m-1", "m-2", "m-3"]);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   const remove = async (id: string) => {
     await mac.store.remove(id, async (folder) => rmSync(folder, { recursive: true }));
     await settle();
@@ -205,10 +201,10 @@ test("a meeting deleted while its account was away doesn't come back with it", a
   await remove("m-1");
   await mac.signIn("omar@acme.example");
   await remove("m-2");
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   await mac.api.logout();
   await mac.signIn("sarah@acme.example");
-  assert.equal((await mac.bridge.pull(mac.store)).added, 0);
+  assert.equal((await mac.bridge.pull()).added, 0);
   assert.deepEqual([mac.store.ids(), (await mac.api.listMeetings()).items.length], [["m-3"], 1]);
 });
 
@@ -228,9 +224,9 @@ test("earlier meetings go up once, without a word of what was said, and closed o
     store.save(aMeeting({ id, startedAt: Number(id.at(-1)), summary: minutes, segments, ...filed(org) }));
   }
   const endTrouble = server.control.trouble("PUT /v1/meetings/:id/import", { cut: "after", times: 1 });
-  assert.deepEqual(await bridge.backfill(store), { done: 1, skipped: 1, failed: 1 });
+  assert.deepEqual(await bridge.backfill(), { done: 1, skipped: 1, failed: 1 });
   endTrouble();
-  assert.deepEqual(await bridge.backfill(store), { done: 1, skipped: 1, failed: 0 });
+  assert.deepEqual(await bridge.backfill(), { done: 1, skipped: 1, failed: 0 });
   const { items } = await mac.api.listMeetings();
   assert.equal(items.length, 2);
   assert.ok(!server.requests.some(({ body }) => body.includes("between us")));
@@ -251,9 +247,9 @@ test("a server that asks to go slower is left alone until the next look", async 
   earlier(mac, ["m-1", "m-2", "m-3", "m-4"]);
   const route = "PUT /v1/meetings/:id/import";
   server.control.trouble(route, { status: 429, every: 2, times: 1 });
-  assert.deepEqual(await mac.bridge.backfill(mac.store), { done: 1, skipped: 0, failed: 1 });
+  assert.deepEqual(await mac.bridge.backfill(), { done: 1, skipped: 0, failed: 1 });
   assert.equal(server.requests.filter((request) => request.route === route).length, 2);
-  assert.deepEqual(await mac.bridge.backfill(mac.store), { done: 3, skipped: 0, failed: 0 });
+  assert.deepEqual(await mac.bridge.backfill(), { done: 3, skipped: 0, failed: 0 });
 });
 
 test("two runs at once take each earlier meeting up once", async (t) => {
@@ -263,7 +259,7 @@ test("two runs at once take each earlier meeting up once", async (t) => {
   earlier(mac, ["m-1", "m-2", "m-3", "m-4", "m-5", "m-6"]);
   // One of the two falls behind.
   server.control.trouble("PUT /v1/meetings/:id/import", { every: 2, delayMs: 30 });
-  await Promise.all([mac.bridge.backfill(mac.store), mac.bridge.backfill(mac.store)]);
+  await Promise.all([mac.bridge.backfill(), mac.bridge.backfill()]);
   assert.equal((await mac.api.listMeetings()).items.length, 6);
 });
 
@@ -280,8 +276,8 @@ test("by itself only what was recorded here goes up, and what was opened here is
   const segments = [aPiece({ lines: [{ t: 0, text: "as it was said" }] })];
   mac.store.save(aMeeting({ id: "m-1", startedAt: 1e12, summary: minutes, segments }));
   await mac.signIn("sarah@acme.example");
-  await mac.bridge.pull(mac.store);
-  assert.deepEqual(await mac.bridge.backfill(mac.store, { recordedHere: true }), {
+  await mac.bridge.pull();
+  assert.deepEqual(await mac.bridge.backfill({ recordedHere: true }), {
     done: 1,
     skipped: 1,
     failed: 0,
@@ -289,7 +285,7 @@ test("by itself only what was recorded here goes up, and what was opened here is
   assert.equal((await mac.api.listMeetings()).items.length, 2);
   assert.deepEqual(mac.store.ids(), ["recorded", "mailed", "m-1"]);
   assert.equal(mac.store.load("m-1").segments[0]?.lines[0]?.text, "as it was said");
-  assert.equal((await mac.bridge.backfill(mac.store)).done, 1, "whoever asks for it takes up all");
+  assert.equal((await mac.bridge.backfill()).done, 1, "whoever asks for it takes up all");
 });
 
 test("the earlier meetings that a sign-out left here go up to the next account", async (t) => {
@@ -298,11 +294,11 @@ test("the earlier meetings that a sign-out left here go up to the next account",
   await mac.signIn("sarah@acme.example");
   earlier(mac, ["m-1", "m-2", "m-3"]);
   server.control.trouble("PUT /v1/meetings/:id/import", { delayMs: 300, times: 1 });
-  const run = mac.bridge.backfill(mac.store);
+  const run = mac.bridge.backfill();
   await mac.api.logout();
   assert.deepEqual(await run, { done: 0, skipped: 0, failed: 1 });
   await mac.signIn("omar@acme.example");
-  assert.deepEqual(await mac.bridge.backfill(mac.store), { done: 2, skipped: 1, failed: 0 });
+  assert.deepEqual(await mac.bridge.backfill(), { done: 2, skipped: 1, failed: 0 });
 });
 
 test("a recording that died here is no longer live for the others, but one that runs is", async (t) => {
@@ -315,7 +311,7 @@ test("a recording that died here is no longer live for the others, but one that 
   const { home, tokens, account } = before;
   const mac = aComputer(t, server, { home, tokens, me: account.me });
   const device = { deviceId: `device of ${home}` };
-  assert.deepEqual(await mac.bridge.markInterrupted(mac.store), { done: 1, failed: 0 });
+  assert.deepEqual(await mac.bridge.markInterrupted(), { done: 1, failed: 0 });
   assert.deepEqual(mac.store.load(id).server?.status, "interrupted");
   const running = mac.store.start();
   await mac.record(1);
@@ -327,6 +323,6 @@ test("a recording that died here is no longer live for the others, but one that 
     startedAt: "",
     status: "recording",
   } as never);
-  assert.deepEqual(await mac.bridge.endOrphans(mac.store, device), { done: 1, skipped: 1, failed: 0 });
+  assert.deepEqual(await mac.bridge.endOrphans(device), { done: 1, skipped: 1, failed: 0 });
   assert.equal(running.server?.status, "recording");
 });

@@ -16,6 +16,7 @@ import { elapsedOf, markAcked, unsentPieces } from "./sent-pieces.ts";
 import type { Track } from "./works.ts";
 
 type SendPiecesDeps = {
+  store: Meetings;
   api: Pick<Api, "generation" | "putSegment">;
   clock: Clock;
   log: LogEvent;
@@ -29,12 +30,21 @@ type SendPiecesDeps = {
 const MAX_RETRIES = 12;
 
 /** Sends the text of a meeting while it records, piece by piece and in order. */
-export function createPieceRoad({ api, clock, log, rules, creation, keepLive, track }: SendPiecesDeps) {
+export function createPieceRoad({
+  store,
+  api,
+  clock,
+  log,
+  rules,
+  creation,
+  keepLive,
+  track,
+}: SendPiecesDeps) {
   const flights = new Map<MeetingRecord, { again: boolean; over: Promise<void> }>();
   const retries = new Map<MeetingRecord, { failures: number; timer: Timer | undefined }>();
 
   /** Sends what the server doesn't have. A call while pieces are on their way has the same run look once more. */
-  function pump(store: Meetings, record: MeetingRecord): void {
+  function pump(record: MeetingRecord): void {
     const flight = flights.get(record);
     if (flight) {
       flight.again = true;
@@ -44,7 +54,7 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
     const run = async () => {
       while (own.again) {
         own.again = false;
-        await send(store, record);
+        await send(record);
       }
     };
     flights.set(record, own);
@@ -52,34 +62,33 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
   }
 
   /** The end of a meeting sends what is left by itself: a piece that came after it would be refused. */
-  const maySend = (store: Meetings, record: MeetingRecord) =>
-    record.status !== "summarizing" && rules.sendable(store, record);
+  const maySend = (record: MeetingRecord) => record.status !== "summarizing" && rules.sendable(record);
 
-  async function send(store: Meetings, record: MeetingRecord): Promise<void> {
-    if (!maySend(store, record)) return;
+  async function send(record: MeetingRecord): Promise<void> {
+    if (!maySend(record)) return;
     try {
-      await creation.ensureCreated(store, record, { status: "recording" });
+      await creation.ensureCreated(record, { status: "recording" });
     } catch (error) {
-      return retryLater(store, record, error);
+      return retryLater(record, error);
     }
     const inSession = thisSession(api);
     let last: SegmentAnswer | undefined;
     try {
       for (const { piece, seq } of unsentPieces(record)) {
-        if (!maySend(store, record)) break;
+        if (!maySend(record)) break;
         const { gen, status } = piece;
         const elapsed = record.status === "recording" ? elapsedOf(record) : undefined;
         const body = segmentBody(piece, elapsed);
         last = await inSession(() => api.putSegment(record.server!.id!, seq, body));
         // Its text may have been taken away while it was on its way: then it goes again, without.
         if (piece.gen === gen) markAcked(record, seq, status === "error");
-        else pump(store, record);
+        else pump(record);
         if (Number.isFinite(last.rev)) record.server = { ...record.server, rev: last.rev! };
       }
     } catch (error) {
       if (isPassing(error)) {
         store.save(record, false);
-        return retryLater(store, record, error);
+        return retryLater(record, error);
       }
       const code = codeOf(error);
       log("segment-refused", { code });
@@ -88,11 +97,11 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
     stopRetrying(record);
     if (!last) return;
     store.save(record, false);
-    keepLive.beat(store, record);
-    if (last.live?.allowed) keepLive.readSoon(store, record, last.live.nextPassInMs);
+    keepLive.beat(record);
+    if (last.live?.allowed) keepLive.readSoon(record, last.live.nextPassInMs);
   }
 
-  function retryLater(store: Meetings, record: MeetingRecord, error: unknown): void {
+  function retryLater(record: MeetingRecord, error: unknown): void {
     const { failures = 0, timer } = retries.get(record) ?? {};
     if (!isPassing(error)) return;
     clock.clearTimeout(timer);
@@ -100,7 +109,7 @@ export function createPieceRoad({ api, clock, log, rules, creation, keepLive, tr
     retries.set(record, next);
     if (next.failures > MAX_RETRIES) return;
     const waitMs = backoff(failures, { base: 2000, cap: 60_000 });
-    next.timer = clock.setTimeout(() => pump(store, record), waitMs);
+    next.timer = clock.setTimeout(() => pump(record), waitMs);
   }
 
   function stopRetrying(record: MeetingRecord): void {

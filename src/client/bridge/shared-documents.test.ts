@@ -57,11 +57,11 @@ async function recordOne(computer: Computer, title?: string): Promise<MeetingRec
 }
 
 /** It is awake, and looks around now and then. */
-async function passHours({ bridge, store, clock }: Computer, hours: number): Promise<void> {
-  await bridge.pull(store);
+async function passHours({ bridge, clock }: Computer, hours: number): Promise<void> {
+  await bridge.pull();
   for (let hour = 0; hour < hours; hour++) {
     await clock.advance(60 * 60_000);
-    await bridge.pull(store);
+    await bridge.pull();
   }
 }
 
@@ -75,7 +75,7 @@ test("a new computer with a copy of the Documents folder signs in, and not a byt
     mkdirSync(join(mac.store.dir(meeting.id), "segments"), { recursive: true });
     mac.store.saveWithFiles(meeting);
   }
-  await mac.bridge.backfill(mac.store);
+  await mac.bridge.backfill();
   const meetings = [await recordOne(mac), await recordOne(mac, "Launch"), await recordOne(mac), ...earlier];
   writeFileSync(join(meetings[0]!.exportDir!, "Transcript.md"), "As Sarah has corrected it");
   mac.store.setTodo(meetings[1]!.id, 0, true);
@@ -85,7 +85,7 @@ test("a new computer with a copy of the Documents folder signs in, and not a byt
   const before = filesIn(copy);
 
   const next = await signedIn(t, server, copy);
-  assert.equal((await next.bridge.pull(next.store)).added, 5);
+  assert.equal((await next.bridge.pull()).added, 5);
   assert.deepEqual(filesIn(copy), before);
   for (const { id, segments } of meetings)
     assert.equal(transcriptText(next.store.load(id)), transcriptText({ segments }));
@@ -97,7 +97,7 @@ test("a meeting of the phone, without words here, changes its files as often as 
   const meeting = await recordOne(phone);
   const base = join(tempFolder(t), "Meetings");
   const mac = await signedIn(t, server, base);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   for (const title of ["One", "Two", "Three"]) {
     mac.store.rename(meeting.id, title);
     await mac.store.ensureDocs();
@@ -113,9 +113,9 @@ test("who signs in right after the first look around has the phone's meetings in
   const base = join(tempFolder(t), "Meetings");
   mac.store.exportRoot = () => base;
   await mac.asGuest();
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   await mac.signIn("sarah@acme.example");
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   assert.ok(existsSync(mac.store.load(meeting.id).exportDir ?? ""));
 });
 
@@ -124,13 +124,13 @@ test("a folder that is synced late brings the words when it comes", async (t) =>
   const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
   const [mac, other] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
   const own = await recordOne(mac);
-  await other.bridge.pull(other.store);
+  await other.bridge.pull();
   const copy = other.store.load(own.id);
   other.store.setTodo(copy.id, 0, true);
   await other.store.ensureDocs();
   assert.ok(!existsSync(bases[1]), "nothing that could meet what is on its way");
   cpSync(bases[0], bases[1], { recursive: true });
-  await other.bridge.pull(other.store);
+  await other.bridge.pull();
   assert.equal(transcriptText(copy), transcriptText(own));
   const before = filesIn(bases[1]);
   await other.store.ensureDocs();
@@ -156,10 +156,10 @@ test("minutes that the account has given up come with the folder, and stay in it
   await settle();
   await mac.bridge.idle();
   const laptop = await signedIn(t, server, bases[1]);
-  await laptop.bridge.pull(laptop.store);
+  await laptop.bridge.pull();
   assert.equal(laptop.store.load(own.id).summary, null);
   cpSync(bases[0], bases[1], { recursive: true });
-  await laptop.bridge.pull(laptop.store);
+  await laptop.bridge.pull();
   laptop.store.rename(own.id, "Launch");
   const minutes = readFileSync(join(laptop.store.load(own.id).exportDir!, "Minutes.md"), "utf8");
   assert.match(minutes, /# Launch[\s\S]*decided to launch the new website/);
@@ -173,7 +173,7 @@ test("a document that a service has kept beside the own one goes to the Trash, a
   };
   const mac = await signedIn(t, await aServer(t), join(tempFolder(t), "Meetings"), "macos", trash);
   const { id, exportDir = "" } = await recordOne(mac, "Launch");
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   const document = readFileSync(join(exportDir, "Launch.meeting"), "utf8");
   const version = document.replace('"segments"', '"fromServer":true,"segments"');
   const copies = [
@@ -184,7 +184,7 @@ test("a document that a service has kept beside the own one goes to the Trash, a
   for (const name of ["As of 4 January.meeting", ...copies]) writeFileSync(join(exportDir, name), version);
   const others = document.replace(/"lines":\[.*?\]/, '"lines":[]');
   writeFileSync(join(exportDir, "Launch 2.meeting"), others);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   await settle();
   const documents = () =>
     readdirSync(mac.store.load(id).exportDir!).filter((name) => name.endsWith(".meeting"));
@@ -216,7 +216,7 @@ test("whoever chooses another folder on one computer takes copies of what the ot
   const first = await recordOne(mac, "First");
   await other.clock.advance(600_000);
   const own = await recordOne(other, "Second");
-  await other.bridge.pull(other.store);
+  await other.bridge.pull();
   const before = filesIn(first.exportDir!);
   const chosen = join(tempFolder(t), "Chosen");
   other.store.exportRoot = () => chosen;
@@ -240,7 +240,7 @@ test("what was deleted on one computer stays deleted, however late the other one
   const base = join(tempFolder(t), "Meetings");
   const [mac, other] = [await signedIn(t, server, base), await signedIn(t, server, base)];
   const pull = async () => {
-    for (const { bridge, store } of [mac, other]) await bridge.pull(store);
+    for (const { bridge } of [mac, other]) await bridge.pull();
   };
   const texts = () => Object.keys(filesIn(base)).filter((path) => /\.(?:meeting|md|txt)$/.test(path));
   for (const isNoteDue of [false, true]) {
@@ -322,10 +322,10 @@ test("a meeting that only the account has lost goes along to another folder, als
   const home = tempFolder(t);
   const mac = await signedIn(t, server, join(home, "Meetings"));
   const own = await recordOne(mac, "Launch");
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   renameSync(own.exportDir!, join(dirname(own.exportDir!), "By hand"));
   await mac.api.deleteMeeting(own.server!.id!);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   assert.equal(own.server?.status, "deleted");
   mac.store.exportRoot = () => join(home, "Chosen");
   await mac.store.reexportAll();
@@ -339,7 +339,7 @@ test("what another device renames and files elsewhere follows here, unless it wa
   const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
   const [mac, other] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
   const own = await recordOne(mac);
-  await other.bridge.pull(other.store);
+  await other.bridge.pull();
   const copy = other.store.load(own.id);
   const told = async (computer: Computer) => {
     await settle();
@@ -349,7 +349,7 @@ test("what another device renames and files elsewhere follows here, unless it wa
   other.store.rename(copy.id, "Launch");
   other.store.file(copy.id, "acme", "Acme");
   await told(other);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   assert.deepEqual([own.title, own.context?.org, own.context?.orgName], ["Launch", "acme", "Acme"]);
   assert.match(own.exportDir!, /Launch$/);
 
@@ -359,10 +359,10 @@ test("what another device renames and files elsewhere follows here, unless it wa
   endTrouble();
   other.store.rename(copy.id, "Renamed there");
   await told(other);
-  await mac.bridge.pull(mac.store);
+  await mac.bridge.pull();
   assert.equal(own.title, "Renamed here");
-  await mac.bridge.sendUntold(mac.store);
-  await other.bridge.pull(other.store);
+  await mac.bridge.sendUntold();
+  await other.bridge.pull();
   assert.deepEqual([own.title, copy.title], ["Renamed here", "Renamed here"]);
 });
 
@@ -373,7 +373,7 @@ test("a meeting renamed while its folder was on its way ends with one whole fold
     await settle();
     await mac.bridge.idle();
   };
-  const look = ({ bridge, store }: Computer) => bridge.pull(store);
+  const look = ({ bridge }: Computer) => bridge.pull();
   const textsOf = ({ store }: Computer) => {
     const base = store.exportRoot();
     const paths = existsSync(base) ? Object.keys(filesIn(base)) : [];
@@ -494,7 +494,7 @@ test("two computers share the Documents folder for a month, somebody writes in i
       await settle();
       await bridge.idle();
     }
-    if (random(2) === 0) for (const each of computers) await each.bridge.pull(each.store);
+    if (random(2) === 0) for (const each of computers) await each.bridge.pull();
   }
   const texts = [base, trash].flatMap((folder) => Object.entries(filesIn(folder)));
   const people = texts.flatMap(([path, text]) => (path.endsWith(".md") ? [text] : [])).join("\n");

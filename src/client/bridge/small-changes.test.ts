@@ -17,7 +17,7 @@ async function withMeeting(t: Parameters<typeof aServer>[0]) {
 }
 
 const tick = ({ bridge, store }: Computer, id: string, done: boolean) =>
-  bridge.onTodo(store, store.load(id), 0, done);
+  bridge.onTodo(store.load(id), 0, done);
 
 test("what is ticked without a connection arrives later, in order and once, across a restart", async (t) => {
   const { server, mac, id } = await withMeeting(t);

@@ -14,6 +14,7 @@ test("speakers that arrive in somebody else's session change nothing", async (t)
     return { id: "m", status: "done", title: "Late", speakersState: "done", speakers: [{ key: "A" }] };
   });
   const speakers = createSpeakers({
+    store,
     api,
     log() {},
     rules: { serverId: () => "m" },
@@ -21,6 +22,6 @@ test("speakers that arrive in somebody else's session change nothing", async (t)
   });
   const meeting = aMeeting({ status: "done" });
   const before = structuredClone(meeting);
-  assert.equal(await speakers.refresh(store, meeting), false);
+  assert.equal(await speakers.refresh(meeting), false);
   assert.deepEqual(meeting, before);
 });

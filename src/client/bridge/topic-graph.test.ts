@@ -10,6 +10,7 @@ test("a graph that comes without whole minutes is kept with the minutes that are
   let answer: Weave = { graph: { topics: ["fees"] }, people: { "Abdul-Rahman": "Abdulrahman" } };
   const failures: string[] = [];
   const { weaveOne } = createTopicGraph({
+    store: { vault: {} } as Meetings,
     api: { generation: 1, weaveMeeting: async () => answer },
     log: (event) => failures.push(event),
     rules: { staysHere: () => undefined, serverId: () => "s1" },
@@ -17,8 +18,7 @@ test("a graph that comes without whole minutes is kept with the minutes that are
   const record = aMeeting({
     summary: aSummary({ attendees: ["Abdul-Rahman", "Sara"], tags: ["money"] }),
   });
-  const store = { vault: {} } as Meetings;
-  assert.equal(await weaveOne(store, record), true);
+  assert.equal(await weaveOne(record), true);
   const { tags, tagsBefore, attendees } = record.summary!;
   assert.deepEqual(
     { tags, tagsBefore, attendees },
@@ -26,7 +26,7 @@ test("a graph that comes without whole minutes is kept with the minutes that are
   );
 
   answer = { graph: {} };
-  assert.deepEqual([await weaveOne(store, record), failures], [false, ["weave-failed"]]);
+  assert.deepEqual([await weaveOne(record), failures], [false, ["weave-failed"]]);
   assert.deepEqual(record.summary!.tags, ["fees"]);
 });
 

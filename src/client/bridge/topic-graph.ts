@@ -11,6 +11,7 @@ import { summaryOf } from "../mapping/summary.ts";
 import type { Rules } from "./rules.ts";
 
 type TopicGraphDeps = {
+  store: Meetings;
   api: Pick<Api, "generation" | "weaveMeeting">;
   log: LogEvent;
   rules: Pick<Rules, "staysHere" | "serverId">;
@@ -19,12 +20,11 @@ type TopicGraphDeps = {
 export type TopicGraph = ReturnType<typeof createTopicGraph>;
 
 /** Asks the server how a meeting's topics, decisions and people hang together. */
-export function createTopicGraph({ api, log, rules }: TopicGraphDeps) {
-  const isOpen = (store: Meetings, record: MeetingRecord) =>
-    Boolean(rules.serverId(record)) && !rules.staysHere(store, record);
+export function createTopicGraph({ store, api, log, rules }: TopicGraphDeps) {
+  const isOpen = (record: MeetingRecord) => Boolean(rules.serverId(record)) && !rules.staysHere(record);
 
   /** Answers whether the server did; the caller saves. */
-  async function weave(store: Meetings, record: MeetingRecord): Promise<boolean> {
+  async function weave(record: MeetingRecord): Promise<boolean> {
     const id = rules.serverId(record);
     if (!id) return false;
     try {
@@ -47,16 +47,16 @@ export function createTopicGraph({ api, log, rules }: TopicGraphDeps) {
 
   return {
     weave,
-    weaveOne: async (store: Meetings, record: MeetingRecord): Promise<boolean> =>
-      record.summary !== null && isOpen(store, record) && weave(store, record),
-    async weaveAll(store: Meetings) {
+    weaveOne: async (record: MeetingRecord): Promise<boolean> =>
+      record.summary !== null && isOpen(record) && weave(record),
+    async weaveAll() {
       const counts = { changed: 0, skipped: 0, failed: 0 };
       for (const { id } of store.list()) {
         const record = attempt(() => store.load(id));
         if (record && (record.status !== "done" || !record.summary)) continue;
         if (!record) counts.failed++;
-        else if (!isOpen(store, record)) counts.skipped++;
-        else if (await weave(store, record)) {
+        else if (!isOpen(record)) counts.skipped++;
+        else if (await weave(record)) {
           store.save(record, false);
           counts.changed++;
         } else counts.failed++;

@@ -90,7 +90,7 @@ export function createDeletion(context: WindowContext): Deletion {
     if (answer?.sessionChanged && client.api.signedIn) return keepNewcomer();
     if (answer?.reasonDropped) report("app.delete_reason_dropped", { code: "http_400" }, "warn");
 
-    client.bridge.leaveMeetings(store, me);
+    client.bridge.leaveMeetings(me);
     client.bridge.reset();
     const localFolders = new Set([store.options.root, store.exportRoot()].filter(Boolean)).size;
     log("account-deleted", { apple: answer?.appleRevoke ?? null, gone: !answer, localFolders });

@@ -40,7 +40,7 @@ const REPLAY_MS = 3000;
 
 /** The cards that the server drives, and the answers to them. */
 export function createCards(context: WindowContext): Cards {
-  const { client, clock, store, slices, log, report } = context;
+  const { client, clock, slices, log, report } = context;
   const { api, bridge, minutesCards } = client;
   const overlay = createCardOverlay({ clock, push: context.push });
   let acks: string[] = [];
@@ -74,7 +74,7 @@ export function createCards(context: WindowContext): Cards {
   async function confirmTask({ serverMeetingId: sid, cardId }: CardEntry, edits: object) {
     const own = slices.minutes.recordOf(sid);
     if (!own) await api.resolveAction(sid, cardId, "confirm", edits);
-    const result = own && (await bridge.resolveAction(store, own.id, cardId, "confirm", edits));
+    const result = own && (await bridge.resolveAction(own.id, cardId, "confirm", edits));
     if (result && "error" in result) throw new ApiError(result.error);
     return {};
   }

@@ -3,7 +3,7 @@ import type { WindowContext } from "../context.ts";
 
 /** Takes meetings from before the account up to it. */
 export function createEarlierMeetings(context: WindowContext) {
-  const { client, store } = context;
+  const { client } = context;
   let held: BackfillView | null = null;
 
   async function start({ days }: { readonly days?: unknown }): Promise<void> {
@@ -16,7 +16,7 @@ export function createEarlierMeetings(context: WindowContext) {
       if (held === own) context.push();
     };
     try {
-      const counts = await client.bridge.backfill(store, {
+      const counts = await client.bridge.backfill({
         ...(typeof days === "number" && days > 0 && { days }),
         onProgress: count,
       });

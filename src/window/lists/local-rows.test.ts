@@ -127,7 +127,7 @@ test("a meeting that was deleted on another device doesn't come back without a c
 
   await office.act("meeting:delete", { meetingId: link?.id ?? id });
   await laptop.shows("an empty Home", ({ home }) => home.total === 0);
-  await laptop.client.bridge.pull(laptop.store);
+  await laptop.client.bridge.pull();
   assert.deepEqual(laptop.store.list().filter(laptop.account.isShown), [], "the tray's");
   laptop.account.stop();
   server.control.trouble("*", { cut: "before" });

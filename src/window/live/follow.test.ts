@@ -30,7 +30,7 @@ test("one device follows the other's recording, its pause and its end, until it 
   assert.deepEqual([home.state().view, follower()?.platform, follower()?.ticking], ["live", "macos", true]);
 
   meeting.paused = { reason: "manual", since: Date.now(), at: 3, keep: true };
-  office.store.remote!.onPaused!(office.store, meeting, true);
+  office.store.remote!.onPaused!(meeting, true);
   await home.shows("the pause", () => follower()?.paused === true);
   assert.equal(follower()?.ticking, false);
   assert.deepEqual(await home.act("silence:end"), { ok: true, result: false });

@@ -131,19 +131,19 @@ export function createLive(context: WindowContext): Live {
         const reason = payload.reason ? String(payload.reason) : undefined;
         return onItem(payload, {
           followed: (id, item) => api.putFeedback(id, item, { verdict, ...(reason && { reason }) }),
-          own: (id, item) => bridge.feedback(store, id, item, verdict, reason),
+          own: (id, item) => bridge.feedback(id, item, verdict, reason),
         });
       },
       "feedback:undo": (payload) =>
         onItem(payload, {
           followed: api.deleteFeedback,
-          own: (id, item) => bridge.undoFeedback(store, id, item),
+          own: (id, item) => bridge.undoFeedback(id, item),
         }),
       asked(payload) {
         const asked = payload.asked !== false;
         return onItem(payload, {
           followed: (id, item) => api.setAsked(id, item, asked),
-          own: (id, item) => bridge.asked(store, id, item, asked),
+          own: (id, item) => bridge.asked(id, item, asked),
         });
       },
       link(payload) {
@@ -158,7 +158,7 @@ export function createLive(context: WindowContext): Live {
         const decision = oneOf(["confirm", "reject", "dismiss"], payload.decision);
         const id = context.meetingOf(payload);
         if (!id || !decision) throw new Refused("bad_request");
-        return bridge.resolveAction(store, id, String(payload.actionId), decision, payload.edits as never);
+        return bridge.resolveAction(id, String(payload.actionId), decision, payload.edits as never);
       },
     },
     state: ({ current, view }) => ({

@@ -36,7 +36,7 @@ const LONGEST_SUBJECT = 200;
 
 /** The message that goes out after a meeting. The server writes it; the person sends it. */
 export function createRecap(context: WindowContext): Recap {
-  const { client, store, screen, slices } = context;
+  const { client, screen, slices } = context;
   const draftRemote = createDrafting({ api: client.api });
   let sheet: Sheet | null = null;
   /** What the last drafts were written from, by meeting and language. The server keeps a draft whatever changes. */
@@ -44,7 +44,7 @@ export function createRecap(context: WindowContext): Recap {
 
   async function draft(id: string, options: { lang?: Language; regenerate: boolean }): Promise<Draft> {
     const remote = screen.remote?.id === id ? screen.remote : null;
-    const answer = remote ? draftRemote(remote, options) : client.bridge.recap(store, id, options);
+    const answer = remote ? draftRemote(remote, options) : client.bridge.recap(id, options);
     return (await answer) ?? { ok: false, error: "unavailable" };
   }
 
@@ -166,7 +166,7 @@ export function createRecap(context: WindowContext): Recap {
         const id = context.meetingOf(payload);
         if (!id) throw new Refused("not_found");
         const lang = oneOf(LANGUAGES, payload.lang);
-        return client.bridge.recap(store, id, {
+        return client.bridge.recap(id, {
           ...(payload.audience !== undefined && { audience: String(payload.audience).slice(0, 120) }),
           ...(lang && { lang }),
           regenerate: payload.regenerate === true,

@@ -9,7 +9,7 @@ export type Speakers = { actions: Takes<keyof SpeakerActions>; forget?(): void }
 
 /** The speakers' names, as the meeting's owner gives them. */
 export function createSpeakers(context: WindowContext): Speakers {
-  const { client, store, screen, slices } = context;
+  const { client, screen, slices } = context;
   const { api, bridge } = client;
 
   async function nameSpeaker(payload: Arrived<SpeakerActions["speaker:name"]>) {
@@ -23,7 +23,7 @@ export function createSpeakers(context: WindowContext): Speakers {
 
     const own = slices.minutes.recordOf(id);
     if (own) {
-      const named = await bridge.nameSpeaker(store, own.id, key, name);
+      const named = await bridge.nameSpeaker(own.id, key, name);
       if (!named?.ok) throw new ApiError(named?.error ?? "not_found");
     } else if (screen.remote?.id === id) {
       const meeting = await thisSession(api)(() => api.putSpeakerName(id, key, name));
