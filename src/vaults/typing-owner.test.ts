@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { test } from "node:test";
 import { minutes } from "../base/testing/moved-clock.ts";
@@ -51,10 +51,6 @@ test("after sixty days of typing everywhere in a vault each sentence stands wher
       const id = hand === 0 ? newest : one(store.list().map((row) => row.id));
       if (!id) continue;
       const meeting = store.load(id);
-      const isAway = below(20) === 0;
-      // The drive holds all vaults, or one.
-      const drive = one([root, join(root, VAULTS[0]!)])!;
-      if (isAway) renameSync(drive, `${root} away`);
       const what = below(7);
       if (what < 2) store.rename(id, `Plan ${below(50)}`);
       if (what === 2) store.file(id, one(["personal", "orrin"])!);
@@ -68,7 +64,6 @@ test("after sixty days of typing everywhere in a vault each sentence stands wher
         deleted.set(id, meeting.summary!.actionItems![0]!.task as string);
         await store.remove(id, async (folder) => rmSync(folder, { recursive: true }));
       }
-      if (isAway) renameSync(`${root} away`, drive);
       if (below(2)) await settled();
     }
   }

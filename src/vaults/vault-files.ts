@@ -1,17 +1,11 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
 
 /** Undefined: there is no such file. One that is there and can't be read may hold the owner's text: that is an error. */
-export function textIn(file: string): string | undefined {
-  try {
-    return readFileSync(file, "utf8");
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
-    throw error;
-  }
-}
+export const textIn = (file: string): string | undefined =>
+  existsSync(file) ? readFileSync(file, "utf8") : undefined;
 
 /**
  * Leaves a file alone that holds this text already: it may be open in an editor. A new one can be made again, and is written

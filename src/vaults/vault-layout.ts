@@ -24,8 +24,6 @@ export const vaultOrg = ({ context }: Pick<MeetingRecord, "context">): FixedOrg 
 
 export const vaultNameOf = (meeting: Pick<MeetingRecord, "context">): string => VAULTS[vaultOrg(meeting)];
 
-export const vaultsIn = (root: string): string[] => Object.values(VAULTS).map((name) => join(root, name));
-
 const colour = (red: number, green: number, blue: number) => ({
   a: 1,
   rgb: red * 65536 + green * 256 + blue,
@@ -80,15 +78,19 @@ views:
         direction: DESC
 `;
 
+/** The owner may change them: they are written once. */
+const FILES = {
+  ".obsidian/app.json": JSON.stringify(APP, null, 2),
+  ".obsidian/graph.json": JSON.stringify(GRAPH, null, 2),
+  "Meetings.base": TABLE,
+};
+
+/** Gives a vault what it lacks of its folders and files. */
 export function ensureVault(vault: string): void {
   for (const folder of ["Meetings", "Topics", "People"].map((name) => join(vault, name)))
     if (!existsSync(folder)) mkdirSync(folder, { recursive: true });
-  const once = (file: string, text: string) => {
-    if (!existsSync(join(vault, file))) atomicWrite(join(vault, file), text);
-  };
-  once(".obsidian/app.json", JSON.stringify(APP, null, 2));
-  once(".obsidian/graph.json", JSON.stringify(GRAPH, null, 2));
-  once("Meetings.base", TABLE);
+  for (const [name, text] of Object.entries(FILES))
+    if (!existsSync(join(vault, name))) atomicWrite(join(vault, name), text);
 }
 
 const isPlain = (name: unknown): name is string =>
