@@ -20,7 +20,7 @@ const NARROWEST = 820;
  */
 export function placesOn({ workArea: { x, y, width, height } }: Screen) {
   const top = y + TITLE_BAR;
-  const below = Math.round(height * 0.37);
+  const below = Math.round(height / 3);
   const desk: Rectangle = { x, y: top, width: COLUMN, height: height - below - 2 * TITLE_BAR - GAP };
   const typing: Rectangle = { x, y: y + height - below, width: COLUMN, height: below - GAP };
   const taken = COLUMN + GAP;
