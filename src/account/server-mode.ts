@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import type { AppConfig, CompanionGuard } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
 import { soon } from "../base/soon.ts";
 import { type Client, guestLeft, isGuest, isShown, type Me } from "../client/index.ts";
@@ -87,7 +88,7 @@ export function createServerMode(deps: ServerModeDeps) {
       try {
         writeContexts(deps.notes, now);
       } catch (error) {
-        log("contexts-failed", { code: (error as NodeJS.ErrnoException).code });
+        log("contexts-failed", { code: errorCodeOf(error) });
       }
     attempt(deps.rebuildTray);
   }

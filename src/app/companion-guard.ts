@@ -1,5 +1,5 @@
 import { type Clock, systemClock } from "../base/clock.ts";
-import { faultOf } from "../base/error-message.ts";
+import { errorCodeOf, faultOf } from "../base/error-message.ts";
 import type { AppLog } from "../base/log.ts";
 
 export type HelperFailure = { helper: string; code: string; message: string; at: number };
@@ -21,8 +21,7 @@ export function createCompanionGuard({
   const failures = new Map<string, HelperFailure>();
 
   function fail(helper: string, error: unknown): HelperFailure {
-    const code = (error as { code?: unknown } | null | undefined)?.code ?? "";
-    const failure = { helper, code: String(code), message: faultOf(error, 160), at: clock.now() };
+    const failure = { helper, code: errorCodeOf(error), message: faultOf(error, 160), at: clock.now() };
     failures.set(helper, failure);
     log.error("helper.start_failed", failure);
     return failure;

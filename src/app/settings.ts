@@ -3,7 +3,7 @@ import { join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock } from "../base/clock.ts";
-import { faultOf } from "../base/error-message.ts";
+import { errorCodeOf, faultOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { LogEvent } from "../base/log.ts";
 import { parseJson } from "../base/read-json.ts";
@@ -62,7 +62,7 @@ export function openSettings({
       if (!isRecord(saved)) throw new Error("not a record of settings");
       return saved;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === "ENOENT") return {};
+      if (errorCodeOf(error) === "ENOENT") return {};
       try {
         copyFileSync(file, aside());
       } catch {

@@ -1,5 +1,6 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
+import { errorCodeOf } from "./error-message.ts";
 
 type AtomicWriteOptions = {
   /** File mode of the new file; 0o600 keeps a file to its owner. */
@@ -30,7 +31,7 @@ export function atomicWrite(
       write();
     } catch (error) {
       // Made only now: to look before each write whether the folder is there would take as long as the write.
-      if (!["ENOENT", "EEXIST"].includes((error as NodeJS.ErrnoException).code!)) throw error;
+      if (!["ENOENT", "EEXIST"].includes(errorCodeOf(error))) throw error;
       mkdirSync(dirname(file), { recursive: true });
       rmSync(temporary, { force: true });
       write();
@@ -52,7 +53,7 @@ function replace(temporary: string, file: string): void {
       renameSync(temporary, file);
       return;
     } catch (error) {
-      if (tries === TRIES || !HELD.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
+      if (tries === TRIES || !HELD.includes(errorCodeOf(error))) throw error;
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10 * tries);
     }
   }

@@ -13,16 +13,16 @@ export type Clock = {
   clearInterval(timer: Timer | undefined): void;
 };
 
-export type Timer = { unref?(): unknown } | number;
+export type Timer = NodeJS.Timeout | number;
 
 /** The computer's own clock. Its timers never keep the process alive. */
 export const systemClock: Clock = {
   now: () => Date.now(),
   awake: awakeTime(),
   setTimeout: (run, ms) => quiet(setTimeout(run, ms)),
-  clearTimeout: (timer) => clearTimeout(timer as NodeJS.Timeout | undefined),
+  clearTimeout: (timer) => clearTimeout(timer),
   setInterval: (run, ms) => quiet(setInterval(run, ms)),
-  clearInterval: (timer) => clearInterval(timer as NodeJS.Timeout | undefined),
+  clearInterval: (timer) => clearInterval(timer),
 };
 
 function quiet(timer: NodeJS.Timeout): NodeJS.Timeout {

@@ -4,13 +4,17 @@ export function messageOf(error: unknown, atMost = 300): string {
   return text.slice(0, atMost);
 }
 
+/** The code of a thrown error, such as "ENOENT"; empty where it has none. */
+export const errorCodeOf = (error: unknown): string =>
+  error instanceof Error && "code" in error ? String(error.code ?? "") : "";
+
 /**
  * The same for a log line, which may leave this computer: of a system's error its code and call, never the path, which
  * holds a meeting's title; of a text that can't be read as JSON nothing of the text.
  */
 export function faultOf(error: unknown, atMost = 300): string {
-  const { code, syscall } = (error ?? {}) as NodeJS.ErrnoException;
-  if (typeof syscall === "string") return `${code ?? "failed"} ${syscall}`.slice(0, atMost);
+  if (error instanceof Error && "syscall" in error)
+    return `${errorCodeOf(error) || "failed"} ${error.syscall}`.slice(0, atMost);
   if (error instanceof SyntaxError) return error.message.replace(/".*"/s, '"…"').slice(0, atMost);
   return messageOf(error, atMost);
 }

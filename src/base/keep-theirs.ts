@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { join, parse } from "node:path";
 import { atomicWrite } from "./atomic-write.ts";
+import { errorCodeOf } from "./error-message.ts";
 import { mergeLines } from "./merge-lines.ts";
 
 /**
@@ -47,7 +48,7 @@ export function placeBeside(file: string, n: number): string {
  */
 export function keepTheirs(file: string, theirs: string | Buffer): string {
   // Their editor may have saved it in any encoding.
-  const bytes = Buffer.from(theirs as string);
+  const bytes = typeof theirs === "string" ? Buffer.from(theirs) : theirs;
   for (let n = 1; ; n++) {
     const place = placeBeside(file, n);
     const there = bytesAt(place);
@@ -61,6 +62,6 @@ function bytesAt(file: string): Buffer | undefined {
   try {
     return readFileSync(file);
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "ENOENT" ? undefined : Buffer.alloc(0);
+    return errorCodeOf(error) === "ENOENT" ? undefined : Buffer.alloc(0);
   }
 }

@@ -44,10 +44,8 @@ function changesOf(before: string[], after: string[]): Change[] {
   while (head < shorter && before[head] === after[head]) head++;
   let tail = 0;
   while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++;
-  const [one, other] = [before, after].map((lines) => lines.slice(head, lines.length - tail)) as [
-    string[],
-    string[],
-  ];
+  const one = before.slice(head, before.length - tail);
+  const other = after.slice(head, after.length - tail);
   let [i, j] = [0, 0];
   return [...(common(one, other) ?? []), [one.length, other.length] as const].flatMap(([x, y]) => {
     const change = { from: head + i, to: head + x, now: other.slice(j, y) };

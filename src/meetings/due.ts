@@ -4,6 +4,7 @@ import { dirname, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Timer } from "../base/clock.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 import { singleFlight } from "../base/single-flight.ts";
@@ -140,7 +141,7 @@ export function createDue(store: Meetings) {
     } catch (error) {
       const rounds = 2 * (rests.get(one)?.rounds ?? 1);
       // A vault whose drive is away has asked nobody.
-      if ((error as NodeJS.ErrnoException).code !== "ENOENT") rests.set(one, { rounds, left: rounds });
+      if (errorCodeOf(error) !== "ENOENT") rests.set(one, { rounds, left: rounds });
       throw error;
     }
   }

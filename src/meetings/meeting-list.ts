@@ -1,4 +1,5 @@
 import { attempt } from "../base/attempt.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -10,9 +11,8 @@ function rowIn(store: Meetings, id: string): Readonly<MeetingListRow> | undefine
   try {
     return store.rows.get(id);
   } catch (error) {
-    const { code = "" } = error as NodeJS.ErrnoException;
     // Another program may hold the file for a moment: it is tried again each time.
-    return ["ENOENT", "ENOTDIR"].includes(code) ? undefined : { id, title: id, status: "?" };
+    return ["ENOENT", "ENOTDIR"].includes(errorCodeOf(error)) ? undefined : { id, title: id, status: "?" };
   }
 }
 

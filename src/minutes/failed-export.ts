@@ -1,4 +1,4 @@
-import { messageOf } from "../base/error-message.ts";
+import { errorCodeOf, messageOf } from "../base/error-message.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { STORAGE } from "../words/status.ts";
 
@@ -13,7 +13,7 @@ export function forgetFailedExport(meeting: MeetingRecord): void {
 }
 
 export function sayFailedExport(meeting: MeetingRecord, what: ExportFailure, error: unknown): void {
-  const isFull = (error as NodeJS.ErrnoException).code === "ENOSPC";
+  const isFull = errorCodeOf(error) === "ENOSPC";
   const why = isFull ? STORAGE.full.en : messageOf(error, what === "move" ? 100 : 120);
   meeting.error = `${meeting.error} ${FAILED[what]}${why}`.trimStart();
 }

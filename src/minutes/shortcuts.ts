@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readlinkSync, rmdirSync, symlinkSync, unlinkSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 import { localDay } from "../base/local-time.ts";
 import { textOf } from "../base/model-text.ts";
 import type { Steps } from "../base/steps.ts";
@@ -58,7 +59,7 @@ function makeLink(path: string, target: string): void {
   try {
     symlinkSync(target, path, "dir");
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EPERM") return;
+    if (errorCodeOf(error) !== "EPERM") return;
     attempt(() => rmdirSync(dirname(path)));
     throw error;
   }

@@ -1,6 +1,7 @@
 import { readFileSync, renameSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
 import { type Commitment, configOf, type RemindersConfig } from "../client/index.ts";
 
@@ -79,7 +80,7 @@ export function readTable(file: string, now: number): { table: ReminderTable; is
     if (isRecord(saved) && saved.v === 1 && isRecord(saved.items))
       return { table: tableOf(saved), isBroken: false };
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return { table: emptyTable(), isBroken: false };
+    if (errorCodeOf(error) === "ENOENT") return { table: emptyTable(), isBroken: false };
   }
   attempt(() => renameSync(file, `${file}.corrupt-${now}`));
   return { table: emptyTable(), isBroken: true };

@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
 import { parseJson } from "../base/read-json.ts";
 
@@ -40,7 +41,7 @@ export function loadSettings(file: string, older?: string): LoadedSettings {
   try {
     saved = parseJson(readFileSync(file, "utf8"));
   } catch (error) {
-    isMissing = (error as NodeJS.ErrnoException).code === "ENOENT";
+    isMissing = errorCodeOf(error) === "ENOENT";
     isUnreadable = !isMissing;
   }
   const { engine, models, noticedCloud, noticedCut } = isRecord(saved) ? saved : {};

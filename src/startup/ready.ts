@@ -1,5 +1,6 @@
 import { applicationMenu, crashReport } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 import { token } from "../base/token.ts";
 import type { Meetings } from "../meetings/index.ts";
 import type { NoticePill, ShellNotifications, ShellTray } from "../shell/index.ts";
@@ -35,7 +36,7 @@ export function onReady(needs: Needs): () => void {
     // Elsewhere no menu is wanted, and without a word the shell shows one of its own.
     app.setMenu(platform.id === "darwin" ? applicationMenu(brand.display) : null);
   } catch (error) {
-    diag.emit("app.menu_failed", { code: token((error as { code?: string }).code ?? "menu") }, "warn");
+    diag.emit("app.menu_failed", { code: token(errorCodeOf(error) || "menu") }, "warn");
   }
   app.on("shutdown", () => void marker.clean("shutdown"));
 

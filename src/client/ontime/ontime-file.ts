@@ -2,6 +2,7 @@ import { readFileSync, renameSync } from "node:fs";
 import { atomicWrite } from "../../base/atomic-write.ts";
 import { attempt } from "../../base/attempt.ts";
 import type { Clock } from "../../base/clock.ts";
+import { errorCodeOf } from "../../base/error-message.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent, LogFields, LogLevel } from "../../base/log.ts";
 import type { Commitment } from "../api/commitment-shapes.ts";
@@ -35,7 +36,7 @@ export function readOnTime(file: string, clock: Pick<Clock, "now">, diag: Diag):
   try {
     saved = JSON.parse(readFileSync(file, "utf8"));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return {};
+    if (errorCodeOf(error) === "ENOENT") return {};
     attempt(() => renameSync(file, `${file}.corrupt-${clock.now()}`));
     diag("reminder.store_reset", { reason: "unreadable" }, "warn");
     return {};
@@ -56,7 +57,7 @@ export function writeOnTime(file: string, content: OnTimeFile, log: LogEvent): v
   try {
     atomicWrite(file, JSON.stringify(content), { mode: 0o600 });
   } catch (error) {
-    log("ontime-save-failed", { code: (error as NodeJS.ErrnoException).code ?? "write_failed" });
+    log("ontime-save-failed", { code: errorCodeOf(error) || "write_failed" });
   }
 }
 

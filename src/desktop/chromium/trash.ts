@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { cp, rename, rm } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
+import { errorCodeOf } from "../../base/error-message.ts";
 
 /** Moves a file or folder into a trash laid out as Linux desktops do, from which it can be put back. */
 export async function moveToTrash(path: string, trash: string): Promise<void> {
@@ -18,7 +19,7 @@ export async function moveToTrash(path: string, trash: string): Promise<void> {
   try {
     await rename(path, target);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    if (errorCodeOf(error) !== "EXDEV") throw error;
     await cp(path, target, { recursive: true });
     await rm(path, { recursive: true });
   }
