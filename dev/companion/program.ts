@@ -8,6 +8,7 @@ import { fileURLToPath } from "node:url";
 import { build } from "esbuild";
 import { launchBrowser } from "../../src/desktop/chromium/browser.ts";
 import { MEASURE_SCREEN, placesOn, type Screen, windowBounds } from "../../src/desktop/chromium/places.ts";
+import { openPage } from "../browser-page.ts";
 import { written } from "./fields.ts";
 
 const [profile = ""] = process.argv.slice(2);
@@ -26,7 +27,7 @@ const say = (line: string) => process.stdout.write(`${line}\n`);
 const server = createServer(async (request, response) => {
   const { url = "/", method } = request;
   if (url === "/front") {
-    void browser.protocol.send("Page.bringToFront", {}, sessionId);
+    void command("Page.bringToFront");
     response.end();
   } else if (method === "POST") {
     say(await text(request));
@@ -58,21 +59,7 @@ process.stdin.on("end", () => process.exit());
 
 const browser = launchBrowser({ profile, display: true });
 const { port } = server.address() as AddressInfo;
-type Targets = { targetInfos: { type: string; targetId: string }[] };
-const { targetInfos } = (await browser.protocol.send("Target.getTargets")) as Targets;
-const { targetId } = targetInfos.find(({ type }) => type === "page")!;
-const { sessionId } = (await browser.protocol.send("Target.attachToTarget", { targetId, flatten: true })) as {
-  sessionId: string;
-};
-const { windowId } = (await browser.protocol.send("Browser.getWindowForTarget", { targetId })) as {
-  windowId: number;
-};
-const measured = await browser.protocol.send<{ result: { value: Screen } }>(
-  "Runtime.evaluate",
-  { expression: MEASURE_SCREEN, returnByValue: true },
-  sessionId,
-);
-const bounds = windowBounds(placesOn(measured.result.value).typing);
-await browser.protocol.send("Browser.setWindowBounds", { windowId, bounds });
-await browser.protocol.send("Page.navigate", { url: `http://127.0.0.1:${port}/` }, sessionId);
-browser.use();
+const { targetId, command, run } = await openPage(browser, `http://127.0.0.1:${port}/`);
+const { windowId } = await command("Browser.getWindowForTarget", { targetId });
+const { typing } = placesOn((await run(MEASURE_SCREEN)) as Screen);
+await command("Browser.setWindowBounds", { windowId, bounds: windowBounds(typing) });

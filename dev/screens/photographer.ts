@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { launchBrowser } from "../../src/desktop/chromium/browser.ts";
 import type { Language } from "../../src/words/language.ts";
+import { openPage } from "../browser-page.ts";
 import { buildPages } from "../build/pages.ts";
 
 export type Sight = {
@@ -29,27 +30,7 @@ export async function createPhotographer(root: string) {
   writeFileSync(page, readFileSync(page, "utf8").replace(/<script.*?<\/script>/gs, ""));
 
   const browser = launchBrowser({ profile: join(folder, "browser"), display: false });
-  const letGo = browser.use();
-  const { targetInfos } = await browser.protocol.send<{
-    targetInfos: { targetId: string; type: string }[];
-  }>("Target.getTargets");
-  const { targetId } =
-    targetInfos.find(({ type }) => type === "page") ??
-    (await browser.protocol.send<{ targetId: string }>("Target.createTarget", { url: "about:blank" }));
-  const { sessionId } = await browser.protocol.send<{ sessionId: string }>("Target.attachToTarget", {
-    targetId,
-    flatten: true,
-  });
-  const command = <Answer>(method: string, params: object = {}) =>
-    browser.protocol.send<Answer>(method, params, sessionId);
-  const run = (expression: string) => command("Runtime.evaluate", { expression, awaitPromise: true });
-
-  await command("Page.enable");
-  const loaded = new Promise<void>((resolve) => {
-    browser.protocol.listen(({ method }) => method === "Page.loadEventFired" && resolve());
-  });
-  await command("Page.navigate", { url: pathToFileURL(page).href });
-  await loaded;
+  const { command, run } = await openPage(browser, pathToFileURL(page).href);
 
   return {
     async take({ width, height, ...sight }: Sight): Promise<Buffer> {
@@ -66,12 +47,11 @@ export async function createPhotographer(root: string) {
         ],
       });
       await run(`(${draw.toString()})(${JSON.stringify(sight)})`);
-      const { data } = await command<{ data: string }>("Page.captureScreenshot", { format: "png" });
+      const { data } = await command("Page.captureScreenshot", { format: "png" });
       return Buffer.from(data, "base64");
     },
     async stop(): Promise<void> {
       await browser.stop();
-      letGo();
       rmSync(folder, { recursive: true, force: true });
     },
   };

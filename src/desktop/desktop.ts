@@ -105,7 +105,7 @@ export type AppEvents = {
   unlock: [];
 };
 
-type ProcessGone = { reason: string; exitCode: number };
+export type ProcessGone = { reason: string; exitCode: number };
 
 /**
  * A file whose name ends in "Template" takes the colour of the menu bar, and one named "…@2x" beside it serves sharper
@@ -205,9 +205,10 @@ export type NotificationOptions = {
 export type Notification = {
   show(): void;
   close(): void;
-  on(event: "click" | "closed", run: () => void): void;
-  on(event: "button", run: (index: number) => void): void;
+  on<K extends keyof NotificationEvents>(event: K, run: (...args: NotificationEvents[K]) => void): void;
 };
+
+export type NotificationEvents = { click: []; closed: []; button: [index: number] };
 
 export type Dialogs = {
   message(options: MessageOptions): Promise<{ button: number }>;

@@ -1,4 +1,4 @@
-import type { Rectangle } from "./desktop.ts";
+import type { ProcessGone, Rectangle } from "./desktop.ts";
 
 export type WindowOptions = {
   width: number;
@@ -111,9 +111,10 @@ export type DesktopPage = {
   address(): string;
   /** Decides each attempt to leave the page; of several rules all must allow it. No page opens new windows. */
   guard(allowsNavigation: (address: string) => boolean): void;
-  on(event: "loaded", run: () => void): void;
-  on(event: "process gone", run: (gone: { reason: string; exitCode: number }) => void): void;
+  on<K extends keyof PageEvents>(event: K, run: (...args: PageEvents[K]) => void): void;
 };
+
+export type PageEvents = { loaded: []; "process gone": [gone: ProcessGone] };
 
 export type PdfOptions = {
   /** Inches. */

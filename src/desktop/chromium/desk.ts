@@ -5,10 +5,10 @@ import type { Surroundings } from "./surroundings.ts";
 /** Keeps the host's own page in step with tray, notifications and dialogs, and carries back what is pressed there. */
 export function showSurroundings(page: DesktopPage, sight: Surroundings["sight"]): () => void {
   const press = (channel: string, [about, choice]: unknown[]) => {
+    if (channel === "tray" && Array.isArray(about)) sight.pressTray(...about.map(String));
     const notification = sight.notifications().find((one) => one.id === about);
     const dialog = sight.dialogs().find((one) => one.id === about);
-    if (channel === "tray") sight.pressTray(...(about as string[]));
-    else if (channel === "click") notification?.click();
+    if (channel === "click") notification?.click();
     else if (channel === "dismiss") notification?.dismiss();
     else if (channel === "press") (notification ?? dialog)?.press(String(choice));
     else if (channel === "choose") dialog?.choose(choice ? String(choice) : null);

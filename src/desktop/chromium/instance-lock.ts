@@ -28,7 +28,7 @@ export function lockInstance(
   let server = listen(address, secondLaunch);
   if (!server) {
     const handedOver = spawnSync(process.execPath, ["-e", HAND_OVER], {
-      input: JSON.stringify([address, [args, process.cwd()]]),
+      input: JSON.stringify([address, [process.cwd(), ...args]]),
       timeout: 20_000,
     });
     if (handedOver.status === 0) return null;
@@ -48,7 +48,10 @@ function listen(address: string, secondLaunch: SecondLaunch): Server | null {
     socket.setEncoding("utf8");
     socket.on("data", (part) => (text += part));
     socket.on("error", () => {});
-    socket.on("end", () => secondLaunch(...(JSON.parse(text) as Parameters<SecondLaunch>)));
+    socket.on("end", () => {
+      const [folder, ...words] = JSON.parse(text).map(String);
+      secondLaunch(words, folder);
+    });
   });
   server.on("error", () => {});
   server.listen(address);

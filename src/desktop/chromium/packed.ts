@@ -15,8 +15,8 @@ export function pack(value: unknown): string {
   return JSON.stringify({ json, bytes } satisfies Packed);
 }
 
-export function unpack(text: string): unknown {
-  const { json, bytes } = JSON.parse(text) as Packed;
+export function unpack(text: string): unknown[] {
+  const { json, bytes }: Packed = JSON.parse(text);
   if (bytes.length === 0) return JSON.parse(json);
   return JSON.parse(json, (_, value) =>
     value !== null && typeof value === "object" && MARK in value

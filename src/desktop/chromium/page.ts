@@ -2,11 +2,13 @@ import { randomBytes } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import { messageOf } from "../../base/error-message.ts";
-import type { DesktopPage, PageOptions, PdfOptions } from "../window.ts";
+import type { ProcessGone } from "../desktop.ts";
+import { createEvents } from "../events.ts";
+import type { DesktopPage, PageEvents, PageOptions, PdfOptions } from "../window.ts";
 import type { Browser } from "./browser.ts";
 import { pack, unpack } from "./packed.ts";
 import type { HostSetup } from "./page/host-bridge.ts";
-import type { BrowserEvent } from "./protocol.ts";
+import type { BrowserEvent, ScriptError } from "./protocol.ts";
 
 type PageDeps = {
   id: number;
@@ -26,10 +28,6 @@ type PageDeps = {
 
 export type ChromiumPage = ReturnType<typeof createPage>;
 
-type Gone = { reason: string; exitCode: number };
-type Evaluated = { result: { value?: unknown }; exceptionDetails?: ScriptError };
-type ScriptError = { text: string; exception?: { description?: string } };
-
 const BLANK = "about:blank";
 const A4 = { paperWidth: 8.27, paperHeight: 11.69 };
 
@@ -38,8 +36,7 @@ export function createPage(deps: PageDeps) {
   const { options } = deps;
   const receiver = `page${randomBytes(8).toString("hex")}`;
   const hear: ((channel: string, args: unknown[]) => void)[] = [];
-  const whenLoaded: (() => void)[] = [];
-  const whenGone: ((gone: Gone) => void)[] = [];
+  const { on, emit } = createEvents<PageEvents>();
   const rules: ((address: string) => boolean)[] = [];
   let browser: Browser | undefined;
   let session = "";
@@ -52,8 +49,8 @@ export function createPage(deps: PageDeps) {
   /** What waits for the page to load, in order. */
   let held: (() => void)[] = [];
 
-  const command = <Answer = unknown>(method: string, params: object = {}) =>
-    browser!.protocol.send<Answer>(method, params, session);
+  const command = <Method extends string>(method: Method, params: object = {}) =>
+    browser!.protocol.send(method, params, session);
   const opened = prepare();
   // Everyone who needs the page awaits this and sees the failure there.
   opened.catch(() => {});
@@ -62,11 +59,11 @@ export function createPage(deps: PageDeps) {
     ({ browser, target } = await deps.open());
     const { protocol } = browser;
     stopListening = protocol.listen(heard);
-    ({ sessionId: session } = await protocol.send<{ sessionId: string }>("Target.attachToTarget", {
+    ({ sessionId: session } = await protocol.send("Target.attachToTarget", {
       targetId: target,
       flatten: true,
     }));
-    const version = await protocol.send<{ userAgent: string }>("Browser.getVersion");
+    const version = await protocol.send("Browser.getVersion");
     await Promise.all([
       command("Page.enable"),
       command("Runtime.enable"),
@@ -108,16 +105,16 @@ export function createPage(deps: PageDeps) {
 
   let stopListening = () => {};
   function heard(event: BrowserEvent): void {
-    if (event.session === session && session) happened(event);
+    if (event.sessionId === session && session) happened(event);
     else if (event.method === "Target.targetCrashed" && event.params.targetId === target) {
-      const { status, errorCode } = event.params as { status: string; errorCode: number };
+      const { status, errorCode } = event.params;
       lost({ reason: status, exitCode: errorCode });
     }
   }
 
-  function lost(how: Gone): void {
+  function lost(how: ProcessGone): void {
     fail("The page's process is gone.");
-    for (const run of whenGone) run(how);
+    emit("process gone", how);
   }
 
   /** Whoever awaits something of this page hears that it won't come. */
@@ -131,9 +128,9 @@ export function createPage(deps: PageDeps) {
   }
 
   function happened({ method, params }: BrowserEvent): void {
-    if (method === "Runtime.bindingCalled") heardFromPage(unpack(params.payload as string) as unknown[]);
+    if (method === "Runtime.bindingCalled") heardFromPage(unpack(params.payload));
     else if (method === "Page.frameNavigated") {
-      const frame = params.frame as { parentId?: string; url: string };
+      const { frame } = params;
       if (frame.parentId) return;
       address = frame.url;
       loaded = false;
@@ -141,20 +138,20 @@ export function createPage(deps: PageDeps) {
       // The empty page that every window begins with.
       if (address === BLANK) return;
       loaded = true;
-      for (const run of whenLoaded) run();
+      emit("loaded");
       const waiting = held;
       held = [];
       for (const run of waiting) run();
       arrived();
     } else if (method === "Fetch.requestPaused") {
-      const { requestId, request } = params as { requestId: string; request: { url: string } };
+      const { requestId, request } = params;
       const allowed = request.url === goingTo || rules.every((rule) => rule(request.url));
       const answer = allowed
         ? command("Fetch.continueRequest", { requestId })
         : command("Fetch.failRequest", { requestId, errorReason: "Aborted" });
       answer.catch(() => {});
     } else if (method === "Runtime.exceptionThrown")
-      deps.complain(`${address}: ${textOf(params.exceptionDetails as ScriptError)}`);
+      deps.complain(`${address}: ${textOf(params.exceptionDetails)}`);
   }
 
   function heardFromPage([kind, ...rest]: unknown[]): void {
@@ -188,7 +185,7 @@ export function createPage(deps: PageDeps) {
       if (gone) return reject(new Error(gone));
       onceLoaded(() => {
         if (gone) return reject(new Error(gone));
-        command<Evaluated>("Runtime.evaluate", {
+        command("Runtime.evaluate", {
           expression,
           awaitPromise: true,
           userGesture: true,
@@ -216,7 +213,7 @@ export function createPage(deps: PageDeps) {
     });
     // The answer to the command may already say why nothing comes.
     arrival.catch(() => {});
-    const { errorText } = await command<{ errorText?: string }>("Page.navigate", { url: url.href });
+    const { errorText } = await command("Page.navigate", { url: url.href });
     if (errorText) throw new Error(`${file} could not be loaded: ${errorText}`);
     await arrival;
   }
@@ -260,17 +257,14 @@ export function createPage(deps: PageDeps) {
       rules.push(rule);
       if (session) watchNavigation().catch(() => {});
     },
-    on(event: string, run: (gone: Gone) => void) {
-      if (event === "loaded") whenLoaded.push(run as () => void);
-      else whenGone.push(run);
-    },
+    on,
   };
 
   return {
     page,
     load,
     /** Runs a command of the browser about this page, once there is one. */
-    async command(method: string, params: (targetId: string) => object): Promise<unknown> {
+    async command<Method extends string>(method: Method, params: (targetId: string) => object) {
       await opened;
       return command(method, params(target));
     },
@@ -295,7 +289,7 @@ function textOf({ text, exception }: ScriptError): string {
   return exception?.description ?? text;
 }
 
-const decoded = (answer: unknown) => new Uint8Array(Buffer.from((answer as { data: string }).data, "base64"));
+const decoded = ({ data }: { data: string }) => new Uint8Array(Buffer.from(data, "base64"));
 
 function pdfSettings({ margins, scale, background, header, footer }: PdfOptions): object {
   return {

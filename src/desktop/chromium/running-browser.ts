@@ -13,8 +13,6 @@ export type Running = {
   stop(): Promise<void>;
 };
 
-type Created = { targetInfo: { targetId: string; openerId?: string; type: string } };
-
 /** A browser of this application's own; the pages' storage stays from run to run. */
 export async function startBrowser(options: {
   folder: string;
@@ -36,11 +34,11 @@ export async function startBrowser(options: {
   if (!onDisplay) return offScreen(browser, () => browser.stop());
 
   const { protocol } = browser;
-  const { targetInfos } = await protocol.send<{ targetInfos: Created["targetInfo"][] }>("Target.getTargets");
+  const { targetInfos } = await protocol.send("Target.getTargets");
   const first = targetInfos.find((info) => info.type === "page");
   if (!first) throw new Error("The browser opened no window.");
   // As flags, place and size would be those of every window.
-  const { windowId } = await protocol.send<{ windowId: number }>("Browser.getWindowForTarget", {
+  const { windowId } = await protocol.send("Browser.getWindowForTarget", {
     targetId: first.targetId,
   });
   const desk = await options.makeDesk(browser, first.targetId);
@@ -54,10 +52,9 @@ export async function startBrowser(options: {
     await last.catch(() => {});
     const made = new Promise<string>((resolve) => {
       const stop = protocol.listen(({ method, params }) => {
-        const { targetInfo } = params as Created;
-        if (method !== "Target.targetCreated" || targetInfo.openerId !== first?.targetId) return;
+        if (method !== "Target.targetCreated" || params.targetInfo.openerId !== first?.targetId) return;
         stop();
-        resolve(targetInfo.targetId);
+        resolve(params.targetInfo.targetId);
       });
     });
     await desk.run(
@@ -77,7 +74,7 @@ export async function startBrowser(options: {
 /** A part of a running browser with a storage of its own. */
 export async function joinBrowser(browser: Browser): Promise<Running> {
   const letGo = browser.use();
-  const made = await browser.protocol.send<{ browserContextId: string }>("Target.createBrowserContext");
+  const made = await browser.protocol.send("Target.createBrowserContext");
   return offScreen(
     browser,
     async () => {
@@ -100,7 +97,7 @@ function offScreen(browser: Browser, stop: () => Promise<void>, where: object = 
     display: OFF_SCREEN,
     async openPage() {
       const page = { url: "about:blank", ...where };
-      return (await browser.protocol.send<{ targetId: string }>("Target.createTarget", page)).targetId;
+      return (await browser.protocol.send("Target.createTarget", page)).targetId;
     },
     stop,
   };

@@ -4,6 +4,7 @@ import type {
   MenuItem,
   MessageOptions,
   Notification,
+  NotificationEvents,
   NotificationOptions,
   Tray,
 } from "../desktop.ts";
@@ -39,7 +40,6 @@ export type ShownNotification = Required<Pick<NotificationOptions, "title" | "bo
 export type TraySight = { icon: Icon; title: string; tooltip: string; menu: MenuLine[] };
 
 type TrayEvents = { click: []; "right click": [] };
-type NotificationEvents = { click: []; closed: []; button: [index: number] };
 
 /** What surrounds the windows on a desktop and a browser doesn't have: the tray, notifications and dialogs. */
 export function createSurroundings(deps: {
@@ -111,7 +111,7 @@ export function createSurroundings(deps: {
         deps.changed();
       },
       close: shown.dismiss,
-      on: on as Notification["on"],
+      on,
     };
   }
 

@@ -111,8 +111,7 @@ export function createWindow(deps: WindowDeps) {
 
   async function inBrowser(change: () => object): Promise<void> {
     try {
-      const found = await page.command("Browser.getWindowForTarget", (targetId) => ({ targetId }));
-      const { windowId } = found as { windowId: number };
+      const { windowId } = await page.command("Browser.getWindowForTarget", (targetId) => ({ targetId }));
       await page.command("Browser.setWindowBounds", () => ({ windowId, bounds: change() }));
     } catch {
       // The window is going away.

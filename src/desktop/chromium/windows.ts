@@ -66,9 +66,8 @@ export function createWindows(deps: WindowsDeps) {
         // Without the host's own page nobody reaches the tray any more.
         if (desk?.isTarget(params.targetId)) deps.quit();
       }
-      const made = params.targetInfo as { targetId: string; openerId?: string } | undefined;
-      if (method === "Target.targetCreated" && made?.openerId && windowOf(made.openerId))
-        protocol.send("Target.closeTarget", { targetId: made.targetId }).catch(() => {});
+      if (method === "Target.targetCreated" && windowOf(params.targetInfo.openerId))
+        protocol.send("Target.closeTarget", { targetId: params.targetInfo.targetId }).catch(() => {});
     });
     await protocol.send("Target.setDiscoverTargets", { discover: true });
     void ready.browser.ended.then((why) => {

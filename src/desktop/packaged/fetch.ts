@@ -35,7 +35,7 @@ export function shellFetch({ app, net }: Shell): Desktop["fetch"] {
 
 /** "net::ERR_CERT_AUTHORITY_INVALID" and its kin have their name in the text alone. */
 function withCode(error: unknown): unknown {
-  const name = /net::(ERR_\w+)/.exec(String(error))?.[1];
+  const name = error instanceof Error && /net::(ERR_\w+)/.exec(error.message)?.[1];
   if (!name) return error;
-  return Object.assign(error as Error, { code: CODES[name] ?? name.replace(/^ERR_CERT_/, "CERT_") });
+  return Object.assign(error, { code: CODES[name] ?? name.replace(/^ERR_CERT_/, "CERT_") });
 }

@@ -1,5 +1,6 @@
 import type { WebContents } from "electron";
-import type { DesktopPage, PdfOptions } from "../window.ts";
+import { createEvents } from "../events.ts";
+import type { DesktopPage, PageEvents, PdfOptions } from "../window.ts";
 import { refused, silentOnceGone } from "./once-gone.ts";
 
 export function pageOf(contents: WebContents): DesktopPage {
@@ -8,6 +9,10 @@ export function pageOf(contents: WebContents): DesktopPage {
   contents.on("will-navigate", (event) => {
     if (!rules.every((allows) => allows(event.url))) event.preventDefault();
   });
+
+  const { on, emit } = createEvents<PageEvents>();
+  contents.on("did-finish-load", () => emit("loaded"));
+  contents.on("render-process-gone", (_event, gone) => emit("process gone", gone));
 
   const page: DesktopPage = {
     id: contents.id,
@@ -23,10 +28,7 @@ export function pageOf(contents: WebContents): DesktopPage {
     isDestroyed: () => false,
     address: () => contents.getURL(),
     guard: (allows) => void rules.push(allows),
-    on(event: string, run: (gone: { reason: string; exitCode: number }) => void) {
-      if (event === "loaded") contents.on("did-finish-load", run as () => void);
-      else contents.on("render-process-gone", (_event, gone) => run(gone));
-    },
+    on,
   };
   return silentOnceGone(page, () => contents.isDestroyed(), {
     isDestroyed: () => true,

@@ -5,9 +5,11 @@ import type {
   MenuItem,
   MessageOptions,
   Notification,
+  NotificationEvents,
   NotificationOptions,
   Tray,
 } from "../desktop.ts";
+import { createEvents } from "../events.ts";
 import type { DesktopPage, DesktopWindow } from "../window.ts";
 import type { Shell } from "./create.ts";
 import { templateOf } from "./menu.ts";
@@ -47,16 +49,17 @@ export function createServices(
       timeoutType: stays ? "never" : "default",
       actions: buttons.map((text) => ({ type: "button", text })),
     });
+    const { on, emit } = createEvents<NotificationEvents>();
+    notification.on("click", () => emit("click"));
+    notification.on("action", ({ actionIndex }) => emit("button", actionIndex));
+    notification.on("close", ({ reason }) => {
+      // Off the screen it stands in the notification centre, and can still be clicked.
+      if (reason !== "timedOut") emit("closed");
+    });
     return {
       show: () => notification.show(),
       close: () => notification.close(),
-      on(event: string, run: (index: number) => void) {
-        if (event === "click") notification.on("click", run as () => void);
-        else if (event === "closed")
-          // Off the screen it stands in the notification centre, and can still be clicked.
-          notification.on("close", ({ reason }) => reason !== "timedOut" && (run as () => void)());
-        else notification.on("action", ({ actionIndex }) => run(actionIndex));
-      },
+      on,
     };
   }
 

@@ -3,20 +3,15 @@ import { createEvents } from "../events.ts";
 import type { DesktopPage, DesktopWindow, PageOptions, WindowEvents, WindowOptions } from "../window.ts";
 import { refused, silentOnceGone } from "./once-gone.ts";
 
-const PASSED_ON = {
-  "ready-to-show": "first paint",
-  closed: "closed",
-  show: "shown",
-  hide: "hidden",
-  minimize: "minimized",
-  restore: "restored",
-  focus: "focused",
-} as const;
-
 export function windowOf(window: BrowserWindow, page: DesktopPage, isQuitting: () => boolean): DesktopWindow {
   const { emit, on } = createEvents<WindowEvents>();
-  const hear = window.on.bind(window) as (event: string, run: () => void) => void;
-  for (const [theirs, ours] of Object.entries(PASSED_ON)) hear(theirs, () => emit(ours));
+  window.on("ready-to-show", () => emit("first paint"));
+  window.on("closed", () => emit("closed"));
+  window.on("show", () => emit("shown"));
+  window.on("hide", () => emit("hidden"));
+  window.on("minimize", () => emit("minimized"));
+  window.on("restore", () => emit("restored"));
+  window.on("focus", () => emit("focused"));
   window.on("enter-full-screen", () => emit("full screen", true));
   window.on("leave-full-screen", () => emit("full screen", false));
   window.on("close", (event) => {

@@ -20,21 +20,20 @@ export type AskHost = (what: string, ...args: unknown[]) => Promise<unknown>;
 
 declare const hostSetup: HostSetup;
 
-const page = globalThis as unknown as Record<string, unknown>;
-const send = page[hostSetup.sender] as (text: string) => void;
-delete page[hostSetup.sender];
+const send: (text: string) => void = Reflect.get(globalThis, hostSetup.sender);
+Reflect.deleteProperty(globalThis, hostSetup.sender);
 
 const handlers = new Map<string, ((...args: unknown[]) => void)[]>();
 const asked = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>();
 let lastAsked = 0;
 
-Object.defineProperty(page, hostSetup.receiver, {
+Object.defineProperty(globalThis, hostSetup.receiver, {
   value(text: string) {
-    const [kind, about, ...rest] = unpack(text) as [string, unknown, ...unknown[]];
-    if (kind === "message") for (const run of handlers.get(about as string) ?? []) run(...rest);
+    const [kind, about, ...rest] = unpack(text);
+    if (kind === "message") for (const run of handlers.get(String(about)) ?? []) run(...rest);
     else {
-      const waiting = asked.get(about as number);
-      asked.delete(about as number);
+      const waiting = asked.get(Number(about));
+      asked.delete(Number(about));
       if (kind === "answer") waiting?.resolve(rest[0]);
       else waiting?.reject(new Error(String(rest[0])));
     }
@@ -52,10 +51,10 @@ hostSetup.port = {
   arguments: hostSetup.arguments,
   send: (channel, ...args) => send(pack(["message", channel, ...args])),
   on: (channel, run) => handlers.set(channel, [...(handlers.get(channel) ?? []), run]),
-  expose: (name, api) => Object.defineProperty(page, name, { value: Object.freeze({ ...api }) }),
+  expose: (name, api) => Object.defineProperty(globalThis, name, { value: Object.freeze({ ...api }) }),
 };
 
 for (const event of ["focus", "blur"]) addEventListener(event, () => send(pack([event])));
 answerCaptures(ask, hostSetup.silentComputer);
 // The browser can't write AAC; the pages record whole meetings in it.
-page.AudioEncoder = aacEncoderClass(ask);
+globalThis.AudioEncoder = aacEncoderClass(ask);
