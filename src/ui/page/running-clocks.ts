@@ -1,4 +1,4 @@
-import { elapsed, type InProgress } from "../../words/live-rows.ts";
+import { elapsed, type InProgress } from "../../words/meetings-in-progress.ts";
 import { followElapsed } from "../views/follow-clock.ts";
 import { clock as clockText } from "../views/toolkit.ts";
 import type { Page } from "./page.ts";

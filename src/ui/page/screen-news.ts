@@ -1,4 +1,4 @@
-import { label } from "../../words/live-rows.ts";
+import { label } from "../../words/meetings-in-progress.ts";
 import { screenKey } from "./keep-place.ts";
 import type { Page } from "./page.ts";
 

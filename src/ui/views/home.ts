@@ -1,6 +1,6 @@
 import { COMMON } from "../../words/common.ts";
 import { HOME } from "../../words/home.ts";
-import { label } from "../../words/live-rows.ts";
+import { label } from "../../words/meetings-in-progress.ts";
 import { I, icon } from "../icons.ts";
 import { pickHtml } from "./home-lists.ts";
 import { searchHtml } from "./home-results.ts";

@@ -1,6 +1,6 @@
 import { contentOf, hasBody } from "../../minutes/minutes-content.ts";
 import type { Phrase } from "../../words/language.ts";
-import { text as rowText } from "../../words/live-rows.ts";
+import { text as rowText } from "../../words/meetings-in-progress.ts";
 import { MINUTES } from "../../words/minutes.ts";
 import { organisationName } from "../../words/organisations.ts";
 import { PENDING } from "../../words/status.ts";

@@ -1,6 +1,6 @@
 import { COMMON } from "../../words/common.ts";
 import type { Phrase } from "../../words/language.ts";
-import { aria } from "../../words/live-rows.ts";
+import { aria } from "../../words/meetings-in-progress.ts";
 import { SIDEBAR } from "../../words/sidebar.ts";
 import { I, icon } from "../icons.ts";
 import { followElapsed } from "./follow-clock.ts";

@@ -1,6 +1,6 @@
 import { oneOf } from "../../base/one-of.ts";
 import { DEVICE_PLATFORMS, type DevicePlatform, type LiveBadge, type LiveNowCard } from "../../ui/index.ts";
-import { type LivePhase, phaseOf } from "../../words/live-rows.ts";
+import { type LivePhase, phaseOf } from "../../words/meetings-in-progress.ts";
 import type { WindowContext } from "../context.ts";
 import { endedHere } from "../live/live-view.ts";
 

@@ -1,6 +1,6 @@
 import { coalesced } from "../../base/coalesced.ts";
 import { type Client, thisSession } from "../../client/index.ts";
-import { phaseOf } from "../../words/live-rows.ts";
+import { phaseOf } from "../../words/meetings-in-progress.ts";
 import type { WindowContext } from "../context.ts";
 import { dropRows } from "../lists/held-rows.ts";
 import { remoteMeeting } from "../minutes/remote-meeting.ts";

@@ -1,6 +1,15 @@
 import assert from "node:assert/strict";
 import test from "node:test";
-import { aria, card, elapsed, header, label, pausedBody, phaseOf, willTakeNotes } from "./live-rows.ts";
+import {
+  aria,
+  card,
+  elapsed,
+  header,
+  label,
+  pausedBody,
+  phaseOf,
+  willTakeNotes,
+} from "./meetings-in-progress.ts";
 
 test("a meeting on another device names it, in the words of its place", () => {
   assert.deepEqual(card("macos", "en"), { text: "Your Mac is taking notes", follow: "Follow" });
