@@ -34,7 +34,7 @@ export function collect(control: HTMLElement): Record<string, unknown> {
   const scope = control.dataset.collect === undefined ? null : control.closest("[data-scope]");
   const fields = [...(scope?.querySelectorAll<HTMLInputElement>("[data-f]") ?? [])];
   return buildPayload(
-    parsePayload(control.dataset.p ?? "{}"),
+    parsePayload(control.dataset.p),
     // A date that was typed by half has no value, and would count as none.
     fields.map((field) => ({ k: field.dataset.f ?? "", v: field.validity?.badInput ? "?" : field.value })),
   );

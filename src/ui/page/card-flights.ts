@@ -1,5 +1,4 @@
 import type { Side } from "./card-answers.ts";
-import { leavesGap } from "./card-gaps.ts";
 import { exitMs, screenSign } from "./card-rules.ts";
 import type { Move } from "./motions.ts";
 
@@ -23,7 +22,7 @@ export function createCardFlights({ move, reduce, changed }: FlightNeeds) {
     const sign = screenSign(side, rtl);
     move(reduce() ? 350 : 520, (end) => {
       const flight = fly(card, width, sign, release);
-      flight.onfinish = () => (leavesGap(card) ? end() : closeGap(card, end));
+      flight.onfinish = () => closeGap(card, end);
       flight.oncancel = end;
     });
   }

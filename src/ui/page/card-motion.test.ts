@@ -53,7 +53,7 @@ async function liveCards(t: { after(run: () => unknown): void }, lang: Language 
         ? [`${name} ${typeof key}${paused === undefined ? "" : ` ${paused}`}`]
         : [];
     });
-  /** Drags a card sideways, in steps of a hand, and lets it go. */
+  /** Drags a card sideways, in steps as a person does, and lets it go. */
   async function drag(id: string, dx: number, { steps = 8, ms = 20, release = true } = {}): Promise<void> {
     const { x, y } = await page.placeOf(`${cardOf(id)} .xc-title`);
     await page.mouse("mouseMoved", x, y);

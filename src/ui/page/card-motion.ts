@@ -6,8 +6,8 @@ import type { CardAnswer, CardVia, DrawnCard } from "../state/cards.ts";
 import type { UiState } from "../state/ui-state.ts";
 import type { WindowOs } from "../state/window-ui.ts";
 import { createCardAnswers, placeOf, type Side } from "./card-answers.ts";
+import { createCardDrag } from "./card-drag.ts";
 import { createCardFlights, type Release } from "./card-flights.ts";
-import { createCardHand } from "./card-hand.ts";
 import * as rules from "./card-rules.ts";
 import { openDialog } from "./dialogs.ts";
 import { createMotions } from "./motions.ts";
@@ -49,7 +49,7 @@ export function createCardMotion(needs: CardMotionNeeds) {
     paused: (key, paused) => send("card:hold", { key, paused }),
   });
   const flights = createCardFlights({ move: motions.move, reduce, changed: needs.changed });
-  const hand = createCardHand({
+  const drag = createCardDrag({
     ...needs,
     rtlOf,
     cardOf,
@@ -58,7 +58,7 @@ export function createCardMotion(needs: CardMotionNeeds) {
     ended: drawIfStill,
   });
 
-  const busy = (): boolean => hand.holds() || motions.running();
+  const busy = (): boolean => drag.holds() || motions.running();
   function drawIfStill(): void {
     if (!busy()) needs.render();
   }
@@ -70,8 +70,8 @@ export function createCardMotion(needs: CardMotionNeeds) {
     via: CardVia,
     release?: Release,
   ): boolean {
-    const { cardId } = payload ?? {};
-    if (!cardId || answers.isHidden(cardId)) return true;
+    const { cardId } = payload;
+    if (answers.isHidden(cardId)) return true;
     const state = needs.state();
     const place = placeOf(state, cardId);
     const key = newKey();
@@ -160,7 +160,7 @@ export function createCardMotion(needs: CardMotionNeeds) {
     }
     if (altKey || shiftKey || ctrlKey || metaKey) return;
     const card = event.target as HTMLElement;
-    if (!card.matches?.(".xcard[data-swipe]") || hand.holds()) return;
+    if (!card.matches?.(".xcard[data-swipe]") || drag.holds()) return;
     const side = rules.keySide(event.key, rtlOf(card));
     if (!side || !cardOf(card)?.swipe) return;
     event.preventDefault();
@@ -170,7 +170,7 @@ export function createCardMotion(needs: CardMotionNeeds) {
   }
 
   function install(): void {
-    hand.install();
+    drag.install();
     document.addEventListener("keydown", keydown, { capture: true });
   }
 

@@ -1,7 +1,7 @@
 import type { CardVia } from "../state/cards.ts";
 
 /*
- * How a card answers to a hand. Distances are CSS pixels, speeds pixels per second. Sides are named by writing
+ * How a card answers to being dragged. Distances are CSS pixels, speeds pixels per second. Sides are named by writing
  * direction: positive is toward the trailing edge, which is the left one in Arabic.
  */
 

@@ -17,8 +17,8 @@ const KEYS = [
 ];
 /** A control that tells its own state: pressing it changes what it sends. */
 const TOGGLE = ["aria-checked", "aria-pressed", "aria-expanded"];
-/** The page itself puts these into what was drawn. */
-const OWN = ["xhint", "xgap"];
+/** The page itself puts this into what was drawn. */
+const OWN = "xhint";
 
 export type Drawing = ReturnType<typeof createDrawing>;
 
@@ -26,11 +26,7 @@ export type Drawing = ReturnType<typeof createDrawing>;
  * Draws markup into the page and touches only what differs from the markup before. What stays keeps all that the
  * person does with it: typed words and their caret, a selection, an open menu, scrolling, a running motion.
  */
-export function createDrawing(
-  root: HTMLElement,
-  /** What the page puts in the place of an element that leaves its neighbours, if anything. */
-  inPlaceOf: (element: Element) => Element | null = () => null,
-) {
+export function createDrawing(root: HTMLElement) {
   const parser = document.createElement("template");
   const pieces = createPieces();
   let markup: string | null = null;
@@ -94,11 +90,7 @@ export function createDrawing(
     });
     const kept = new Set(matched.map(({ pair }) => pair?.live));
     let place = there.find((node) => kept.has(node)) ?? end;
-    for (const node of there.filter((one) => !kept.has(one))) {
-      const gap = node instanceof Element && inPlaceOf(node);
-      if (gap) node.replaceWith(gap);
-      else node.remove();
-    }
+    for (const node of there) if (!kept.has(node)) node.remove();
     for (const { node, pair } of matched) {
       while (place && isOwn(place)) place = place.nextSibling;
       const drawnNode = pair ? patch(pair.live, pair.before, node) : create(node);
@@ -149,8 +141,7 @@ export function createDrawing(
   };
 }
 
-const isOwn = (node: Node): boolean =>
-  node instanceof Element && OWN.some((name) => node.classList.contains(name));
+const isOwn = (node: Node): boolean => node instanceof Element && node.classList.contains(OWN);
 
 /**
  * These are replaced as soon as anything in them changes: effects draw into their own element, a list's choice can't

@@ -8,15 +8,12 @@ import type { Unsaved } from "./unsaved.ts";
 const ADDRESS_MAX = 254;
 /** Suggestions are asked for once the typing rests. */
 const REST_MS = 200;
-const CHANGE_MAX = 16;
 
 export type Fields = ReturnType<typeof createFields>;
 
 /** What typing does beside filling the field: each form keeps its words where a drawing finds them. */
 export function createFields(page: Page, search: HomeSearch, unsaved: Unsaved) {
-  const { root, ui, clock, timers, send, state } = page;
-  /** A time field reports a change at each digit; the time counts once the person has left it. */
-  let pending: HTMLInputElement | null = null;
+  const { root, ui, timers, send, state } = page;
 
   const shareField = () => fieldOf(root, "share", "q");
 
@@ -52,28 +49,9 @@ export function createFields(page: Page, search: HomeSearch, unsaved: Unsaved) {
     }
   }
 
-  function report(field: HTMLInputElement): void {
-    const { change, f } = field.dataset;
-    if (!field.value || !change || !f) return;
-    (send as (name: string, payload: object) => void)(change, { [f]: field.value.slice(0, CHANGE_MAX) });
-  }
-
-  function settle(): void {
-    const field = pending;
-    pending = null;
-    if (field) report(field);
-  }
-
   return {
     shareField,
     readyToShare,
-    afterDrawing(): void {
-      // Another screen has taken the field away: the person has left it.
-      if (pending && !pending.isConnected) settle();
-      readyToShare();
-    },
-    /** Enter confirms a time before anything else. */
-    settle,
     /** After a typed Share: the words go once they were taken, and stay when they were not. */
     shareSettled({ share }: UiState): void {
       if (!ui.shareTyped || share?.busy) return;
@@ -92,18 +70,9 @@ export function createFields(page: Page, search: HomeSearch, unsaved: Unsaved) {
       });
       document.addEventListener("change", ({ target }) => {
         const field = target as HTMLInputElement;
-        if (!field.matches("[data-change][data-f]") || !root.contains(field) || field.closest("[inert]"))
-          return;
-        if (field.type !== "time") report(field);
-        else {
-          pending = field;
-          // Between hours and minutes nothing has the keyboard for a moment.
-          clock.setTimeout(() => document.activeElement !== pending && settle(), 0);
-        }
-      });
-      document.addEventListener("focusout", ({ target }) => {
-        // A field that a drawing takes away was not left.
-        if (target === pending && !page.isDrawing()) settle();
+        const { change, f } = field.dataset;
+        if (change !== "settings:ontime" || !field.value || field.closest("[inert]")) return;
+        send(change, f === "quietStart" ? { quietStart: field.value } : { quietEnd: field.value });
       });
       document.addEventListener("submit", (event) => event.preventDefault());
     },

@@ -1,6 +1,5 @@
 import { openDialog } from "./dialogs.ts";
 import type { DropDowns } from "./drop-downs.ts";
-import type { Fields } from "./fields.ts";
 import type { HomeSearch } from "./home-search.ts";
 import { focusOn, type Page } from "./page.ts";
 import { hasShortcutModifier, shortcutKey } from "./physical-key.ts";
@@ -13,14 +12,13 @@ type Needs = {
   search: HomeSearch;
   dropDowns: DropDowns;
   menus: SmallMenus;
-  fields: Fields;
   sidebar: Sidebar;
   closeSpeaker(): void;
   press(control: HTMLElement): void;
 };
 
 /** The keyboard alone reaches everything: shortcuts, Escape, and the arrows inside lists and menus. */
-export function createKeys({ page, search, dropDowns, menus, fields, sidebar, closeSpeaker, press }: Needs) {
+export function createKeys({ page, search, dropDowns, menus, sidebar, closeSpeaker, press }: Needs) {
   const { root, ui, state, send, render } = page;
 
   /** Closes the topmost thing that is open. */
@@ -82,7 +80,6 @@ export function createKeys({ page, search, dropDowns, menus, fields, sidebar, cl
   function enter(target: HTMLElement): boolean {
     // In a text of several lines it begins the next one.
     if (!target.matches("[data-f]:not(textarea)")) return false;
-    fields.settle();
     const primary = target
       .closest("[data-scope]")
       ?.querySelector<HTMLElement>("[data-primary]:not(:disabled)");

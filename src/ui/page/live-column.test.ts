@@ -30,8 +30,7 @@ test("a thumbs-up shows at once and stays until the server speaks, or for 15 s",
 
 test("a card marked as asked stays open for a moment, also when the server folds it first", () => {
   const clicks = live.create();
-  assert.equal(live.ask(clicks, "a", true, 1000), true);
-  assert.equal(live.ask(clicks, "a", false, 1599), false, "a double click");
+  live.ask(clicks, "a", true, 1000);
   const [item] = drawn(stateOf({ id: "a", collapsed: true }), clicks, 2199);
   assert.deepEqual([item!.asked, item!.collapsed], [true, false]);
   assert.deepEqual(live.foldView({ a: true, b: true }, clicks, 2199), { a: false, b: true });
@@ -40,7 +39,7 @@ test("a card marked as asked stays open for a moment, also when the server folds
   live.settle(clicks, confirmed, 2200);
   assert.equal(live.view(confirmed, clicks, 2200), confirmed);
 
-  assert.equal(live.ask(clicks, "a", false, 2300), true);
+  live.ask(clicks, "a", false, 2300);
   assert.equal(live.nextHoldIn(clicks, 2300), null, "taken back, nothing is held");
   assert.equal(drawn(confirmed, clicks, 2300)[0]!.asked, false);
 });

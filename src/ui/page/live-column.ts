@@ -12,12 +12,11 @@ import type { LiveOptimism } from "../state/window-ui.ts";
 
 export const HOLD_MS = 1200;
 export const AWAY_PX = 24;
-const REPEAT_MS = 600;
 /** A pointer that is down for longer never came up: it left the window. */
 const PRESS_MAX_MS = 4000;
 const EXPIRE_MS = 15_000;
 
-export const create = (): LiveOptimism => ({ liked: {}, asked: {}, hold: {}, lastAsk: {} });
+export const create = (): LiveOptimism => ({ liked: {}, asked: {}, hold: {} });
 
 export function like(clicks: LiveOptimism, id: string, now: number): void {
   clicks.liked[id] = now;
@@ -27,15 +26,11 @@ export function unlike(clicks: LiveOptimism, id: string): void {
   delete clicks.liked[id];
 }
 
-/** False for the second click of a double click, which must not take the first one back. */
-export function ask(clicks: LiveOptimism, id: string, asked: boolean, now: number): boolean {
-  if (Object.hasOwn(clicks.lastAsk, id) && now - clicks.lastAsk[id]! < REPEAT_MS) return false;
-  clicks.lastAsk[id] = now;
+export function ask(clicks: LiveOptimism, id: string, asked: boolean, now: number): void {
   clicks.askedAt = { ...clicks.askedAt, [id]: now };
   clicks.asked[id] = asked;
   if (asked) clicks.hold[id] = now + HOLD_MS;
   else delete clicks.hold[id];
-  return true;
 }
 
 export const holding = (clicks: LiveOptimism, id: string, now: number): boolean =>

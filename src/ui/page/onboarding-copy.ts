@@ -1,6 +1,6 @@
-import type { Language } from "../../words/language.ts";
-import type { CopyStep } from "../state/onboarding.ts";
 import type { OnboardingDraft } from "../state/window-ui.ts";
+import { OB_ORDER } from "../views/onboarding-draft.ts";
+import { COPY_STEP } from "../views/onboarding-words.ts";
 import type { Page } from "./page.ts";
 import { startOnce } from "./start-once.ts";
 
@@ -15,12 +15,10 @@ const PLAYED_MS: Record<string, (after: number) => number> = {
   still: () => 0,
 };
 
-type Needs = Pick<Page, "root" | "ui" | "clock" | "timers" | "send" | "render"> & {
-  steps: readonly string[];
-};
+type Needs = Pick<Page, "root" | "ui" | "clock" | "timers" | "send" | "render">;
 
 /** Asks for the words of each onboarding step, once, and sees that the step never waits for them in vain. */
-export function createOnboardingCopy({ root, ui, clock, timers, send, render, steps }: Needs) {
+export function createOnboardingCopy({ root, ui, clock, timers, send, render }: Needs) {
   const box = () => root.querySelector<HTMLElement>(".obbody[data-mode]");
   const keyOf = ({ dataset }: HTMLElement) => `${dataset.step}|${dataset.lang}`;
   /** Marks the step when its words still stand as they did. */
@@ -47,14 +45,11 @@ export function createOnboardingCopy({ root, ui, clock, timers, send, render, st
       if (!ob || !words) return;
       const { mode = "", len, after, own } = words.dataset;
       const key = keyOf(words);
-      const step = steps[ob.step] ?? "";
+      const step = OB_ORDER[ob.step]!;
 
       if (!ob.req?.[key] && own === undefined) {
         ob.req = { ...ob.req, [key]: true };
-        send("onboarding:copy", {
-          step: words.dataset.step as CopyStep,
-          lang: words.dataset.lang as Language,
-        });
+        send("onboarding:copy", { step: COPY_STEP[step], lang: ui.lang });
         giveUpAfter(`copy ${key}`, FIRST_WORDS_MS, { ob, key, mode: "think" }, "fell", step);
       }
 

@@ -76,7 +76,7 @@ export function controlOf(
 ): HTMLElement | null {
   const controls = root.querySelectorAll<HTMLElement>(`[data-a="${CSS.escape(action)}"]`);
   for (const control of controls) {
-    const payload = parsePayload(control.dataset.p) as Record<string, unknown>;
+    const payload = parsePayload(control.dataset.p);
     if (Object.entries(holds).every(([name, value]) => payload[name] === value)) return control;
   }
   return null;

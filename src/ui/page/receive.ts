@@ -1,5 +1,4 @@
 import { attempt } from "../../base/attempt.ts";
-import { isRecord } from "../../base/is-record.ts";
 import type { UiState } from "../state/ui-state.ts";
 import { fieldOf, focusOn, type Page } from "./page.ts";
 
@@ -10,18 +9,16 @@ type ReceiveNeeds = {
 };
 
 /** Takes each state of the application: draws it, and leads the person to what it was asked for. */
-export function createReceive({ page, replace }: ReceiveNeeds): (next: unknown) => void {
+export function createReceive({ page, replace }: ReceiveNeeds): (next: UiState) => void {
   const { root, ui, render } = page;
   let openedMeeting: string | null = null;
 
-  return (next) => {
-    if (!isRecord(next)) return;
-    const now = next as UiState;
+  return (now) => {
     settleFolds(page, now);
     const before = replace(now);
 
     const lang = now.lang?.ui;
-    if ((lang === "ar" || lang === "en") && lang !== ui.lang) {
+    if (lang && lang !== ui.lang) {
       ui.lang = lang;
       ui.limitAsked = false;
       crossFade(page);

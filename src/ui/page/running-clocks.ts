@@ -1,4 +1,4 @@
-import { elapsed, type InProgress } from "../../words/meetings-in-progress.ts";
+import { elapsed } from "../../words/meetings-in-progress.ts";
 import { followElapsed } from "../views/follow-clock.ts";
 import { clock as clockText } from "../views/toolkit.ts";
 import type { Page } from "./page.ts";
@@ -18,7 +18,7 @@ export function startRunningClocks({ root, clock, state }: Pick<Page, "root" | "
     }
     for (const element of root.querySelectorAll<HTMLElement>("[data-live-clock]")) {
       const { ph, el, at } = element.dataset;
-      const row = { phase: ph as InProgress["phase"], elapsed: Number(el) || 0, at: Number(at) || 0 };
+      const row = { phase: ph, elapsed: Number(el) || 0, at: Number(at) || 0 };
       write(element, clockText(elapsed(row, now)));
     }
   }, 1000);

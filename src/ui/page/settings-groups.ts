@@ -1,5 +1,4 @@
 import { attempt } from "../../base/attempt.ts";
-import { isRecord } from "../../base/is-record.ts";
 import type { Memory } from "./memory.ts";
 import type { Page } from "./page.ts";
 
@@ -12,12 +11,11 @@ export function createSettingsGroups(
   { root, ui, timers, render }: Pick<Page, "root" | "ui" | "timers" | "render">,
   memory: Memory,
 ) {
-  const kept = attempt(() => JSON.parse(memory.read("setOpen") ?? "null") as unknown);
-  if (isRecord(kept)) ui.setOpen = kept as Record<string, boolean>;
+  const kept = memory.read("setOpen");
+  if (kept) ui.setOpen = attempt(() => JSON.parse(kept));
 
   function set(key: string, open: boolean): void {
-    const known = Object.entries(ui.setOpen ?? {}).filter(([, value]) => typeof value === "boolean");
-    ui.setOpen = { ...Object.fromEntries(known), [key]: open };
+    ui.setOpen = { ...ui.setOpen, [key]: open };
     memory.write("setOpen", JSON.stringify(ui.setOpen));
   }
 

@@ -1,34 +1,8 @@
-import type { Timer } from "../../base/clock.ts";
 import { focusOn, type Page } from "./page.ts";
 import { startOnce } from "./start-once.ts";
 
 /** The seconds left at which the countdown is spoken. */
 const SPOKEN = new Set([30, 10, 5, 4, 3, 2, 1]);
-/** The same words said twice are heard twice only when there was silence between. */
-const BETWEEN_MS = 30;
-/** Who reads through the page later must not find what is long over. */
-const STANDS_MS = 5000;
-
-/** One line outside the drawn page, which screen readers speak at once. What is said last counts. */
-export function createAnnouncer({ clock }: Pick<Page, "clock">) {
-  const line = document.createElement("div");
-  line.id = "sc-say";
-  line.className = "sr";
-  line.setAttribute("aria-live", "assertive");
-  line.setAttribute("aria-atomic", "true");
-  document.body.append(line);
-  let next: Timer | undefined;
-  return (words?: string) => {
-    line.textContent = "";
-    clock.clearTimeout(next);
-    next = clock.setTimeout(() => {
-      line.textContent = words ?? "";
-      next = clock.setTimeout(() => {
-        line.textContent = "";
-      }, STANDS_MS);
-    }, BETWEEN_MS);
-  };
-}
 
 type Needs = Pick<Page, "root" | "state"> & {
   say(words?: string): void;

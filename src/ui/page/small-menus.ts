@@ -1,18 +1,12 @@
-import { attempt } from "../../base/attempt.ts";
-import { isRecord } from "../../base/is-record.ts";
-import type { DecisionLink, SmallMenu } from "../state/window-ui.ts";
+import type { SmallMenu } from "../state/window-ui.ts";
 import { byData, focusOn, type Page } from "./page.ts";
 
 const EDGE = 8;
-const PANES = ["main", "centre", "right", "side"];
 
 export type SmallMenus = ReturnType<typeof createSmallMenus>;
 
 /** The small menu at the pointer or at a button: one at a time, gone with the next click, scroll or Escape. */
 export function createSmallMenus({ root, ui, state, render }: Page) {
-  /** How far each pane was scrolled when the menu was drawn: a scroll to there was nobody's doing. */
-  let standing = new Map<Element, number>();
-
   function close(refocus = false): void {
     const menu = ui.ctxMenu;
     if (!menu) return;
@@ -30,8 +24,7 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
       return { id: shareRow, shared: true, filedOrgId: shareFiled, x, y };
     }
     const line = target.closest<HTMLElement>("[data-dm]");
-    const dm: unknown = line && attempt(() => JSON.parse(line.dataset.dm!));
-    if (isRecord(dm)) return { id: "dm", dm: dm as DecisionLink, x, y };
+    if (line) return { id: "dm", dm: JSON.parse(line.dataset.dm!), x, y };
     const row = target.closest<HTMLElement>("[data-del]");
     if (!row) return null;
     const { del = "", delTitle = "", delAt = "" } = row.dataset;
@@ -47,8 +40,6 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
     afterDrawing(): void {
       const menu = root.querySelector<HTMLElement>(".ctxmenu");
       if (!menu) return;
-      const panes = PANES.flatMap((name) => [...root.getElementsByClassName(name)]);
-      standing = new Map(panes.map((pane) => [pane, pane.scrollTop]));
       const { width, height } = menu.getBoundingClientRect();
       const [x, y] = [Number(menu.dataset.x) || 0, Number(menu.dataset.y) || 0];
       const above = ui.ctxMenu?.above ?? 0;
@@ -78,9 +69,7 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
       document.addEventListener(
         "scroll",
         ({ target }) => {
-          const pane = target as Element;
-          if (!ui.ctxMenu || pane.matches?.(".ctxmenu")) return;
-          if (standing.get(pane) !== pane.scrollTop) close();
+          if (!(target as Element).matches?.(".ctxmenu")) close();
         },
         true,
       );

@@ -25,7 +25,7 @@ type SnackbarNeeds = {
   paused(key: string, paused: boolean): void;
 };
 
-/** What became of the last card, with Undo beside it for four seconds; a hand or the keyboard on it stops the time. */
+/** What became of the last card, with Undo beside it for four seconds; the pointer or the keyboard on it stops the time. */
 export function createSnackbar({ clock, root, lang, reduce, pressed, paused }: SnackbarNeeds) {
   const bar = document.createElement("div");
   const words = document.createElement("span");

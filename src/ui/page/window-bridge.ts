@@ -1,11 +1,12 @@
 import { ARG } from "../../app/language.ts";
 import { attempt } from "../../base/attempt.ts";
+import type { UiState } from "../state/ui-state.ts";
 import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL, type WindowBridge } from "./window-channels.ts";
 
-const hearing = new Set<{ run(state: unknown): void }>();
+const hearing = new Set<{ run(state: UiState): void }>();
 
 bridgePort.on(STATE_CHANNEL, (state) => {
-  for (const { run } of [...hearing]) attempt(() => run(state));
+  for (const { run } of [...hearing]) attempt(() => run(state as UiState));
 });
 
 const { send } = bridgePort;

@@ -9,7 +9,6 @@ export type LiveOptimism = {
   askedAt?: Record<string, number>;
   /** Until when an asked card stays open. */
   hold: Record<string, number>;
-  lastAsk: Record<string, number>;
 };
 
 /** What the person has chosen during the onboarding; it leaves the window once, with the last step. */
@@ -49,7 +48,7 @@ export type DecisionLink = {
   meetingId: string;
   priorMeetingId: string;
   priorKey: string | null;
-  where: string;
+  where: "minutes";
 };
 
 /**
@@ -108,7 +107,7 @@ export type WindowUi = {
   pickAll?: boolean;
   pickFresh?: boolean;
   pickLabel?: string;
-  /** Home's tasks by list, as somebody has found them who works down them. */
+  /** Home's tasks by list, as they stood when the first one was ticked off. */
   places?: Record<string, string[]>;
   noticeOk?: boolean;
   limitAsked?: boolean;

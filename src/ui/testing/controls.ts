@@ -29,7 +29,7 @@ export function controlsOf(html: string): Control[] {
     return [
       {
         action,
-        payload: parsePayload(attributes["data-p"]) as Record<string, unknown>,
+        payload: parsePayload(attributes["data-p"]),
         words: wordsOf(match[3] ?? ""),
         attributes,
       },

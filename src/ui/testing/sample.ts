@@ -121,7 +121,7 @@ export const baseUi = (lang: Language, os: WindowOs = "mac"): Sample["ui"] => ({
   unsaved: { words: {} },
   sideMin: false,
   org: null,
-  opt: { liked: {}, asked: {}, hold: {}, lastAsk: {} },
+  opt: { liked: {}, asked: {}, hold: {} },
   press: { down: false, at: 0 },
   newAbove: 0,
   indexRows: 24,

@@ -43,7 +43,7 @@ export function homeHtml(state: State, ui: Ui): string {
   const parts = [
     `<div class="hometop">${accountBtn(displayName(state), ui)}</div>`,
     `<h1 class="sr">${heading}</h1>`,
-    // They would push an open list down, under the hand of whoever works in it as a call begins.
+    // As a call begins, they would push an open list down while somebody works in it.
     picked || found ? "" : followCardHtml(state, ui) + liveCard(state, ui),
     `<section class="hero${picked || found ? " picked" : ""}" data-card="h-hero">`,
     `<div aria-hidden="true">${brand()}</div>`,

@@ -1,8 +1,6 @@
 import { firstWords } from "../../base/first-words.ts";
 
-/** How the texts of the minutes are read and cut. They were written by people and by models: they may hold anything. */
-
-const trimmed = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
+/** How the texts of the minutes are read and cut. */
 
 export const isQuestion = (text: string): boolean => /[?؟]\s*$/.test(text);
 
@@ -13,8 +11,8 @@ export function rtlShare(list: readonly string[]): boolean {
 }
 
 /** What a folded topic shows: its first sentence, or its beginning when that is too long for one line. */
-export function firstLine(text: unknown): string {
-  const line = trimmed(text).replace(/\s+/g, " ");
+export function firstLine(text: string): string {
+  const line = text.trim().replace(/\s+/g, " ");
   // White space must follow: a full stop inside 1.2 ends nothing.
   const sentence = /^.*?[.!?؟](?=\s|$)/.exec(line)?.[0];
   if (sentence && sentence.length <= 160) return sentence;
@@ -22,14 +20,14 @@ export function firstLine(text: unknown): string {
 }
 
 /** The key under which the page remembers a topic as open. */
-export const topicKey = (meetingId: unknown, index: number): string => `${meetingId}:${index}`;
+export const topicKey = (meetingId: string, index: number): string => `${meetingId}:${index}`;
 
-type Org = { id?: unknown; name?: unknown };
+type Org = { id: string; name: string };
 
 /** The account's organisation that a meeting belongs to. */
 export function findOrg<Found extends Org>(
   organisations: readonly Found[],
-  meeting: { orgId?: unknown; orgName?: unknown },
+  meeting: { orgId: string | null; orgName: string },
 ): Found | null {
   const { orgId, orgName } = meeting;
   const found =

@@ -4,7 +4,7 @@ type List<Key extends string, Row> = { key: Key; items: readonly Row[] };
 /** `from`: the list that it belongs to by now. */
 type Placed<Key extends string, Row> = { key: Key; items: { row: Row; from: Key }[] };
 
-/** Lists of tasks with every row where a busy hand has found it; what is new comes below the others. */
+/** Lists of tasks with every row in the place that it had; what is new comes below the others. */
 export function inPlaces<Key extends string, Row>(
   lists: readonly List<Key, Row>[],
   idOf: (row: Row) => string,
@@ -13,18 +13,13 @@ export function inPlaces<Key extends string, Row>(
   const rows = new Map(
     lists.flatMap(({ key, items }) => items.map((row) => [idOf(row), { row, from: key }] as const)),
   );
-  const keys = Object.keys(places) as Key[];
-  lists.forEach(({ key }, at) => {
-    if (keys.includes(key)) return;
-    const next = lists.slice(at).find((list) => keys.includes(list.key));
-    keys.splice(next ? keys.indexOf(next.key) : keys.length, 0, key);
-  });
+  const keys = new Set([...(Object.keys(places) as Key[]), ...lists.map(({ key }) => key)]);
   const take = (id: string) => {
     const found = rows.get(id);
     rows.delete(id);
     return found ?? [];
   };
-  const kept = keys.map((key) => ({ key, items: (places[key] ?? []).flatMap(take) }));
+  const kept = [...keys].map((key) => ({ key, items: (places[key] ?? []).flatMap(take) }));
   return kept.map(({ key, items }) => ({
     key,
     items: [...items, ...[...rows.values()].filter(({ from }) => from === key)],

@@ -17,8 +17,20 @@ type Needs = {
 
 /** Getting around: the sidebar, Home and its search. */
 export function homePresses({ page, search, organisation, sidebar, groups, dropDowns }: Needs): Presses {
-  const { ui, send, render } = page;
+  const { root, ui, send, render } = page;
+
+  /** Home's tasks stay in their places while they are ticked off: the next one would else have moved. */
+  function tick<Payload>(payload: Payload): Payload {
+    const idsIn = (list: Element) =>
+      [...list.querySelectorAll<HTMLElement>("[data-item]")].map(({ dataset }) => dataset.item!);
+    const lists = [...root.querySelectorAll<HTMLElement>("#pick [data-list]")];
+    ui.places ??= Object.fromEntries(lists.map((list) => [list.dataset.list, idsIn(list)]));
+    return payload;
+  }
+
   return {
+    todo: tick,
+    "commit:done": tick,
     "home:pick": ({ k }) => {
       search.pick(k);
       return DONE;
@@ -38,11 +50,10 @@ export function homePresses({ page, search, organisation, sidebar, groups, dropD
       return DONE;
     },
     "org:pick": ({ orgId }) => {
-      const id = typeof orgId === "string" ? orgId : null;
-      organisation.pick(id);
+      organisation.pick(orgId);
       dropDowns.close();
       render();
-      send("org:view", { orgId: id });
+      send("org:view", { orgId });
       return DONE;
     },
     nav: (payload) => {
@@ -60,7 +71,7 @@ export function homePresses({ page, search, organisation, sidebar, groups, dropD
       if (ui.tab) search.focus();
       return DONE;
     },
-    search: ({ query, ...rest }) => ({ ...rest, query: search.asked(String(query ?? "")) }),
+    search: ({ query, ...rest }) => ({ ...rest, query: search.asked(query) }),
     signin: ({ provider }) => ({ provider: provider === "apple" ? "apple" : "google" }),
   };
 }

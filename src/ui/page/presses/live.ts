@@ -1,26 +1,21 @@
 import type { Place } from "../keep-place.ts";
 import * as live from "../live-column.ts";
-import { byData, type Page } from "../page.ts";
+import type { Page } from "../page.ts";
 import { DONE, type Presses } from "../press.ts";
 
 /** An answer that the server never took back shows its question again after this long. */
 const RESOLVING_MS = 12_000;
-const ANSWER_AGAIN_MS = 4000;
 
 type Needs = { page: Page; place: Pick<Place, "own" | "toNewest"> };
 
 /** The live column: what is clicked shows at once, before the application has said so. */
 export function livePresses({ page, place }: Needs): Presses {
-  const { root, ui, clock, render } = page;
-  const answeredAt = new Map<string, number>();
+  const { ui, clock, render } = page;
   return {
     action: (payload) => {
       const id = payload.actionId;
       if (!id) return payload;
       const now = clock.now();
-      const isThere = byData(root, "card", id) !== null;
-      if (isThere && now - (answeredAt.get(id) ?? Number.NEGATIVE_INFINITY) < ANSWER_AGAIN_MS) return DONE;
-      answeredAt.set(id, now);
       ui.resolving = { ...ui.resolving, [id]: now };
       render();
       clock.setTimeout(() => {
@@ -55,7 +50,7 @@ export function livePresses({ page, place }: Needs): Presses {
     },
     asked: (payload) => {
       const asked = payload.asked !== false;
-      if (!live.ask(ui.opt, payload.itemId, asked, clock.now())) return DONE;
+      live.ask(ui.opt, payload.itemId, asked, clock.now());
       ui.fold[payload.itemId] = asked;
       render();
       return payload;

@@ -1,5 +1,5 @@
 import { cleanName } from "../../../words/speakers.ts";
-import type { DecisionLink } from "../../state/window-ui.ts";
+import { topicKey } from "../../views/minutes-text.ts";
 import type { DropDowns } from "../drop-downs.ts";
 import type { OrganisationChoice } from "../organisation.ts";
 import { controlOf, fieldOf, focusOn, type Page } from "../page.ts";
@@ -26,15 +26,15 @@ export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs)
 
   return {
     "topic:toggle": ({ meetingId, index }) => {
-      const key = `${meetingId}:${Number(index)}`;
+      const key = topicKey(meetingId, index);
       const { [key]: isOpen, ...others } = ui.openTopics ?? {};
       ui.openTopics = isOpen ? others : { ...others, [key]: true };
       render();
-      focusOn(root.querySelector(`[data-a="topic:toggle"][aria-controls="tp-${Number(index)}"]`));
+      focusOn(root.querySelector(`[data-a="topic:toggle"][aria-controls="tp-${index}"]`));
       return DONE;
     },
     "speaker:open": ({ meetingId, key }) => {
-      ui.spk = { meetingId: String(meetingId), key: String(key) };
+      ui.spk = { meetingId, key };
       render();
       focusOn(nameField(), true);
       return DONE;
@@ -46,8 +46,8 @@ export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs)
     "speaker:pick": ({ name }) => {
       const field = nameField();
       if (!ui.spk || !field) return DONE;
-      const isPicked = field.value.trim().toLowerCase() === String(name).toLowerCase();
-      ui.spk.typed = isPicked ? "" : String(name);
+      const isPicked = field.value.trim().toLowerCase() === name.toLowerCase();
+      ui.spk.typed = isPicked ? "" : name;
       field.value = ui.spk.typed;
       render();
       focusOn(field.isConnected ? field : nameField());
@@ -63,9 +63,8 @@ export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs)
       return { meetingId, key, name: given };
     },
     "meeting:delete:ask": ({ meetingId, title, startedAt }) => {
-      const id = String(meetingId);
-      const delMeet = { id, title: String(title ?? ""), startedAt: String(startedAt ?? "") };
-      Object.assign(ui, { ctxMenu: null, delMeet, delFocus: id });
+      const delMeet = { id: meetingId, title, startedAt };
+      Object.assign(ui, { ctxMenu: null, delMeet, delFocus: meetingId });
       render();
       return DONE;
     },
@@ -77,16 +76,15 @@ export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs)
     "meeting:delete": ({ meetingId }) => {
       Object.assign(ui, { delMeet: null, ctxMenu: null });
       render();
-      return { meetingId: String(meetingId) };
+      return { meetingId };
     },
     "meetings:fold": ({ key }) => {
-      ui.mfold = { ...ui.mfold, [key]: !(Object.hasOwn(ui.mfold ?? {}, key) && ui.mfold![key]) };
+      ui.mfold = { ...ui.mfold, [key]: !ui.mfold?.[key] };
       render();
       return DONE;
     },
     "meetings:filter": (payload) => {
-      if (Object.hasOwn(payload, "orgId"))
-        organisation.pick(typeof payload.orgId === "string" ? payload.orgId : null);
+      if (Object.hasOwn(payload, "orgId")) organisation.pick(payload.orgId ?? null);
       dropDowns.close();
       fromTop();
       return payload;
@@ -110,11 +108,11 @@ export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs)
     },
     "share:menu": ({ meetingId, filedOrgId }, press) => {
       const place = below(press, SHARE_MENU_PX);
-      menus.open({ id: String(meetingId), shared: true, filedOrgId: filedOrgId ?? "", ...place });
+      menus.open({ id: meetingId, shared: true, filedOrgId: filedOrgId ?? "", ...place });
       return DONE;
     },
     "dm:menu": (payload, press) => {
-      menus.open({ id: "dm", dm: payload as DecisionLink, ...below(press, LINK_MENU_PX) });
+      menus.open({ id: "dm", dm: payload, ...below(press, LINK_MENU_PX) });
       return DONE;
     },
     "share:file": (payload) => {

@@ -1,4 +1,3 @@
-import { INTERESTS, type Interest } from "../../state/onboarding.ts";
 import { TONE_MAX } from "../../state/settings.ts";
 import {
   interestKey,
@@ -28,11 +27,9 @@ export function settingsPresses({ page, groups }: { page: Page; groups: Settings
   }
 
   const flip = (chosen: Record<string, boolean>, key: string) => {
-    chosen[key] = !(Object.hasOwn(chosen, key) && chosen[key]);
+    chosen[key] = !chosen[key];
     return chosen[key];
   };
-
-  const isInterest = (key: unknown): key is Interest => (INTERESTS as readonly unknown[]).includes(key);
 
   /** "Other" asks at once for what it is. */
   const focusOther = (name: string) => focusOn(root.querySelector(`[data-f="${name}"]`));
@@ -58,7 +55,7 @@ export function settingsPresses({ page, groups }: { page: Page; groups: Settings
       return DONE;
     },
     "ob:interest": ({ key }) => {
-      if (!ui.ob || !isInterest(key)) return DONE;
+      if (!ui.ob) return DONE;
       const isOn = flip(ui.ob.interests, key);
       render();
       if (key === "other" && isOn) focusOther("other");
@@ -71,19 +68,18 @@ export function settingsPresses({ page, groups }: { page: Page; groups: Settings
       return DONE;
     },
     "prof:interest": ({ key }) => {
-      if (!isInterest(key)) return DONE;
       const isOn = flip(interestsNow(state(), ui), key);
       ui.unsaved.words[interestKey(key)] = isOn ? "on" : "off";
       render();
       if (key === "other" && isOn) focusOther("otherInterest");
       return DONE;
     },
-    "profile:save": ({ interests, otherInterest, orgName }) => ({
-      interests: interests ?? [],
-      otherInterest: String(otherInterest ?? "").slice(0, OTHER_MAX),
-      orgName: String(orgName ?? "").slice(0, ORGNAME_MAX),
+    "profile:save": ({ interests, otherInterest = "", orgName = "" }) => ({
+      interests,
+      otherInterest: otherInterest.slice(0, OTHER_MAX),
+      orgName: orgName.slice(0, ORGNAME_MAX),
     }),
-    "tone:save": ({ tone }) => ({ tone: String(tone ?? "").slice(0, TONE_MAX) }),
+    "tone:save": ({ tone }) => ({ tone: tone.slice(0, TONE_MAX) }),
     "tone:reset": () => {
       const field = fieldOf(root, "tone", "tone");
       if (field) field.value = "";

@@ -7,7 +7,7 @@ export function sharingPresses({ page, fields }: { page: Page; fields: Fields })
   const { ui, timers } = page;
   return {
     "share:add": (payload) => {
-      const q = fields.shareField()?.value ?? payload.q ?? "";
+      const q = fields.shareField()?.value ?? payload.q;
       ui.shareTyped = true;
       fields.readyToShare();
       return { ...payload, q };

@@ -17,7 +17,7 @@ const WHEEL_END_MS = 150;
 const MOMENTUM_MS = 600;
 const MOMENTUM_MORE_MS = 200;
 
-/** A card in a hand: under the pointer, or moved by two fingers on the trackpad. */
+/** A card that is moved by the pointer, or by two fingers on the trackpad. */
 type Drag = {
   card: HTMLElement;
   pointer: number | null;
@@ -33,7 +33,7 @@ type Drag = {
 
 const CONTROLS = "button, a, input, textarea, select, [contenteditable], summary, .xc-menu, .xc-pick";
 
-type CardHandNeeds = {
+type CardDragNeeds = {
   clock: Clock;
   root: HTMLElement;
   lang(): Language;
@@ -44,12 +44,12 @@ type CardHandNeeds = {
   cardOf(element: HTMLElement): DrawnCard | undefined;
   answer(element: HTMLElement, side: rules.SwipeAnswer, via: CardVia, release: Release): void;
   springBack(element: HTMLElement, release: Release): void;
-  /** The hand is off: what waited for it may go on. */
+  /** The card is let go: what waited for it may go on. */
   ended(): void;
 };
 
 /** A card follows a pointer or two fingers sideways, says what letting it go would answer, and is let go. */
-export function createCardHand(needs: CardHandNeeds) {
+export function createCardDrag(needs: CardDragNeeds) {
   const { clock, root, lang, reduce, rtlOf, cardOf } = needs;
   let drag: Drag | null = null;
   let swipe: Drag | null = null;
