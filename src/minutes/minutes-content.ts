@@ -21,7 +21,7 @@ export type MinutesContent = {
 };
 
 export type Task = Partial<ActionItem> & { done?: boolean; index?: number };
-export type FollowUp = FollowUpLike & { id?: unknown; tag?: unknown; lens?: unknown };
+export type FollowUp = FollowUpLike & { id?: string; tag?: string; lens?: string };
 
 type Given = { [Field in keyof MinutesContent]?: unknown } & {
   decisionLine?: unknown;

@@ -1,3 +1,4 @@
+import { entryOf } from "../base/entry-of.ts";
 import { AR } from "./arabic-table.ts";
 
 /** Why minutes could not be written. */
@@ -120,6 +121,3 @@ function engineReason(why: string): string {
   if (stopped) return `توقف أثناء التشغيل${(stopped[1] ?? "").replace("code", "رمز")}`;
   return entryOf(WHY_AR, why) ?? why;
 }
-
-const entryOf = (table: Readonly<Record<string, string>>, key: string): string | undefined =>
-  Object.hasOwn(table, key) ? table[key] : undefined;

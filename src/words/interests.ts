@@ -1,3 +1,4 @@
+import { entryOf } from "../base/entry-of.ts";
 import type { Language } from "./language.ts";
 
 /** What people work on. But for the last, these are also the points of view from which follow-ups are picked. */
@@ -12,7 +13,5 @@ export const INTEREST_NAMES = {
 };
 
 /** Empty for what the server made up since. */
-export const interestName = (key: unknown, lang: Language): string =>
-  typeof key === "string" && Object.hasOwn(INTEREST_NAMES, key)
-    ? INTEREST_NAMES[key as keyof typeof INTEREST_NAMES][lang]
-    : "";
+export const interestName = (key: string, lang: Language): string =>
+  entryOf(INTEREST_NAMES, key)?.[lang] ?? "";

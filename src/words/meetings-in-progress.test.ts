@@ -16,14 +16,9 @@ test("a meeting on another device names it, in the words of its place", () => {
   assert.equal(header("macos", "en"), "Following from your Mac");
   assert.equal(header("ios", "ar"), "المتابعة من iPhone");
   assert.equal(willTakeNotes("windows"), "Your Windows PC will take notes when this call starts");
-  for (const unknown of ["toString", null, 7])
+  for (const unknown of ["toString", null])
     assert.deepEqual(
-      [
-        card(unknown).text,
-        header(unknown),
-        willTakeNotes(unknown),
-        pausedBody({ platform: unknown as null }),
-      ],
+      [card(unknown).text, header(unknown), willTakeNotes(unknown), pausedBody({ platform: unknown })],
       ["Taking notes", "Following", null, null],
     );
   assert.equal(willTakeNotes("ios"), null);

@@ -1,3 +1,4 @@
+import { entryOf } from "../base/entry-of.ts";
 import { fill, type Language } from "./language.ts";
 
 /** The computers and phones that take notes, by the platform they report. */
@@ -82,24 +83,25 @@ export const text = (
   values: Readonly<Record<string, unknown>> = {},
 ): string => fill(ROWS[key][side(lang)], values);
 
-/** Null for a device that isn't known. The platform comes from the server: it may name anything. */
-export function deviceWord(platform: unknown, lang?: Language): string | null {
-  if (typeof platform !== "string" || !Object.hasOwn(DEVICES, platform)) return null;
-  return DEVICES[platform as keyof typeof DEVICES][side(lang)];
-}
+/** The platform as the server names it, which may be one that isn't known here. */
+type Platform = string | null | undefined;
+
+/** Null for a device that isn't known. */
+export const deviceWord = (platform: Platform, lang?: Language): string | null =>
+  entryOf(DEVICES, platform ?? "")?.[side(lang)] ?? null;
 
 /** The same word within a sentence. */
-const deviceInside = (platform: unknown, lang?: Language): string | null =>
+const deviceInside = (platform: Platform, lang?: Language): string | null =>
   deviceWord(platform, lang)?.replace(/^Your /, "your ") ?? null;
 
 /** Home's card of a meeting that another device takes notes in. */
-export function card(platform: unknown, lang?: Language): { text: string; follow: string } {
+export function card(platform: Platform, lang?: Language): { text: string; follow: string } {
   const device = deviceWord(platform, lang);
   const line = device ? fill(FOLLOW.liveCard[side(lang)], { device }) : FOLLOW.liveCardUnknown[side(lang)];
   return { text: line, follow: FOLLOW.follow[side(lang)] };
 }
 
-export function header(platform: unknown, lang?: Language): string {
+export function header(platform: Platform, lang?: Language): string {
   const device = deviceInside(platform, lang);
   return device ? fill(FOLLOW.liveHeader[side(lang)], { device }) : FOLLOW.liveHeaderUnknown[side(lang)];
 }
@@ -107,7 +109,7 @@ export function header(platform: unknown, lang?: Language): string {
 export const ended = (lang?: Language): string => FOLLOW.ended[side(lang)];
 
 /** Only computers take notes of a call by themselves. */
-export function willTakeNotes(platform: unknown, lang?: Language): string | null {
+export function willTakeNotes(platform: Platform, lang?: Language): string | null {
   const device = platform === "macos" || platform === "windows" ? deviceWord(platform, lang) : null;
   return device && fill(FOLLOW.willTakeNotes[side(lang)], { device });
 }
@@ -135,8 +137,8 @@ export function label(live: Pick<InProgress, "phase" | "own" | "platform">, lang
   return device ? text("withDevice", lang, { label: words, device }) : words;
 }
 
-export const aria = (title: unknown, live: InProgress, lang?: Language): string =>
-  text("openLiveAria", lang, { title: title ?? "", status: label(live, lang) });
+export const aria = (title: string, live: InProgress, lang?: Language): string =>
+  text("openLiveAria", lang, { title, status: label(live, lang) });
 
 /** Null without a known device: the word "Paused" then says it alone. */
 export function pausedBody(live: Pick<InProgress, "own" | "platform">, lang?: Language): string | null {
@@ -145,9 +147,11 @@ export function pausedBody(live: Pick<InProgress, "own" | "platform">, lang?: La
 }
 
 /** The recorded seconds at this moment. Only a running recording counts on from its last report. */
-export function elapsed(live: InProgress, now: number): number {
-  const base = Math.max(0, Math.floor(Number(live.elapsed) || 0));
-  const at = Number(live.at) || 0;
-  if (live.phase !== "recording" || at <= 0) return base;
+export function elapsed(
+  { phase, elapsed = 0, at = 0 }: { phase?: string | undefined; elapsed?: number; at?: number },
+  now: number,
+): number {
+  const base = Math.max(0, Math.floor(elapsed));
+  if (phase !== "recording" || at <= 0) return base;
   return base + Math.min(DRIFT_S, Math.max(0, Math.floor((now - at) / 1000) || 0));
 }

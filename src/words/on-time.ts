@@ -1,3 +1,4 @@
+import { entryOf } from "../base/entry-of.ts";
 import { localTime } from "../base/local-time.ts";
 import { dayText, WEEKDAYS } from "./dates.ts";
 import { fill, type Language } from "./language.ts";
@@ -117,8 +118,8 @@ export type OnTimeWord = keyof typeof ON_TIME;
 
 /** One of these words with the values in its places; a word that isn't known says nothing. */
 export function text(key: string, lang?: Language, values: Readonly<Record<string, unknown>> = {}): string {
-  if (!Object.hasOwn(ON_TIME, key)) return "";
-  return fill(ON_TIME[key as OnTimeWord][lang === "ar" ? "ar" : "en"], values);
+  const words = entryOf(ON_TIME, key);
+  return words ? fill(words[lang === "ar" ? "ar" : "en"], values) : "";
 }
 
 /** The day's full name on this computer's calendar; nothing without a valid time. */

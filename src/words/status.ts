@@ -1,3 +1,4 @@
+import { entryOf } from "../base/entry-of.ts";
 import { tr } from "./arabic.ts";
 import { DM } from "./decision-memory.ts";
 import type { Language, Phrase } from "./language.ts";
@@ -99,6 +100,7 @@ export const KIND = {
   link: { en: "EARLIER", ar: "سابقًا" },
 } as const;
 export type Kind = keyof typeof KIND;
+const KINDS: readonly Kind[] = ["ask", "check", "better", "loose", "link"];
 
 /** How the live meeting names them, and how an older server told one from another. */
 export const KIND_LABEL: Readonly<Record<Kind, Phrase>> = {
@@ -156,37 +158,30 @@ const NOTE_T: Readonly<Record<string, Phrase>> = {
   follow_later: FOLLOW_LATER,
 };
 
-type NoticeLike = string | { code?: unknown; text?: unknown } | null | undefined;
+type NoticeLike = string | { code?: string | null; text?: string } | null | undefined;
 
 /** The line of a notice; empty when there is nothing to say. */
 export function noticeText(notice: NoticeLike, lang: Language): string {
   if (typeof notice === "string") return tr(notice, lang);
-  const code = notice?.code;
-  if (typeof code === "string" && Object.hasOwn(NOTE_T, code)) return NOTE_T[code]![lang];
-  return typeof notice?.text === "string" ? tr(notice.text, lang) : "";
+  return entryOf(NOTE_T, notice?.code ?? "")?.[lang] ?? tr(notice?.text ?? "", lang);
 }
 
 /** A failure that names a model, a provider or an account is nothing a person can act on. */
-export const neutralNote = (note: unknown): string => {
-  const text = typeof note === "string" ? note : "";
-  return /\b(model|provider|account)\b/i.test(text) ? FU_PAUSED : text;
-};
+export const neutralNote = (note: string): string =>
+  /\b(model|provider|account)\b/i.test(note) ? FU_PAUSED : note;
 
 export type FollowUpLike = Partial<
-  Record<"kind" | "label" | "text" | "q" | "idea" | "claim" | "item", unknown>
+  Record<"kind" | "label" | "text" | "q" | "idea" | "claim" | "item", string>
 >;
 
-export function kindOf({ kind, label }: FollowUpLike): Kind {
-  if (typeof kind === "string" && Object.hasOwn(KIND, kind)) return kind as Kind;
-  const kinds = Object.keys(KIND_LABEL) as Kind[];
-  return kinds.find((one) => KIND_LABEL[one].en === label) ?? "better";
-}
+export const kindOf = ({ kind, label }: FollowUpLike): Kind =>
+  KINDS.find((one) => one === kind) ?? KINDS.find((one) => KIND_LABEL[one].en === label) ?? "better";
 
 /** What the live meeting calls it. A label that the server has made up since stays as sent. */
 export function kindLabel(item: FollowUpLike, lang: Language): string {
   const own = Object.values(KIND_LABEL).find(({ en }) => en === item.label);
-  return own ? own[lang] : String(item.label || KIND_LABEL[kindOf(item)][lang]);
+  return own ? own[lang] : item.label || KIND_LABEL[kindOf(item)][lang];
 }
 
 export const itemText = ({ text, q, idea, claim, item }: FollowUpLike): string =>
-  String(text || q || idea || claim || item || "");
+  text || q || idea || claim || item || "";

@@ -48,8 +48,12 @@ export const OS_DIFF = {
 
 /** Microphone states in which nothing can be recorded until the person changes it in the system's settings. */
 export const MIC_OFF: readonly string[] = ["denied", "restricted"];
-export const micOffText = (microphone: unknown, system: SystemKey, lang: Language): string | undefined =>
-  MIC_OFF.includes(microphone as string) ? OS_DIFF[system].micOff[lang] : undefined;
+export const micOffText = (
+  microphone: string | null | undefined,
+  system: SystemKey,
+  lang: Language,
+): string | undefined =>
+  microphone && MIC_OFF.includes(microphone) ? OS_DIFF[system].micOff[lang] : undefined;
 
 /** What every client says alike about short recordings, a guest's free meeting and minutes without speech. */
 export const TF = RECORDING_TEXT;
@@ -74,7 +78,9 @@ export const AI_LINE = {
 };
 
 /** Failed minutes that held too little speech: said calmly, and trying again would not help. */
-export const isNotEnough = (minutes: { error?: unknown; errorCode?: unknown } | null | undefined): boolean =>
+export const isNotEnough = (
+  minutes: { error?: string; errorCode?: string | null } | null | undefined,
+): boolean =>
   minutes?.errorCode === "not_enough_speech" ||
   minutes?.errorCode === "too_little_speech" ||
   minutes?.error === TF.notEnough.en ||

@@ -25,5 +25,4 @@ const GLYPHS: Readonly<Record<Icon, IconName>> = {
 };
 
 /** The icon that a server card names. */
-export const glyph = (name: string, cls = "", size: IconSize = 16): string =>
-  icon(Object.hasOwn(GLYPHS, name) ? GLYPHS[name as Icon] : "info", size, cls);
+export const glyph = (name: Icon, cls = "", size: IconSize = 16): string => icon(GLYPHS[name], size, cls);

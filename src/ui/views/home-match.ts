@@ -28,15 +28,15 @@ const SC_FILL =
   "show,display,view,give,tell,find,me,my,mine,where,what,which,is,are,the,a,an,of,to,for,list,open,please,can,could,would,i,want,need,اعرض,أعرض,إعرض,اظهر,أظهر,إظهر,ارني,أرني,إرني,ورني,لي,حقي,خاصتي,اين,أين,إين,وين,ما,ماذا,هو,هي,يكون,ال,قائمة,قائمه,مفتوح,مفتوحة,مفتوحه,رجاء,فضلا,لو,سمحت,اريد,أريد,إريد,ابي,أبي,إبي,ابغى,أبغى,إبغى,ابغي,أبغي,إبغي";
 
 /** The same word whichever of its spellings was typed. */
-export const scNorm = (text: unknown): string =>
-  String(text ?? "")
+export const scNorm = (text: string): string =>
+  text
     .toLowerCase()
     .replace(/[\u064B-\u065F\u0670\u0640]/g, "")
     .replace(/[أإآٱ]/g, "ا")
     .replace(/ة/g, "ه")
     .replace(/ى/g, "ي");
 
-export const scWords = (text: unknown): string[] =>
+export const scWords = (text: string): string[] =>
   scNorm(text)
     .split(/[^\p{L}\p{N}-]+/u)
     .filter(Boolean)
@@ -78,7 +78,7 @@ export function scLabel(key: Shortcut, ui: Pick<Ui, "lang" | "os">): string {
 
 /** The shortcuts that a typed phrase leaves; all of them for an empty field, none for a search. */
 export function shortcutsFor(
-  query: unknown,
+  query = "",
   { noRecord, ...ui }: Pick<Ui, "lang" | "os"> & { noRecord?: boolean } = {},
 ): Shortcut[] {
   const keys = SC_KEYS.filter((key) => !(noRecord && key === "record"));
@@ -113,7 +113,7 @@ export function popNext<Key>(
   key: string,
 ): Key | null {
   if (shown.length === 0) return null;
-  const place = shown.indexOf(current as Key);
+  const place = current ? shown.indexOf(current) : -1;
   const next = key === "ArrowDown" ? place + 1 : place < 0 ? shown.length - 1 : place - 1 + shown.length;
   return shown[next % shown.length]!;
 }

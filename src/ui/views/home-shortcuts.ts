@@ -35,7 +35,7 @@ export function popupHtml(state: State, ui: Ui, counts: { tasks: number; total: 
   const wanted = shortcutsFor(ui.query, { ...ui, noRecord });
   const vis = Boolean(ui.pop) && !ui.pick && wanted.length > 0;
   const act = wanted.find((key) => key === ui.pk) ?? null;
-  const count = { tasks: counts.tasks, all: counts.total } as Partial<Record<Shortcut, number>>;
+  const count: Partial<Record<Shortcut, number>> = { tasks: counts.tasks, all: counts.total };
   const entries = SC_KEYS.filter((key) => !(noRecord && key === "record")).map((key) => {
     const on = key === act;
     const n = count[key] ? `<span class="n" dir="ltr">${fmtN(count[key])}</span>` : "";

@@ -1,3 +1,4 @@
+import { entryOf } from "../../base/entry-of.ts";
 import { COMMON } from "../../words/common.ts";
 import { MONTHS } from "../../words/dates.ts";
 import type { Language } from "../../words/language.ts";
@@ -24,10 +25,10 @@ export function monthLabel(key: string, lang: Language): string {
   return `${MONTHS[lang][Number(month) - 1] ?? ""} ${year}`;
 }
 
-export const sectionLabel = (key: SectionKey, ui: Ui): string =>
-  Object.hasOwn(SECTION_EN, key)
-    ? tx(SECTION_EN[key as keyof typeof SECTION_EN], ui)
-    : monthLabel(key, langOf(ui));
+export function sectionLabel(key: SectionKey, ui: Ui): string {
+  const words = entryOf(SECTION_EN, key);
+  return words ? tx(words, ui) : monthLabel(key, langOf(ui));
+}
 
 /** From 1 (Monday) to 7 (Sunday); where the locale doesn't tell, the window's language does. */
 export function weekFirstDay(ui: Ui): number {

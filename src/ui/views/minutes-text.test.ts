@@ -9,7 +9,6 @@ test("a folded topic shows its first sentence, or its beginning", () => {
     ["من يوقّع؟ لا أحد.", "من يوقّع؟"],
     ["no end", "no end"],
     [long, `${long.slice(0, 139).trimEnd()}…`],
-    [null, ""],
   ] as const)
     assert.equal(firstLine(text), line);
 });

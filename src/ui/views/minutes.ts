@@ -120,7 +120,7 @@ function act(meeting: MeetingView, item: Task, position: number, ui: Ui): string
       : "";
   const who = [owner && `<bdi>${esc(owner)}</bdi>`, due].filter(Boolean).join(" · ");
   const high = item.priority === "High" && !isDone ? `<b class="hi">${esc(tx(MINUTES.high, ui))}</b>` : "";
-  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${ownerMark(meeting, owner || minutesWords(lang).everyone, ui)}<span class="task">${t(item.task)}</span>${
+  return `<li class="todo${isDone ? " on" : ""}">${tickHtml(meeting, item, position, ui)}${ownerMark(meeting, owner || minutesWords(lang).everyone, ui)}<span class="task">${t(item.task ?? "")}</span>${
     who || high ? `<span class="due">${who}${high}</span>` : ""
   }</li>`;
 }

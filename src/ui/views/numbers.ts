@@ -1,18 +1,15 @@
 import type { Language } from "../../words/language.ts";
 
 /** A count with its thousands apart: 1,234. */
-export const fmtN = (n: unknown): string =>
-  String(Math.max(0, Math.round(Number(n)) || 0)).replace(/\B(?=(\d{3})+$)/g, ",");
+export const fmtN = (n: number): string => String(n).replace(/\B(?=(\d{3})+$)/g, ",");
 
 /** The length of a recording in whole minutes; nothing before there is one. */
-export function lengthText(elapsedSeconds: unknown, lang: Language): string {
-  const seconds = Number(elapsedSeconds);
-  if (!(seconds > 0 && Number.isFinite(seconds))) return "";
+export function lengthText(seconds: number, lang: Language): string {
+  if (seconds <= 0) return "";
   return `${Math.max(1, Math.round(seconds / 60))} ${lang === "ar" ? "د" : "min"}`;
 }
 
-export function countText(n: unknown, lang: Language): string {
-  const count = Math.max(0, Math.round(Number(n)) || 0);
+export function countText(count: number, lang: Language): string {
   if (lang !== "ar") return count === 1 ? "1 meeting" : `${fmtN(count)} meetings`;
   if (count === 1) return "اجتماع واحد";
   if (count === 2) return "اجتماعان";

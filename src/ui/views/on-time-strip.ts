@@ -22,7 +22,7 @@ const SHORT = {
 } as const;
 
 /** Today 16:15, Monday 09:00, Mon 22 Dec 09:00 */
-export function relWhen(instant: unknown, ui: Ui): string {
+export function relWhen(instant: string | null | undefined, ui: Ui): string {
   const date = dateOf(instant);
   if (!date) return "";
   const lang = langOf(ui);

@@ -70,7 +70,7 @@ test("a changed time gives its field a new name, so that an old one typed there 
       /data-scope="([^"]*)"/,
     )?.[1];
   assert.notEqual(scope(at(25, 16)), scope(at(26, 16)));
-  assert.deepEqual([stamp(""), stamp("abc"), stamp(null)], ["0", "22ci", "0"]);
+  assert.deepEqual([stamp(""), stamp("abc")], ["0", "22ci"]);
   assert.deepEqual(
     [localInput(at(5, 9, 5)), localInput("2026-11-05"), localInput(null)],
     ["2026-11-05T09:05", "", ""],

@@ -7,7 +7,7 @@ import { esc, hash } from "./toolkit.ts";
 export const THINK_MS = 520;
 
 /** Escaped, with its line breaks. */
-export const brs = (text: unknown): string => esc(text).replaceAll("\n", "<br>");
+export const brs = (text: string): string => esc(text).replaceAll("\n", "<br>");
 
 /** The first sentence stands on a line of its own. */
 export const breakSentence = (text: string): string => text.replace(/^([\s\S]+?[.۔。]) (?=\S)/, "$1\n");

@@ -20,8 +20,8 @@ const SAME_LETTERS: Readonly<Record<string, string>> = Object.fromEntries(
 );
 
 /** The words of a query that are worth marking in what was found. */
-export function queryWords(query: unknown): string[] {
-  const words = String(query ?? "")
+export function queryWords(query: string): string[] {
+  const words = query
     .toLowerCase()
     .replace(/[^\p{L}\p{N}\s]/gu, " ")
     .split(/\s+/)
@@ -31,16 +31,15 @@ export function queryWords(query: unknown): string[] {
 }
 
 /** A text with the query's words marked; the marks are all that becomes markup. */
-export function highlight(text: unknown, query: unknown): string {
+export function highlight(text: string, query: string): string {
   const words = queryWords(query).sort((a, b) => b.length - a.length);
-  const whole = String(text ?? "");
-  if (!whole || words.length === 0) return esc(whole);
+  if (words.length === 0) return esc(text);
   const pattern = words.map((word) => {
     // Only letters and digits are left in a word, so none of them means anything to a pattern.
     const letters = [...word].map((letter) => SAME_LETTERS[letter] ?? letter).join("");
     return /[\u0600-\u06FF]/.test(word) ? `(?:ال)?${letters}` : letters;
   });
-  return whole
+  return text
     .split(new RegExp(`(${pattern.join("|")})`, "giu"))
     .map((piece, place) => (place % 2 ? `<mark>${esc(piece)}</mark>` : esc(piece)))
     .join("");

@@ -1,3 +1,4 @@
+import { attempt } from "../../base/attempt.ts";
 import { esc } from "../../base/escape-html.ts";
 import { isRecord } from "../../base/is-record.ts";
 import { clockOf } from "../../record/capsule.ts";
@@ -55,8 +56,8 @@ const isPhone = (number: string): boolean =>
     !/^\d\d? \d\d? \d{4}$/.test(number));
 
 /** What somebody wrote, as markup. Between Arabic words a telephone number would read from its end: 67-45-123. */
-export const written = (text: unknown): string =>
-  /[\u0590-\u08ff]/.test(String(text))
+export const written = (text: string): string =>
+  /[\u0590-\u08ff]/.test(text)
     ? esc(text).replace(/\+?\d+(?:[- ]\d+){2,}/g, (number) => (isPhone(number) ? `\u200E${number}` : number))
     : esc(text);
 
@@ -72,8 +73,8 @@ const cuttable = (text: string): string =>
     : written(text);
 
 /** A visible text, in whatever direction it reads itself. */
-export const t = (text: unknown, extraClass?: string): string =>
-  `<span class="${classes("t", extraClass)}" dir="auto">${extraClass === "cut" ? cuttable(String(text ?? "")) : written(text)}</span>`;
+export const t = (text: string, extraClass?: string): string =>
+  `<span class="${classes("t", extraClass)}" dir="auto">${extraClass === "cut" ? cuttable(text) : written(text)}</span>`;
 
 /**
  * A fixed text of the window. Automatic direction goes by the first letter: an Arabic sentence that begins with a
@@ -91,7 +92,7 @@ export function sayText(text: string, ui?: Ui | null, extraClass?: string): stri
 }
 
 /** Fixed words, as markup, around a text that may be in the other script: its full stop stays at its own end. */
-export const around = (words: string, place: string, text: unknown): string =>
+export const around = (words: string, place: string, text: string): string =>
   fill(esc(words), { [place]: `<bdi>${esc(text)}</bdi>` });
 
 const SIGNS: Readonly<Record<string, IconName>> = {
@@ -156,17 +157,13 @@ export const control = (html: string, action: ViewAction, payload?: unknown, opt
 export const pbtn = (label: string, action: ViewAction, payload?: unknown, options: Options = {}): string =>
   control(t(label), action, payload, { ...options, cls: options.cls ?? "pbtn out" });
 
-/** What a control's `data-p` holds: a record or a list, and an empty record for anything else. */
-export function parsePayload(text: unknown): Record<string, unknown> | unknown[] {
-  try {
-    const value: unknown = JSON.parse(String(text));
-    return isRecord(value) || Array.isArray(value) ? value : {};
-  } catch {
-    return {};
-  }
+/** What a control's `data-p` holds. */
+export function parsePayload(text = "{}"): Record<string, unknown> {
+  const value = attempt(() => JSON.parse(text) as unknown);
+  return isRecord(value) ? value : {};
 }
 
-export const accountBtn = (name: unknown, ui?: Ui | null): string => {
+export const accountBtn = (name: string | undefined, ui?: Ui | null): string => {
   const account = tx(COMMON.account, ui);
   const options = { cls: "avbtn", title: account, aria: account };
   return control(avatar(name, "me"), "nav", { view: "settings" }, options);
@@ -178,7 +175,7 @@ export const kbd = (os: string | undefined, key: string): string =>
 /* Times */
 
 /** Recorded time: 01:05, and 1:02:05 from an hour on. */
-export const clock = (seconds: unknown): string => clockOf(Math.max(0, Math.floor(Number(seconds)) || 0));
+export const clock = (seconds: number): string => clockOf(Math.max(0, Math.floor(seconds)));
 
 /** Sunday is 0. */
 export const shortWeekday = (index: number, lang: Language): string =>
@@ -186,10 +183,8 @@ export const shortWeekday = (index: number, lang: Language): string =>
 
 /* People */
 
-export function initials(name: unknown): string {
-  const [first, ...more] = String(name ?? "")
-    .trim()
-    .split(/\s+/);
+export function initials(name: string): string {
+  const [first, ...more] = name.trim().split(/\s+/);
   if (!first) return "";
   const letters = [...first];
   if (more.length === 0 && letters.length <= 3) return letters[0]!.toUpperCase() + letters.slice(1).join("");
@@ -197,12 +192,12 @@ export function initials(name: unknown): string {
 }
 
 /** One name always has the same of the four colours. Without a name a person's outline stands there. */
-export const avatar = (name: unknown, extraClass?: string): string =>
+export const avatar = (name = "", extraClass?: string): string =>
   `<span class="${esc(classes("av", `av${hash(name) % 4}`, extraClass))}" aria-hidden="true">${esc(initials(name)) || icon("person", 14)}</span>`;
 
-export function hash(text: unknown): number {
+export function hash(text: string): number {
   let sum = 0;
-  for (const character of String(text || "")) sum = (Math.imul(sum, 31) + character.codePointAt(0)!) >>> 0;
+  for (const character of text) sum = (Math.imul(sum, 31) + character.codePointAt(0)!) >>> 0;
   return sum;
 }
 
