@@ -31,7 +31,6 @@ test("a quote is found by its meaning, not by its words", () => {
   ];
   for (const [quote, text, is] of cases) assert.equal(found(quote, [text]) === 0, is, `${quote} | ${text}`);
   assert.equal(found("open 50 branches", ["open 40 branches", "open 50 branches", "open 50 branches"]), 1);
-  assert.equal(found("let's sign today", ["Shall we sign it today?", "Yes, let's sign today"]), 1);
 });
 
 test("a denial reaches as far as its statement", () => {

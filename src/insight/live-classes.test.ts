@@ -114,7 +114,7 @@ test("the class of a candidate follows from what was said and recorded", () => {
   }
 });
 
-test("a conflict is held against the record that the model names, as long as no newer one says the same", () => {
+test("a conflict is held against the record that the model names", () => {
   const three = recordsOf([
     anEarlierMeeting({ decisions: ["The shop opens on 12 April", "The shop costs 900 riyals"] }),
     anEarlierMeeting({ ref: "m2", decisions: ["The shop opens on 25 March", "The shop costs 700 riyals"] }),
@@ -122,7 +122,6 @@ test("a conflict is held against the record that the model names, as long as no 
   const cases: [string, string | null, string][] = [
     ["The shop opens on the 20th of April", "m1.d0", "historical m1.d0"],
     ["The shop costs 800 riyals", "m1.d1", "numeric m1.d1"],
-    ["The shop costs 900 riyals", "m2.d1", "other "],
   ];
   for (const [said, rec, expected] of cases) {
     const made = classify({ ...opportunity, text: said, rec, evidence: [said] }, three, { topicBar: 0.2 });

@@ -3,7 +3,7 @@ import { commits, consequential, intentional, mentions, ownedHere, ownerless, re
 import { evidence } from "./evidence.ts";
 import { secsOf } from "./followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
-import { isReplaced, type MemoryRecord, retrieve } from "./live-memory.ts";
+import { type MemoryRecord, retrieve } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
 import { contradiction, strong, strongTyped } from "./numbers.ts";
 import { typed } from "./read-numbers.ts";
@@ -103,8 +103,7 @@ export function classify(
   if (type === "conflict") {
     const differs = (record: MemoryRecord) => contradiction(record.text, said).conflict;
     // What the model calls a conflict with one record isn't held against another.
-    const asked = named ? [named] : pool.filter((one) => isOnTopic(one) && differs(one));
-    const record = asked.find((one) => !isReplaced(one, said, records));
+    const record = named ?? pool.find((one) => isOnTopic(one) && differs(one));
     if (!record) return as("historical", false, "no-record");
     return differs(record)
       ? as("numeric", true, "numbers-differ", record)

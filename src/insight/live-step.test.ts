@@ -273,25 +273,6 @@ test("a card waits for the meeting whose decision it gives away, though the mode
   }
 });
 
-test("in quotation marks stands only what was said and recorded", async () => {
-  const { say, pass } = meeting([anEarlierMeeting({ decisions: ["The payment gateway comes from Tap"] })]);
-  say("The payment gateway comes from Moyasar then", "Fine");
-  const { cards } = await pass({
-    detect: [{ ...fifty, text: "The gateway was to come from Tap", at: "00:00" }],
-    verify: {
-      p1: {
-        ...differs,
-        said: "payment gateway comes from Moyasr",
-        rec: "The payment gateway comes from Stripe",
-      },
-    },
-  });
-  assert.equal(
-    cards[0]?.item.note,
-    "Said now: “The payment gateway comes from Moyasar then” · Previous record (2026-11-02): “The payment gateway comes from Tap”",
-  );
-});
-
 test("a card names a record by its date", async () => {
   const { say, pass } = meeting();
   say("So we open 50 branches", "Fine");

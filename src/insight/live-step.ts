@@ -19,7 +19,6 @@ import { recordsOf } from "./live-memory.ts";
 import { PARAMS } from "./live-params.ts";
 import { type Messages, messages, type Opportunity, parseDetect, parseVerify } from "./live-prompts.ts";
 import { cardFor } from "./step-card.ts";
-import { trulyQuoted } from "./true-quotes.ts";
 
 /**
  * One pass of the live cards over a running meeting. A candidate is noticed by the model, then held until more has
@@ -162,10 +161,7 @@ function hold({ state, counts, lines, records }: Pass, opportunity: Opportunity,
     id: `p${state.n}`,
     kind,
     type,
-    text: trulyQuoted(
-      withDates(text, (ref) => records.find((record) => record.ref === ref)?.date),
-      [...said, ...records.map((record) => record.text)],
-    ),
+    text: withDates(text, (ref) => records.find((record) => record.ref === ref)?.date),
     at: anchor.mark,
     evMarks,
     evT,
@@ -261,10 +257,7 @@ async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard |
     text,
     cite: type === "other" ? null : (record?.id ?? null),
     ev: evMarks,
-    card: cardFor(candidate, type, { ...facts, line: lines[checked.line]!.text }, records, {
-      earlier,
-      said,
-    }),
+    card: cardFor(candidate, type, facts, records, { earlier, said }),
     item: { text, evMarks, g },
     checkedT: newestT,
     trigT: evT,

@@ -295,51 +295,6 @@ test("the closing card shows nothing that a model thinks of for what an unlinked
   }
 });
 
-test("the closing card puts only what was said in quotation marks, and names no sum that nobody named", async (t) => {
-  const at = "00:00";
-  const bottles = { note: "The record says 450", basis: "record", at };
-  const proposal = {
-    ask: [
-      { q: 'Khaled said "we will sue": why?', why: 'Omar said "the port is full"', at },
-      { q: "Who approved the 900,000 riyals?", at },
-    ],
-    better: [{ idea: "Offer 20 percent less", why: "It is fair", at }],
-    check: [
-      { claim: "they take four hundred bottles", ...bottles },
-      { claim: "It is 400 now, not 450", ...bottles },
-      { claim: "They take six hundred bottles", ...bottles },
-    ],
-  };
-  const { store, earlier } = rememberingStore(t, (system) =>
-    system.includes('"scores"')
-      ? { scores: Object.fromEntries(["a1", "a2", "b1", "c1", "c2", "c3"].map((id) => [id, 0.9])) }
-      : proposal,
-  );
-  const talk = {
-    segments: [
-      aPiece({ lines: [{ t: 0, text: "They take four hundred bottles a day, and the port is full" }] }),
-    ],
-  };
-  earlier("port", 1, { summary: minutes({ decisions: ["The port takes 450 bottles"] }) });
-  const meeting = earlier("now", 0, {
-    ...talk,
-    memoryLinks: { port: { relation: "related", by: "owner", at: 1, v: 1 } },
-  });
-  await store.followupPass(meeting, { final: true });
-  const { ask, better, check } = meeting.followup!;
-  assert.deepEqual(
-    [ask.map(({ q, why }) => [q, why]), better.length, check.map(({ claim, reworded }) => [claim, reworded])],
-    [
-      [["Khaled said we will sue: why?", 'Omar said "the port is full"']],
-      1,
-      [
-        ["they take four hundred bottles", undefined],
-        ["It is 400 now, not 450", true],
-      ],
-    ],
-  );
-});
-
 test("the closing card takes the marks of its notes and those of the meeting's own lines", async (t) => {
   const asked = [
     ["In the notes", "[00:15]"],

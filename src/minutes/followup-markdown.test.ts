@@ -60,10 +60,7 @@ test("a closing card, with a model's text that can't become a link or markup", (
       { q: "[pay here](http://x.example)\n# Now", why: "" },
     ],
     better: [{ idea: "Start small", why: "Less risk", ref, planned: true }],
-    check: [
-      { claim: "X", note: "Y", at: "12:30", score: 0.82, basis: "knowledge" },
-      { claim: "X was said", note: "Y", reworded: true },
-    ],
+    check: [{ claim: "X", note: "Y", at: "12:30", score: 0.82, basis: "knowledge" }],
     link: [{ item: "Touches it", ref: { ...ref, id: "b" }, auto: true }],
     loose: [{ item: "Parking" }],
   };
@@ -82,7 +79,6 @@ test("a closing card, with a model's text that can't become a link or markup", (
 **Check this**
 
 - "X" — Y _(12:30 · 82% · verify)_
-- X was said — Y
 
 **Linked to earlier meetings**
 

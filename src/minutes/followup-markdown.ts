@@ -80,8 +80,7 @@ type NoteOf = NonNullable<FollowupMdOptions["noteOf"]>;
 
 function itemLine(kind: FollowupKind, item: FollowupItem, i: number, noteOf: NoteOf): string {
   const text = lineOf(item[MAIN[kind]]);
-  const isQuote = kind === "check" && !item.reworded;
-  const start = kind === "ask" ? `${i + 1}. ${text}` : isQuote ? `- "${text}"` : `- ${text}`;
+  const start = kind === "ask" ? `${i + 1}. ${text}` : kind === "check" ? `- "${text}"` : `- ${text}`;
   const reason = lineOf(kind === "check" ? item.note : kind === "ask" || kind === "better" ? item.why : "");
   return `${start}${reason && ` — ${reason}`}${kind === "loose" ? "" : source(item, noteOf)}${marks(kind, item)}`;
 }

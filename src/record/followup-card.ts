@@ -28,8 +28,6 @@ export type FollowupItem = {
   why?: string;
   note?: string;
   basis?: "record" | "knowledge";
-  /** Nobody has said a check's claim in these words. */
-  reworded?: boolean;
   at?: string;
   ref?: EarlierRef;
   score?: number;
