@@ -41,10 +41,10 @@ const linesIn = (text: string): string[] => text.replace(SIGNED, "").split(/\r?\
 export const signIn = (text: string): Set<string> =>
   new Set([...text.matchAll(SIGNED)].flatMap(([, marks]) => marks!.match(/\.|[^.]{4}/g) ?? []));
 
-/** Whether the owner has written in a text. */
-export function isEdited(text: string): boolean {
+/** The lines that the owner has written, or changed. */
+export function theirsIn(text: string): string[] {
   const written = signIn(text);
-  return linesIn(text).some((line) => line.trim() && !written.has(markOf(line)));
+  return linesIn(text).filter((line) => line.trim() && !written.has(markOf(line)));
 }
 
 /**

@@ -1,7 +1,8 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { findRegion } from "./regions.ts";
+import { notesBelow } from "./vault-files.ts";
 
 /** What the rest of a vault rests on, read back from a meeting's note: the owner may have ticked tasks in it. */
 export type NoteDigest = {
@@ -100,10 +101,8 @@ export function readNote(file: string): NoteDigest | undefined {
 /** The meeting notes of a vault, newest first, each read when it is asked for. */
 export function* notesIn(vault: string): Generator<NoteDigest> {
   const folder = join(vault, "Meetings");
-  // One that is there and can't be read isn't empty: without its notes every hub would go.
-  const names = existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith(".md")) : [];
-  for (const name of names.sort().reverse()) {
-    const note = readNote(join(folder, name));
+  for (const name of notesBelow(folder).sort().reverse()) {
+    const note = readNote(join(folder, `${name}.md`));
     if (note) yield note;
   }
 }

@@ -1,11 +1,22 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
+import { withoutConflict } from "../base/second-file.ts";
 
 /** Undefined: there is no such file. One that is there and can't be read may hold the owner's text: that is an error. */
 export const textIn = (file: string): string | undefined =>
   existsSync(file) ? readFileSync(file, "utf8") : undefined;
+
+/**
+ * The notes that lie in a folder, without ".md". The second file that a sync service keeps is its owner's to look at: two
+ * computers that both wrote in it would get ever more of them.
+ */
+export const notesBelow = (folder: string): string[] =>
+  // A folder that is there and can't be read isn't empty: without its notes every hub would go.
+  (existsSync(folder) ? readdirSync(folder) : [])
+    .flatMap((file) => (file.endsWith(".md") ? [file.slice(0, -".md".length)] : []))
+    .filter((name) => withoutConflict(name) === name);
 
 /**
  * Leaves a file alone that holds this text already: it may be open in an editor. A new one can be made again, and is written
