@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { parseRetag, retagPrompt } from "../../src/insight/retag.ts";
-import { parseWeave, weavePrompt } from "../../src/insight/weave.ts";
+import { parseRetag, retagPrompt } from "../../src/insight/topics/retag.ts";
+import { parseWeave, weavePrompt } from "../../src/insight/topics/weave.ts";
 import { createPi, localMinutes } from "../../src/minutes/index.ts";
 import { aMeeting } from "../../src/record/testing/a-meeting.ts";
 import { answerTo, minutesOf } from "./answer.ts";

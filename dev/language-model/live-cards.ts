@@ -1,6 +1,6 @@
-import { consequential, ownerless } from "../../src/insight/cues.ts";
-import { contradiction } from "../../src/insight/numbers.ts";
-import { onTopic } from "../../src/insight/topic-words.ts";
+import { consequential, ownerless } from "../../src/insight/language/cues.ts";
+import { contradiction } from "../../src/insight/language/number-conflict.ts";
+import { onTopic } from "../../src/insight/language/topic-words.ts";
 
 /** Stands in for the model of the live cards: it notices other numbers and tasks left to nobody, and finds them worth showing. */
 

@@ -4,9 +4,9 @@ import { join } from "node:path";
 import { test } from "node:test";
 import { aPiece } from "../record/testing/a-meeting.ts";
 import { find } from "./find-meeting.ts";
-import { retag } from "./retag.ts";
 import { filed, minutes, rememberingStore } from "./testing/remembering-store.ts";
-import { weave, weaveOne } from "./weave-meetings.ts";
+import { retag } from "./topics/retag.ts";
+import { weave, weaveOne } from "./topics/weave-meetings.ts";
 
 test("a meeting is found by what it was about, or by when it was", (t) => {
   const { store, earlier } = rememberingStore(t);

@@ -1,7 +1,7 @@
+export { createFollowupMaker } from "./closing-card/make-followup.ts";
+export { memoryRules } from "./earlier-meetings/meeting-memory.ts";
 export { find } from "./find-meeting.ts";
-export { pass } from "./live-cards.ts";
-export { createFollowupMaker } from "./make-followup.ts";
-export { memoryRules } from "./meeting-memory.ts";
-export { retag } from "./retag.ts";
-export { applyWeave } from "./weave.ts";
-export { weave, weaveOne } from "./weave-meetings.ts";
+export { pass } from "./live-cards/live-pass.ts";
+export { retag } from "./topics/retag.ts";
+export { applyWeave } from "./topics/weave.ts";
+export { weave, weaveOne } from "./topics/weave-meetings.ts";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { blankCard, count, type EarlierMeeting, type FollowupCard } from "../record/index.ts";
+import { blankCard, count, type EarlierMeeting, type FollowupCard } from "../../record/index.ts";
 import { applyJudge, joined, marksOf, parseFollowup } from "./followup-card.ts";
 import { liveOnly, numeric } from "./live-filter.ts";
 

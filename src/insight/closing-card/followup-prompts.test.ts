@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { blankCard, type EarlierMeeting, type FollowupCard } from "../record/index.ts";
+import { blankCard, type EarlierMeeting, type FollowupCard } from "../../record/index.ts";
 import { earlierData, followupPrompt, judgePrompt, tail } from "./followup-prompts.ts";
 
 const meeting = { date: "Tuesday, November 3, 2026", elapsed: 1890 };

@@ -6,7 +6,7 @@ import {
   MAIN,
   type MeetingRecord,
   type TranscriptLine,
-} from "../record/index.ts";
+} from "../../record/index.ts";
 import { cut, heldCard, LIMIT, secsOf } from "./followup-card.ts";
 import { judgeSystem, proposeSystem } from "./followup-prompt-text.ts";
 

@@ -4,7 +4,7 @@ import {
   type FollowupItem,
   type FollowupKind,
   KINDS,
-} from "../record/index.ts";
+} from "../../record/index.ts";
 
 /**
  * Where a developer has the passes of the closing card make the live ones, too: which candidates those may show, every

@@ -1,5 +1,5 @@
-import type { Clock } from "../base/clock.ts";
-import type { FollowupMaker, FollowupPass } from "../meetings/index.ts";
+import type { Clock } from "../../base/clock.ts";
+import type { FollowupMaker, FollowupPass } from "../../meetings/index.ts";
 import {
   blankCard,
   count,
@@ -10,11 +10,11 @@ import {
   type MeetingRecord,
   piecesOf,
   type TranscriptLine,
-} from "../record/index.ts";
+} from "../../record/index.ts";
+import { withoutGone } from "../earlier-meetings/gone-meetings.ts";
+import { pass as liveCards, modeOf } from "../live-cards/live-pass.ts";
 import { applyJudge, heldCard, joined, marksOf, parseFollowup } from "./followup-card.ts";
 import { followupPrompt, judgePrompt, type ProposeOptions } from "./followup-prompts.ts";
-import { withoutGone } from "./gone-meetings.ts";
-import { pass as liveCards, modeOf } from "./live-cards.ts";
 import { type LiveMode, liveOnly } from "./live-filter.ts";
 import { decide, nextAsk, split } from "./shown-or-held.ts";
 

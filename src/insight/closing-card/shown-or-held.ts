@@ -1,4 +1,4 @@
-import { cutText } from "../base/cut-text.ts";
+import { cutText } from "../../base/cut-text.ts";
 import {
   answerOf,
   type FollowupCard,
@@ -9,7 +9,7 @@ import {
   type MeetingRecord,
   type RankedMeeting,
   shownItem,
-} from "../record/index.ts";
+} from "../../record/index.ts";
 
 /**
  * What rests on an earlier meeting is shown when the owner has linked the two, or when they match beyond doubt.

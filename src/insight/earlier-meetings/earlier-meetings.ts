@@ -1,11 +1,16 @@
 import { join } from "node:path";
-import { attempt } from "../base/attempt.ts";
-import { localDay } from "../base/local-time.ts";
-import { fieldOf } from "../base/model-text.ts";
-import { knownOrgs, loadContexts } from "../context/index.ts";
-import type { FollowupHistory, Meetings } from "../meetings/index.ts";
-import { type FixedOrg, orgId } from "../minutes/index.ts";
-import { answerOf, type EarlierMeeting, type MeetingListRow, type MeetingRecord } from "../record/index.ts";
+import { attempt } from "../../base/attempt.ts";
+import { localDay } from "../../base/local-time.ts";
+import { fieldOf } from "../../base/model-text.ts";
+import { knownOrgs, loadContexts } from "../../context/index.ts";
+import type { FollowupHistory, Meetings } from "../../meetings/index.ts";
+import { type FixedOrg, orgId } from "../../minutes/index.ts";
+import {
+  answerOf,
+  type EarlierMeeting,
+  type MeetingListRow,
+  type MeetingRecord,
+} from "../../record/index.ts";
 import { DAY_MS, DAYS, laterId, rank } from "./meeting-links.ts";
 
 /**

@@ -4,7 +4,7 @@ import {
   KINDS,
   type MeetingRecord,
   type StepCard,
-} from "../record/index.ts";
+} from "../../record/index.ts";
 
 type IsGone = (id: string) => boolean;
 

@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { blankCard, type FollowupItem, type RankedMeeting, unsortedContext } from "../record/index.ts";
+import { blankCard, type FollowupItem, type RankedMeeting, unsortedContext } from "../../record/index.ts";
+import { nextAsk, split, strong } from "../closing-card/shown-or-held.ts";
 import { features, type LinkedMeeting, rank } from "./meeting-links.ts";
 import { namingWords } from "./meeting-words.ts";
-import { nextAsk, split, strong } from "./shown-or-held.ts";
 
 const DAY = 86_400_000;
 const NOW = 100 * DAY;

@@ -3,7 +3,7 @@ import {
   type LinkFeatures,
   type MeetingRecord,
   type RankedMeeting,
-} from "../record/index.ts";
+} from "../../record/index.ts";
 import { jaccard, namingWords, namingWordsIn } from "./meeting-words.ts";
 
 /**

@@ -1,9 +1,9 @@
-import { attempt } from "../base/attempt.ts";
-import { breathe } from "../base/breathe.ts";
-import { inSteps } from "../base/steps.ts";
-import type { Additions, Meetings } from "../meetings/index.ts";
-import { deferRebuilds } from "../minutes/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import { attempt } from "../../base/attempt.ts";
+import { breathe } from "../../base/breathe.ts";
+import { inSteps } from "../../base/steps.ts";
+import type { Additions, Meetings } from "../../meetings/index.ts";
+import { deferRebuilds } from "../../minutes/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
 import { earlierIn, history, ofAnotherOrg, rowsBefore } from "./earlier-meetings.ts";
 import { scrubCards, scrubGone } from "./gone-meetings.ts";
 

@@ -1,5 +1,5 @@
 import { skeleton } from "./consonants.ts";
-import { isYear, SMALL } from "./numbers.ts";
+import { isYear, SMALL } from "./number-conflict.ts";
 import { typed } from "./read-numbers.ts";
 import { arabicShare, contentTokens, fold, isArabic, noMarks, overlap } from "./text-tools.ts";
 

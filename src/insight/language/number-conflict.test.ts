@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { contradiction, strong } from "./numbers.ts";
+import { contradiction, strong } from "./number-conflict.ts";
 import { typed } from "./read-numbers.ts";
 
 test("numbers are read as people say them", () => {

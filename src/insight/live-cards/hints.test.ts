@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { anEarlierMeeting } from "../testing/an-earlier-meeting.ts";
 import { hints } from "./hints.ts";
 import { liveLines } from "./live-lines.ts";
-import { recordsOf } from "./live-memory.ts";
-import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
+import { recordsOf } from "./memory-records.ts";
 
 const records = recordsOf([
   anEarlierMeeting({ ref: "m1", decisions: ["Open 40 branches"], open: [{ task: "Paint" }] }),

@@ -1,6 +1,8 @@
-import type { CardClass } from "../record/index.ts";
+import type { CardClass } from "../../record/index.ts";
 import type { GateLevel } from "./live-checks.ts";
 import type { GroundParams } from "./live-classes.ts";
+
+/** When a live card may be shown, how long it waits, and how many there are. */
 
 const ground: GroundParams = { topicBar: 0.2, guardShare: 0.6, guardLines: 3 };
 const gates: Record<CardClass, GateLevel> = {

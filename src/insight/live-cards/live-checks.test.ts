@@ -1,11 +1,11 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { CardClass } from "../record/index.ts";
-import { clausesOf } from "./clauses.ts";
+import type { CardClass } from "../../record/index.ts";
+import { clausesOf } from "../language/clauses.ts";
+import { numberUses } from "../language/number-uses.ts";
+import { anEarlierMeeting } from "../testing/an-earlier-meeting.ts";
 import { check, found } from "./live-checks.ts";
-import { recordsOf } from "./live-memory.ts";
-import { numberUses } from "./number-uses.ts";
-import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
+import { recordsOf } from "./memory-records.ts";
 
 test("a quote is found by its meaning, not by its words", () => {
   const cases: [string, string, boolean][] = [

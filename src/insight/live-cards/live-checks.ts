@@ -1,12 +1,12 @@
-import type { CardClass } from "../record/index.ts";
-import { polarityAgrees } from "./clauses.ts";
-import { mask, ownedHere } from "./cues.ts";
-import type { MemoryRecord } from "./live-memory.ts";
+import type { CardClass } from "../../record/index.ts";
+import { polarityAgrees } from "../language/clauses.ts";
+import { mask, ownedHere } from "../language/cues.ts";
+import { contradiction, strongTyped } from "../language/number-conflict.ts";
+import { numbersAgree } from "../language/number-uses.ts";
+import { remembered } from "../language/remembered.ts";
+import { contentTokens, overlap } from "../language/text-tools.ts";
 import type { VerifyFacts } from "./live-prompts.ts";
-import { numbersAgree } from "./number-uses.ts";
-import { contradiction, strongTyped } from "./numbers.ts";
-import { remembered } from "./remembered.ts";
-import { contentTokens, overlap } from "./text-tools.ts";
+import type { MemoryRecord } from "./memory-records.ts";
 
 /** The model only quotes and judges: whether a card passes is decided here. */
 

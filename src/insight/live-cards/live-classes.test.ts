@@ -1,11 +1,11 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { CandidateClass } from "../record/index.ts";
+import type { CandidateClass } from "../../record/index.ts";
+import { anEarlierMeeting } from "../testing/an-earlier-meeting.ts";
 import { classify, ground, numbersSupported, selfRepair, typeOf } from "./live-classes.ts";
 import { liveLines } from "./live-lines.ts";
-import { recordsOf } from "./live-memory.ts";
 import type { Opportunity } from "./live-prompts.ts";
-import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
+import { recordsOf } from "./memory-records.ts";
 
 const earlier = anEarlierMeeting({
   open: [

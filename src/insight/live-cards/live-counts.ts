@@ -1,4 +1,4 @@
-import { CARD_CLASSES, type CardClass } from "../record/index.ts";
+import { CARD_CLASSES, type CardClass } from "../../record/index.ts";
 
 /** What happened in one pass; numbers only, never any text. */
 export type StepCounts = {

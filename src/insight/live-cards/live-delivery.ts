@@ -1,10 +1,10 @@
-import type { CardCandidate, ReadyCard, ShownCard, StepState } from "../record/index.ts";
+import type { CardCandidate, ReadyCard, ShownCard, StepState } from "../../record/index.ts";
+import { sim } from "../language/text-tools.ts";
+import { PARAMS } from "./live-card-rules.ts";
 import { selfRepair } from "./live-classes.ts";
 import type { StepCounts } from "./live-counts.ts";
 import type { LiveLine } from "./live-lines.ts";
-import type { MemoryRecord } from "./live-memory.ts";
-import { PARAMS } from "./live-params.ts";
-import { sim } from "./text-tools.ts";
+import type { MemoryRecord } from "./memory-records.ts";
 
 /** One pass at work: its own copy of the state, and what it was given. */
 export type LivePass = {

@@ -1,4 +1,4 @@
-import { mmss, type TranscriptLine } from "../record/index.ts";
+import { mmss, type TranscriptLine } from "../../record/index.ts";
 
 /** A line that has been said, with the mark that stands for it in the prompts. */
 export type LiveLine = { t: number; mark: string; text: string };

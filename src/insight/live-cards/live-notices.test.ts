@@ -1,8 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { anEarlierMeeting } from "../testing/an-earlier-meeting.ts";
+import { scripted } from "../testing/scripted-model.ts";
 import { step } from "./live-step.ts";
-import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
-import { scripted } from "./testing/scripted-model.ts";
 
 const conflict = { kind: "advice", type: "conflict" };
 const question = { kind: "question", type: "question" };

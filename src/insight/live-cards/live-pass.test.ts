@@ -1,11 +1,11 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { createPi } from "../minutes/index.ts";
-import type { LiveCardState, MeetingRecord } from "../record/index.ts";
-import { scrubLiveCards } from "./gone-meetings.ts";
-import { est, modeOf, pass, usdOf } from "./live-cards.ts";
-import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
-import { type Script, scripted } from "./testing/scripted-model.ts";
+import { createPi } from "../../minutes/index.ts";
+import type { LiveCardState, MeetingRecord } from "../../record/index.ts";
+import { scrubLiveCards } from "../earlier-meetings/gone-meetings.ts";
+import { anEarlierMeeting } from "../testing/an-earlier-meeting.ts";
+import { type Script, scripted } from "../testing/scripted-model.ts";
+import { est, modeOf, pass, usdOf } from "./live-pass.ts";
 
 const earlier = [anEarlierMeeting({ title: "R".repeat(100) })];
 const found = { same: true, said: "open 50 branches", rec: "Open 40 branches", differs: true };

@@ -1,13 +1,13 @@
-import { cutText, oneLine } from "../base/cut-text.ts";
-import { isRecord } from "../base/is-record.ts";
-import { objectIn } from "../base/json-answer.ts";
-import { fieldOf } from "../base/model-text.ts";
-import { oneOf } from "../base/one-of.ts";
-import { type CardCandidate, mmss } from "../record/index.ts";
-import { bare, secsOf } from "./followup-card.ts";
+import { cutText, oneLine } from "../../base/cut-text.ts";
+import { isRecord } from "../../base/is-record.ts";
+import { objectIn } from "../../base/json-answer.ts";
+import { fieldOf } from "../../base/model-text.ts";
+import { oneOf } from "../../base/one-of.ts";
+import { type CardCandidate, mmss } from "../../record/index.ts";
+import { bare, secsOf } from "../closing-card/followup-card.ts";
 import type { LiveLine } from "./live-lines.ts";
-import { type MemoryRecord, memoryBlock } from "./live-memory.ts";
 import { SYSTEM } from "./live-prompt-text.ts";
+import { type MemoryRecord, memoryBlock } from "./memory-records.ts";
 
 const KINDS = ["advice", "idea", "question", "anticipate", "followup", "decision"] as const;
 const DTYPES = [

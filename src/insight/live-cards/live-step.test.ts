@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { EarlierMeeting, StepState } from "../record/index.ts";
+import type { EarlierMeeting, StepState } from "../../record/index.ts";
+import { anEarlierMeeting } from "../testing/an-earlier-meeting.ts";
+import { type Script, scripted } from "../testing/scripted-model.ts";
 import { step } from "./live-step.ts";
-import { anEarlierMeeting } from "./testing/an-earlier-meeting.ts";
-import { type Script, scripted } from "./testing/scripted-model.ts";
 
 const rollout = anEarlierMeeting({ open: [{ task: "Sign the lease contract", owner: "Sara" }] });
 

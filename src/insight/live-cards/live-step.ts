@@ -1,5 +1,5 @@
-import { breathe } from "../base/breathe.ts";
-import { oneLine } from "../base/cut-text.ts";
+import { breathe } from "../../base/breathe.ts";
+import { oneLine } from "../../base/cut-text.ts";
 import type {
   CardCandidate,
   EarlierMeeting,
@@ -7,17 +7,17 @@ import type {
   StepCard,
   StepState,
   TranscriptLine,
-} from "../record/index.ts";
-import { withDates } from "./followup-card.ts";
+} from "../../record/index.ts";
+import { withDates } from "../closing-card/followup-card.ts";
 import { hints } from "./hints.ts";
+import { PARAMS } from "./live-card-rules.ts";
 import { check, needsSecond } from "./live-checks.ts";
 import { classify, ground, numbersSupported, typeOf } from "./live-classes.ts";
 import { blankCounts, type StepCounts } from "./live-counts.ts";
 import { deliver, isSame, isSettled, type LivePass } from "./live-delivery.ts";
 import { liveLines } from "./live-lines.ts";
-import { recordsOf } from "./live-memory.ts";
-import { PARAMS } from "./live-params.ts";
 import { type Messages, messages, type Opportunity, parseDetect, parseVerify } from "./live-prompts.ts";
+import { recordsOf } from "./memory-records.ts";
 import { cardFor } from "./step-card.ts";
 
 /**

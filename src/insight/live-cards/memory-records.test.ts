@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { EarlierMeeting } from "../record/index.ts";
-import { type MemoryRecord, memoryBlock, recordsOf, retrieve } from "./live-memory.ts";
+import type { EarlierMeeting } from "../../record/index.ts";
+import { type MemoryRecord, memoryBlock, recordsOf, retrieve } from "./memory-records.ts";
 
 const earlier: EarlierMeeting[] = [
   {

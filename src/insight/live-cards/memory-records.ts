@@ -1,7 +1,7 @@
-import { oneLine } from "../base/cut-text.ts";
-import type { EarlierMeeting } from "../record/index.ts";
-import { contradiction } from "./numbers.ts";
-import { contentTokens, overlap } from "./text-tools.ts";
+import { oneLine } from "../../base/cut-text.ts";
+import type { EarlierMeeting } from "../../record/index.ts";
+import { contradiction } from "../language/number-conflict.ts";
+import { contentTokens, overlap } from "../language/text-tools.ts";
 
 /** One decision or open task of an earlier meeting. */
 export type MemoryRecord = {

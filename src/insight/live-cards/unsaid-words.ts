@@ -1,6 +1,6 @@
-import type { MemoryRecord } from "./live-memory.ts";
-import { contentTokens, overlap } from "./text-tools.ts";
-import { topicWords } from "./topic-words.ts";
+import { contentTokens, overlap } from "../language/text-tools.ts";
+import { topicWords } from "../language/topic-words.ts";
+import type { MemoryRecord } from "./memory-records.ts";
 
 /**
  * The record that a live card speaks of without naming it: two of its words stand there, and one of them nobody has said here.

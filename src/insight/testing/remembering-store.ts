@@ -3,8 +3,8 @@ import { Meetings } from "../../meetings/index.ts";
 import { testStore } from "../../meetings/testing/test-store.ts";
 import { type MeetingRecord, type MeetingSummary, unsortedContext } from "../../record/index.ts";
 import { aMeeting, aSummary } from "../../record/testing/a-meeting.ts";
-import { createFollowupMaker } from "../make-followup.ts";
-import { memoryRules } from "../meeting-memory.ts";
+import { createFollowupMaker } from "../closing-card/make-followup.ts";
+import { memoryRules } from "../earlier-meetings/meeting-memory.ts";
 
 export type Reply = (system: string, prompt: string) => unknown;
 

@@ -1,5 +1,5 @@
-import type { Messages } from "../live-prompts.ts";
-import type { StepGiven } from "../live-step.ts";
+import type { Messages } from "../live-cards/live-prompts.ts";
+import type { StepGiven } from "../live-cards/live-step.ts";
 
 /** What the model answers in one pass: opportunities, and for each candidate what a check finds. */
 export type Script = {

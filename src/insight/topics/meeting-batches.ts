@@ -1,9 +1,9 @@
-import { attempt } from "../base/attempt.ts";
-import { faultOf } from "../base/error-message.ts";
-import { inSteps } from "../base/steps.ts";
-import { type Meetings, withRecords } from "../meetings/index.ts";
-import { deferRebuilds, type FixedOrg, orgId } from "../minutes/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import { attempt } from "../../base/attempt.ts";
+import { faultOf } from "../../base/error-message.ts";
+import { inSteps } from "../../base/steps.ts";
+import { type Meetings, withRecords } from "../../meetings/index.ts";
+import { deferRebuilds, type FixedOrg, orgId } from "../../minutes/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
 
 /** How many meetings were changed, passed by and not reached. */
 export type BatchResult = { changed: number; skipped: number; failed: number };

@@ -1,9 +1,9 @@
-import { isRecord } from "../base/is-record.ts";
-import { objectIn } from "../base/json-answer.ts";
-import type { Meetings } from "../meetings/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import { isRecord } from "../../base/is-record.ts";
+import { objectIn } from "../../base/json-answer.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
 import { type BatchOptions, type BatchResult, inBatches } from "./meeting-batches.ts";
-import { clipped, listOf, quoted, TOPIC } from "./topic-texts.ts";
+import { clipped, listOf, quoted, TOPIC } from "./topic-request-parts.ts";
 
 type Tagged = Pick<MeetingRecord, "id" | "title" | "summary">;
 

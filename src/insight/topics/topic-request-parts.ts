@@ -1,5 +1,5 @@
-import { cutText } from "../base/cut-text.ts";
-import { textOf } from "../base/model-text.ts";
+import { cutText } from "../../base/cut-text.ts";
+import { textOf } from "../../base/model-text.ts";
 
 /** What the requests about topics share. */
 

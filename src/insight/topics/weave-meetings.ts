@@ -1,6 +1,6 @@
-import { attempt } from "../base/attempt.ts";
-import type { Meetings } from "../meetings/index.ts";
-import type { MeetingRecord } from "../record/index.ts";
+import { attempt } from "../../base/attempt.ts";
+import type { Meetings } from "../../meetings/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
 import { type BatchOptions, type BatchResult, inBatches } from "./meeting-batches.ts";
 import { applyWeave, parseWeave, weavePrompt } from "./weave.ts";
 

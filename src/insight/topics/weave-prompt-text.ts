@@ -1,4 +1,4 @@
-import { quoted } from "./topic-texts.ts";
+import { quoted } from "./topic-request-parts.ts";
 
 /** The most topics that one request asks for. */
 const MAX_TOPICS = 30;

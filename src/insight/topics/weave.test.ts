@@ -1,8 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { TopicGraph } from "../record/index.ts";
-import { aMeeting } from "../record/testing/a-meeting.ts";
-import { minutes } from "./testing/remembering-store.ts";
+import type { TopicGraph } from "../../record/index.ts";
+import { aMeeting } from "../../record/testing/a-meeting.ts";
+import { minutes } from "../testing/remembering-store.ts";
 import { applyWeave, parseWeave, sameName, weavePrompt } from "./weave.ts";
 
 const meeting = (id = "a", fields = {}) =>

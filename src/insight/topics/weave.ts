@@ -1,8 +1,8 @@
-import { isRecord } from "../base/is-record.ts";
-import { objectIn } from "../base/json-answer.ts";
-import type { ActionItem, MeetingRecord, MeetingSummary, TopicGraph } from "../record/index.ts";
-import { plainWords } from "./text-tools.ts";
-import { clipped, listOf, TOPIC } from "./topic-texts.ts";
+import { isRecord } from "../../base/is-record.ts";
+import { objectIn } from "../../base/json-answer.ts";
+import type { ActionItem, MeetingRecord, MeetingSummary, TopicGraph } from "../../record/index.ts";
+import { plainWords } from "../language/text-tools.ts";
+import { clipped, listOf, TOPIC } from "./topic-request-parts.ts";
 import { weaveSystem } from "./weave-prompt-text.ts";
 
 /**
