@@ -10,7 +10,7 @@ const [command = "start", ...given] = process.argv.slice(2);
 
 /** What a command needs of the machine, beside the packages of package.json. */
 const NEEDS = {
-  start: ["chromium", "ffmpeg", "speech", "listening"],
+  start: ["chromium", "ffmpeg", given.includes("--real-speech") ? "speech" : "listening"],
   test: ["chromium", "ffmpeg", "speech", "listening"],
   bench: ["chromium", "ffmpeg", "speech"],
   screens: ["chromium"],

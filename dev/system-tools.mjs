@@ -33,7 +33,9 @@ export function ensureSystemTools(needs) {
   const run = (args) =>
     spawnSync("apt-get", args, { stdio: ["ignore", "ignore", "inherit"], env }).status === 0;
   run(["update", "-qq"]);
-  if (!run(["install", "-y", "-qq", "--no-install-recommends", ...packages])) {
+  // A new machine may still be installing its own updates.
+  const patiently = ["-o", "DPkg::Lock::Timeout=120"];
+  if (!run(["install", "-y", "-qq", "--no-install-recommends", ...patiently, ...packages])) {
     // Much goes without them; whatever doesn't says so.
     console.error(`apt-get could not install ${packages.join(" ")}.`);
   }

@@ -25,7 +25,7 @@ test("root on Debian gets the missing tools, once", {
     writeFileSync(join(programs, name), `#!/bin/sh\n${text}\n`, { mode: 0o755 });
   program("apt-get", `echo "$@" >> "${asked}"`);
   assert.equal(prepare(programs).status, 0);
-  const install = "install -y -qq --no-install-recommends ffmpeg cmake g++ make";
+  const install = "install -y -qq --no-install-recommends -o DPkg::Lock::Timeout=120 ffmpeg cmake g++ make";
   assert.deepEqual(readFileSync(asked, "utf8").trim().split("\n"), ["update -qq", install]);
 
   program("apt-get", "exit 100");

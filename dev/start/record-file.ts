@@ -28,7 +28,7 @@ export async function recordFile(
     store.on("waiting", ({ id, error }) => {
       if (id !== recorded) return;
       const none =
-        "There is no speech engine here. The recording is kept, and the README says how to get one.";
+        "There is no speech engine here. The recording is kept; npm start -- --real-speech brings one.";
       reject(new Error(error === BROKEN_TEXT ? error : none));
     });
     store.on(
