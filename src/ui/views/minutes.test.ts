@@ -220,24 +220,6 @@ test("tasks say who and when, and loudly only while they are open", () => {
   assert.deepEqual(tick!.payload, { meetingId: minutes("en").id, index: 4, done: false, on: false });
 });
 
-test("one person has one circle, by whichever of their names the minutes call them", () => {
-  const circles = (attendees: string[], list: object[] = []) =>
-    [
-      ...draw({
-        ...nothing,
-        attendees,
-        speakers: { state: "ready", list, canName: false, invitees: [], quotes: {} },
-        actionItems: [{ index: 0, task: "Call", owner: "عمر", done: false }],
-      }).matchAll(/class="(av av\d) sm"[^>]*>([^<]*)</g),
-    ].map(([, colour, letters]) => `${colour} ${letters}`);
-  const [owner, attendee] = circles(["عمر الصالح"]);
-  assert.equal(owner, attendee);
-  const [guessed] = circles(["عمر الصالح"], [{ key: "A", name: "عمر الصالح", auto: true }]);
-  assert.equal(guessed, owner, "also while the name is a guess, which is marked beside it");
-  // Either of two may be meant.
-  assert.equal(new Set(circles(["عمر الصالح", "عمر حداد"])).size, 3);
-});
-
 test("server cards take the place of the follow-ups: to answer on screen, to read on paper", () => {
   const given = cards("en");
   const html = draw({ cards: [...given, { ...given[0]!, id: "x3", type: "link_question" }] });

@@ -48,18 +48,12 @@ export const pageDir = (lang: Language): string => `dir="${lang === "ar" ? "rtl"
 
 const classes = (...names: (string | undefined | false)[]): string => names.filter(Boolean).join(" ");
 
-/** Numbers with blanks between them may as well be a list or a date, which read from the right. */
-const isPhone = (number: string): boolean =>
-  !number.includes(" ") ||
-  (number.replace(/\D/g, "").length >= 7 &&
-    /^[+0]|\d{4}$/.test(number) &&
-    !/^\d\d? \d\d? \d{4}$/.test(number));
+/** Other numbers with blanks between them may be a list, which reads from the right. */
+const PHONE = /\d+(?:-\d+){2,}|(?:\+\d|\b0)\d*(?:[- ]\d+){2,}/g;
 
 /** What somebody wrote, as markup. Between Arabic words a telephone number would read from its end: 67-45-123. */
 export const written = (text: string): string =>
-  /[\u0590-\u08ff]/.test(text)
-    ? esc(text).replace(/\+?\d+(?:[- ]\d+){2,}/g, (number) => (isPhone(number) ? `\u200E${number}` : number))
-    : esc(text);
+  /[\u0590-\u08ff]/.test(text) ? esc(text).replace(PHONE, "\u200E$&") : esc(text);
 
 const LATIN = /(\p{Script=Latin}(?:[^\u0590-\u08ff]*[\p{Script=Latin}\d])?)/u;
 
