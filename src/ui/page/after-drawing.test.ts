@@ -45,7 +45,7 @@ test("the silence card asks once, counts aloud now and then, and keeps the keybo
   assert.deepEqual(await page.run("spoken"), ["Still meeting?", "30 left", "10 left", "5 left", "4 left"]);
 });
 
-test("who can't see hears each new screen's heading, and once that a recording has begun", async (t) => {
+test("a screen reader says each new screen's heading, and once that a recording has begun", async (t) => {
   const page = await windowPage(t);
   const sample = (name: string) => allSamples[name]!("en").state;
   await page.run(`{

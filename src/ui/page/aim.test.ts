@@ -21,7 +21,7 @@ const live = (state: UiState, change: Partial<LiveScreenView>): UiState => ({
   live: { ...state.live!, ...change },
 });
 
-test("a double click does what one click does, whatever comes under the pointer after the first", async (t) => {
+test("a double click does what one click does, also where another control has taken the place of the first", async (t) => {
   const [talk, list, people, welcome] = [
     "live: follow-ups and answers wanted",
     "meetings: list",

@@ -3,7 +3,7 @@ import type { Page } from "./page.ts";
 
 /** The same words said twice are heard twice only when there was silence between. */
 const BETWEEN_MS = 30;
-/** Who reads through the page later must not find what is long over. */
+/** The line is emptied after this: a screen reader that goes through the page later would read old news. */
 const STANDS_MS = 5000;
 
 /** One line outside the drawn page, which screen readers speak at once. What is said last counts. */

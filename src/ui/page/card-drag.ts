@@ -95,7 +95,7 @@ export function createCardDrag(needs: CardDragNeeds) {
     const opacity = rules.hintOpacity(progress);
     hint.style.opacity = String(opacity);
     hint.classList.toggle("go", progress >= 1);
-    // It sits at the edge that the card moves away from, and so stays on the screen.
+    // The hint sits at the edge that the card moves away from, and so stays on the screen.
     hint.classList.toggle("atl", dx > 0);
     hint.classList.toggle("atr", dx <= 0);
     card.style.setProperty("--xwash", String(rules.washAlpha(progress)));
@@ -169,7 +169,7 @@ export function createCardDrag(needs: CardDragNeeds) {
     drag = null;
     if (!one.started) return;
     noClicksUntil = clock.now() + SWALLOW_CLICKS_MS;
-    // Who holds the card still for a moment, and then lets go, has thought better of it.
+    // A card that is held still before it is let go isn't flung: the person has thought better of it.
     const last = one.samples.at(-1)!;
     if ((event.timeStamp ?? 0) - last.at > STILL_MS) one.samples = [last];
     letGo(one, null, cancelled);
@@ -185,7 +185,7 @@ export function createCardDrag(needs: CardDragNeeds) {
       return;
     }
     if (swipe && !swipe.started && !isSideways) {
-      // It began a little askew, but the person scrolls.
+      // The scroll began a little askew, and goes up or down after all.
       clock.clearTimeout(swipeEnd);
       swipe = null;
       needs.ended();

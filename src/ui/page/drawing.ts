@@ -46,7 +46,7 @@ export function createDrawing(root: HTMLElement) {
     const there = [...live.childNodes].filter((node) => !isOwn(node));
     const old = [...before.childNodes];
     const next = [...now.childNodes];
-    // Somebody else changed what is there: it is drawn anew.
+    // Something other than a drawing has added or removed elements: all of them are drawn anew.
     if (there.length !== old.length) {
       for (const node of there) node.remove();
       live.append(...next.map(create));
@@ -94,7 +94,7 @@ export function createDrawing(root: HTMLElement) {
     for (const { node, pair } of matched) {
       while (place && isOwn(place)) place = place.nextSibling;
       const drawnNode = pair ? patch(pair.live, pair.before, node) : create(node);
-      // It may have been made anew where it stood.
+      // The element may have been made anew in its old place.
       if (place && place === pair?.live) place = drawnNode;
       if (drawnNode === place) place = place.nextSibling;
       else live.insertBefore(drawnNode, place);

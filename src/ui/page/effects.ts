@@ -77,7 +77,7 @@ export function createEffects({ root, reduce }: EffectsNeeds) {
     return made;
   }
 
-  /** Something that is there only while it moves. */
+  /** A mark that is there only while it moves. */
   function passing(place: HTMLElement, frames: Keyframe[]): void {
     if (reduce()) return;
     const made = mark(place, "fxwash");

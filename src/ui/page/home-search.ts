@@ -55,7 +55,7 @@ export function createHomeSearch(page: Page) {
     if (page.state()?.search?.query) send("search", { query: "" });
   }
 
-  /** The inline list closes; words that only named it go with it. */
+  /** The inline list closes. The field is emptied where it holds the list's own name. */
   function clearPick(): void {
     if (field()?.value === ui.pickLabel) write("");
     Object.assign(ui, { pick: null, pickAll: false, pickFresh: false });

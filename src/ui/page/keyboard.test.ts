@@ -191,7 +191,7 @@ test("a reminder that is typed straight on keeps its year, and one typed by half
   assert.deepEqual(page.sent().at(-1), ["commit:add", { kind: "do", text: "Call the bank", when: "?" }]);
 });
 
-test("what takes the place of a pressed control takes the keyboard, and no key pressed before it came", async (t) => {
+test("the control that takes a pressed one's place has the keyboard, and a key that is held doesn't press it", async (t) => {
   const page = await windowPage(t);
   const { state: talk } = allSamples["live: follow-ups and answers wanted"]!("en");
   const { state: people } = allSamples["share: people"]!("en");

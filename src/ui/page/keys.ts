@@ -78,7 +78,7 @@ export function createKeys({ page, search, dropDowns, menus, sidebar, closeSpeak
   }
 
   function enter(target: HTMLElement): boolean {
-    // In a text of several lines it begins the next one.
+    // In a text of several lines Enter begins the next one.
     if (!target.matches("[data-f]:not(textarea)")) return false;
     const primary = target
       .closest("[data-scope]")

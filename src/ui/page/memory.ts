@@ -18,7 +18,7 @@ export function createMemory(kind: "local" | "session") {
         if (value === null) storage().removeItem(`qv.${key}`);
         else storage().setItem(`qv.${key}`, value);
       } catch {
-        // It lives on in memory.
+        // The value stays in memory until the window closes.
       }
     },
   };

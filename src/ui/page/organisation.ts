@@ -25,7 +25,7 @@ export function createOrganisationChoice({ ui, send }: Pick<Page, "ui" | "send">
       const { sharedAsk, viewOrg } = state;
       if (sharedAsk && sharedAsk !== ui.sharedAsk) {
         ui.sharedAsk = sharedAsk;
-        // An ask from before this window was opened is over; only the view that still shows it counts.
+        // "Shared with me" may have been asked for before this window opened: it counts only while it still shows.
         if (viewOrg === SHARED) {
           ui.org = SHARED;
           memory.write("org", SHARED);

@@ -13,7 +13,7 @@ export type Send = <Name extends keyof Sent>(
 /** What the parts of the page share. */
 export type Page = {
   root: HTMLElement;
-  /** What the person is doing in this window; whoever changes it draws the page anew. */
+  /** What the person is doing in this window; after a change of it, `render` draws the page. */
   ui: WindowUi;
   clock: Clock;
   timers: Timers;

@@ -1,6 +1,6 @@
 import { byData, focusOn, type Page } from "./page.ts";
 
-/** Leads to the task whose reminder was clicked, once for each click: it may stand far down the list. */
+/** Scrolls to the task whose reminder was clicked, once for each click: the task may stand far down the list. */
 export function createReminded({ root, state }: Pick<Page, "root" | "state">) {
   let led = 0;
   return {

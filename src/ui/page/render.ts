@@ -98,11 +98,11 @@ export function createRender(needs: Needs) {
     return appHtml(live.view(base, ui.opt, now), drawnUi);
   }
 
-  /** What belongs to one screen goes with it, and what belongs to one person with them. */
+  /** Another screen drops what was open on the last one; another person never sees what this one typed. */
   function tidy(now: UiState): void {
     const { whose } = ui.unsaved;
     const person = now.me?.user.id ?? whose;
-    // Whoever typed before anybody was known is the one who is known now.
+    // Words that were typed before anybody had signed in belong to the person who does.
     if (whose && person !== whose) Object.assign(ui, { ob: null, unsaved: { words: {} } });
     ui.unsaved.whose = person;
     const isWelcome = now.view === "onboarding";

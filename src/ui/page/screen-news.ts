@@ -4,7 +4,7 @@ import type { Page } from "./page.ts";
 
 type Needs = Pick<Page, "root" | "ui" | "state"> & { say(words: string): void };
 
-/** Who can't see the window hears the heading of each new screen, and when this computer begins to record. */
+/** Screen readers say the heading of each new screen, and when this computer begins to record. */
 export function createScreenNews({ root, ui, state, say }: Needs) {
   let screen = "";
   let recorded: string | undefined;

@@ -66,7 +66,7 @@ test("a double click on Remove access removes one person and undoes nothing", as
   await push({ items: others, undo: true });
   await click(2);
   assert.deepEqual(page.sent(), [["share:remove", { shareId: first!.id }]]);
-  // Undo itself is there for whoever means it.
+  // A moment later Undo can be pressed.
   await page.wait(700);
   await page.click('[data-a="share:undo"]');
   assert.equal(page.sent().at(-1)![0], "share:undo");

@@ -95,7 +95,7 @@ test("in the smallest window no screen of a meeting reaches past its sides", asy
   }
 });
 
-test("what failed is told in sight of somebody who has scrolled to the button", async (t) => {
+test("a failure is told in sight, however far down the page is scrolled", async (t) => {
   const page = await windowPage(t);
   page.window.setBounds({ width: 820, height: 560 });
   const notice = { kind: "error", code: "network", text: "The server could not be reached." } as const;

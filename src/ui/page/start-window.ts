@@ -148,7 +148,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     send: () => send("perm:poll"),
   });
 
-  /** Everything that markup alone can't do, in this order: what moves the keyboard comes after what it stands in. */
+  /** Everything that markup alone can't do. The keyboard moves last: the control that takes it has to be there. */
   function afterDrawing({ created, before }: { created: Element[]; before: HTMLElement | null }): void {
     // Decoration that fails takes nothing else with it.
     attempt(() => effects.afterDrawing(created));
@@ -211,7 +211,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     if (control && root.contains(control) && !control.matches(":disabled") && !control.closest("[inert]"))
       press(control, event);
     else if (ui.ob && target.closest(".obbody:not(.m-think) .sx")) {
-      // Somebody who reads faster than the words appear has them whole.
+      // A click on words that are still being typed out shows them whole.
       ui.ob.played[OB_ORDER[ui.ob.step] ?? ""] = true;
       render();
     }

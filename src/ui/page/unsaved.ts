@@ -6,8 +6,8 @@ import { fieldKey, screenKey } from "./keep-place.ts";
 import type { Page } from "./page.ts";
 
 /*
- * What stands typed and unsaved belongs to whoever typed it. It stays where it was typed through drawings, searches,
- * other screens and the closing of the window; it goes once it is saved or thrown away, or somebody else is here.
+ * Words that were typed and not saved stay in their field through drawings, searches, other screens and the closing of
+ * the window. They go once they are saved or thrown away, or another person signs in.
  */
 
 /** The forms that stay open where they can't be seen. What is typed anywhere else goes with its field. */

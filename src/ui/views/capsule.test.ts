@@ -19,7 +19,7 @@ test("a meeting left unfinished can be continued or ended, and one being written
   assert.match(wordsOf(capsuleHtml(offered, {})), /^Unfinished meetingPrices <b>Recording stopped/);
 });
 
-test("the ring shows what is done, and turns only while nobody can tell and motion is welcome", () => {
+test("the ring shows how much is done, and turns where that isn't known, unless motion is reduced", () => {
   for (const [progress, reduce, expected] of [
     [
       1,

@@ -7,7 +7,7 @@ import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { control, esc, sayText, t, type Ui } from "./toolkit.ts";
 
-/** What the blocks of a card need to know of the place where it stands. */
+/** Where the card stands, as far as its blocks need to know. */
 export type BlockPlace = {
   ui: Ui;
   lang: Language;

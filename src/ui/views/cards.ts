@@ -14,16 +14,16 @@ export type CardOptions = {
   /** The meeting whose card it is. */
   meetingId?: string;
   where?: "timeline" | "panel" | "minutes";
-  /** It can be read, not answered. */
+  /** The card can be read, not answered. */
   readOnly?: boolean;
   print?: boolean;
-  /** How far down the timeline it stands, from 0 to 4: older cards fade. */
+  /** How far down the timeline the card stands, from 0 to 4: older cards fade. */
   depth?: number;
   /** Another card is the strong one. */
   demote?: boolean;
   /** The open menu of the window: a card's id, a bar, and the menu's name. */
   menu?: string | null;
-  /** It was folded and opened here, so it can be folded again. */
+  /** The card was folded and opened here, so it can be folded again. */
   reopened?: boolean;
   /** The window's own form in the card, as markup. */
   native?: string;
@@ -31,7 +31,7 @@ export type CardOptions = {
   now?: number;
 };
 
-/** What stands for a moment in the place of a card that was answered. */
+/** The words beside Undo after a card was answered. */
 export function doneText(card: Pick<ServerCard, "swipe">, actionId: string, lang?: Language): string {
   const sides = [card.swipe?.positive, card.swipe?.negative];
   return pick(sides.find((side) => side?.action === actionId)?.done ?? CARD.hidden, lang);

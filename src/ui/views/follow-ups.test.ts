@@ -25,7 +25,7 @@ test("the newest follow-up comes first, and a server without a stream keeps its 
   assert.deepEqual([4, 5, 7, 8, 10, 11, 14, 15].map(depthOf), [0, 1, 1, 2, 2, 3, 3, 4]);
 });
 
-test("its label names the point of view, but not what matters to everyone", () => {
+test("a follow-up's label names the point of view, but not where it matters to everyone", () => {
   assert.deepEqual(relParts({ tag: "for_you", lens: "finance" }, "en"), ["For you", "Finance"]);
   assert.deepEqual(relParts({ tag: "everyone", lens: "finance" }, "ar"), ["مهم للجميع"]);
   assert.deepEqual(relParts({ tag: "angle", lens: "other" }, "en"), ["Another angle"]);
@@ -72,7 +72,7 @@ test("a follow-up of no use folds to its reason, whoever said so", () => {
     assert.equal(folded({ ...item, ...change } as never, ui as never), expected);
 });
 
-test("a name stands with the words only while it is one", () => {
+test("a follow-up names the person it is for, unless the name is a whole sentence", () => {
   assert.match(wordsOf(html({ to: " Omar " })), /For Omar/);
   assert.doesNotMatch(wordsOf(html({ to: "x".repeat(61) })), /For /);
 });

@@ -7,7 +7,7 @@ import { attrs, esc, type State, sayText, splitSigns, tx, type Ui } from "./tool
 
 export type Popup = {
   html: string;
-  /** It shows. */
+  /** The popup is open. */
   vis: boolean;
   /** The highlighted entry. */
   act: Shortcut | null;

@@ -104,7 +104,7 @@ test("server cards take the place of the feed; those that are settled are gone",
   assert.match(panelOf(html), /1 to confirm/);
   assert.match(html, /<li class="xcard[^>]*data-item="x2"/);
   assert.doesNotMatch(html, /data-item="f5"/);
-  // The count is of the follow-ups, whoever draws them.
+  // The count is of the follow-ups, also where cards are drawn in their place.
   assert.match(html, /5 so far · 1 asked/);
   const settled = draw({ cards: given.map((card) => ({ ...card, state: "answered" as const })) });
   assert.doesNotMatch(settled, /data-(card|item)="x1"/);

@@ -24,7 +24,7 @@ import {
 } from "./toolkit.ts";
 import { offeredProviders, providerLabel, signingIn } from "./ways-in.ts";
 
-/** What the minutes say about themselves, above their first section. */
+/** The notes above the first section: why the minutes are missing, held back or can only be read. */
 
 const note = (text: string, ui: Ui, cls = "", role = "status"): string =>
   `<p class="mnote${cls}" role="${role}"${rtlAttr(langOf(ui))}>${sayText(text, ui)}</p>`;

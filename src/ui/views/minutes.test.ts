@@ -61,7 +61,7 @@ test("the minutes turn to the side on which they are read", () => {
   assert.match(draw({ lang: "en" }, { lang: "ar", print: true }), /<article class="minutes" dir="ltr"/);
 });
 
-test("minutes without a body offer nothing to hand on, but still show what there is", () => {
+test("minutes without a body can be neither exported nor shared, but show their tags and follow-ups", () => {
   const html = draw(nothing);
   assert.deepEqual(presses(html.slice(0, html.indexOf("</header>"))), ["open:transcript"]);
   assert.match(wordsOf(html), /Follow up/);
@@ -157,7 +157,7 @@ test("held minutes say what they wait for, and take the answer", () => {
       asks({ ...own, pending }).map(({ action }) => action),
       ["link:open", "ai:set"],
     );
-  // Nobody is asked to turn on what is on, nor to turn it off for all meetings over one.
+  // AI is on already: the question is about this meeting alone.
   const meeting = { ...minutes("en"), ...nothing, ...own, pending: "cloud" } as MeetingView;
   const ai = { allowed: true, ask: false, locked: false, org: "personal", orgId: "o3" };
   const isOn = meetingHtml({ ...base.state, settings: { ...base.state.settings!, ai }, meeting }, base.ui);

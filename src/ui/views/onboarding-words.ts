@@ -15,7 +15,7 @@ import { langOf, type State, type Ui } from "./toolkit.ts";
  */
 type CopyMode = "still" | "think" | "stream" | "sofar" | "reveal" | "type";
 
-/** What follows the words is held back meanwhile. */
+/** While a step's words appear like this, its buttons and choices wait for them. */
 export const OB_WAITING: readonly CopyMode[] = ["think", "stream", "sofar"];
 
 /** The server's name for a step. */

@@ -16,7 +16,7 @@ const unasked: PermsView = {
   model: null,
 };
 
-test("each permission says where it stands and offers the one thing that helps", () => {
+test("each permission says whether it is given, and offers Allow, Open Settings or Restart", () => {
   const cases: [Parameters<typeof permRow>[0], Partial<PermsView>, "mac" | "win", string][] = [
     ["microphone", { microphone: "granted" }, "mac", "Allowed ✓ |"],
     ["microphone", { microphone: "not-determined" }, "mac", "| Allow"],

@@ -6,7 +6,7 @@ import { sheetHtml } from "./sheet.ts";
 import { aiSwitch } from "./switch.ts";
 import { langOf, pbtn, t, type Ui } from "./toolkit.ts";
 
-/** Before a first recording it starts only once the others have been told; from Settings it is there to be read. */
+/** Before a first recording, Start waits until the others have been told; from Settings the notice can only be read. */
 export function recordNoticeHtml(notice: RecordNotice | null | undefined, ui: Ui): string {
   if (!notice) return "";
   const lang = langOf(ui);

@@ -43,7 +43,7 @@ test("the own device signs out like the account, so that a running meeting is as
   );
 });
 
-test("a guest reads what the free meeting still gives", () => {
+test("a guest reads whether the free meeting is used", () => {
   const guest = (meetingsLeft: number | null) =>
     wordsOf(draw({ account: { guest: true, name: "", email: "", provider: null, meetingsLeft } }));
   assert.match(guest(1), /Your first meeting works without an account\./);
@@ -56,7 +56,7 @@ test("a writing style is shown no longer than the server takes it, and can be re
   const writing = { ...state.settings.writing, tone: "" };
   const disabled = (html: string) =>
     Object.fromEntries(controlsOf(html).map(({ action, attributes }) => [action, "disabled" in attributes]));
-  // Nobody replaces words that they haven't seen.
+  // Saving would replace a style that isn't loaded yet.
   for (const error of [null, "The server can't be reached."]) {
     const unread = draw({ writing: { ...writing, loaded: false, error } });
     assert.equal(disabled(unread)["tone:save"], true);

@@ -9,7 +9,7 @@ type Sheet = {
   heading: string;
   about?: string;
   cls?: string;
-  /** It grows as it is used: it hangs from the top, so that its head stays where it is. */
+  /** The sheet grows while it is used. It hangs from the top, so that its heading stays where it is. */
   high?: boolean;
   /** Something is about to be lost. */
   alert?: boolean;
@@ -27,7 +27,7 @@ export function sheetHtml(
   return `<div class="dveil${high ? " high" : ""}"${rtlAttr(lang)}><section ${card} ${role}>${parts.join("")}</section></div>`;
 }
 
-/** Its title, and the way out beside it. */
+/** The sheet's title, with its Close button beside it. */
 export function sheetHead(
   heading: string,
   titleHtml: string,

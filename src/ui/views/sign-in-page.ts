@@ -93,7 +93,7 @@ export function limitHtml(state: State, ui: Ui): string {
 const page = (state: State, ui: Ui, extraClass: string, attributes: string, parts: string[]): string =>
   `<div class="authpage${extraClass}${hearsCls(state)}"><i class="drag" aria-hidden="true"></i><main ${attributes}>${brand("big")}${parts.join("")}</main>${recordingHtml(state, ui)}</div>`;
 
-/** This computer also records while nobody is signed in: that is seen, and can be ended, by whoever is here. */
+/** This computer also records while nobody is signed in: the sign-in page shows the recording and can end it. */
 function recordingHtml(state: State, ui: Ui): string {
   const live = ownLive(state);
   if (!live) return "";

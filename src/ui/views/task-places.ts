@@ -1,7 +1,7 @@
 import type { WindowUi } from "../state/window-ui.ts";
 
 type List<Key extends string, Row> = { key: Key; items: readonly Row[] };
-/** `from`: the list that it belongs to by now. */
+/** `from`: the list to which the task belongs by now. */
 type Placed<Key extends string, Row> = { key: Key; items: { row: Row; from: Key }[] };
 
 /** Lists of tasks with every row in the place that it had; what is new comes below the others. */

@@ -13,7 +13,7 @@ import type { Actions, PageActions, UiState, WindowUi } from "../state/index.ts"
 
 export { esc };
 
-/** The window's own record as a view takes it: any field may be absent. Paper and tests also set the clock. */
+/** What the person is doing in this window. On paper nothing of it is known; paper and tests also set the clock. */
 export type Ui = Partial<WindowUi> & { print?: boolean; now?: number };
 
 /** The controller's state as a view takes it. */
@@ -72,7 +72,7 @@ export const t = (text: string, extraClass?: string): string =>
 
 /**
  * A fixed text of the window. Automatic direction goes by the first letter: an Arabic sentence that begins with a
- * Latin name would read backwards, so it says itself what it is.
+ * Latin name would read backwards, so its direction is written down.
  */
 export function say(words: Phrase, ui?: Ui | null, extraClass?: string): string {
   return sayText(tx(words, ui), ui, extraClass);

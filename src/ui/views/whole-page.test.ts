@@ -33,7 +33,7 @@ test("on every screen red means that this computer records", () => {
     }
 });
 
-test("only what is gone at once floats away by itself", () => {
+test("only the notice of a meeting that was too short floats above the page", () => {
   const notice = (code: string) =>
     draw(sample("en", { notice: { kind: "info", code, text: "Something went wrong." } }));
   assert.match(notice("too_short"), /class="notice toast"[^>]*>.*Too short/);

@@ -31,7 +31,7 @@ export function settingsPresses({ page, groups }: { page: Page; groups: Settings
     return chosen[key];
   };
 
-  /** "Other" asks at once for what it is. */
+  /** Whoever presses "Other" is asked at once what it is. */
   const focusOther = (name: string) => focusOn(root.querySelector(`[data-f="${name}"]`));
 
   const tap = (a: string) => send("ana:tap", { a });
