@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { isRecord } from "../base/is-record.ts";
 
 export const bridgeFile = (home: string): string => join(home, ".openwhispr", "cli-bridge.json");
 
@@ -13,9 +14,11 @@ export async function askBridge(
   home: string,
   { method, path, body, signal }: BridgeRequest,
 ): Promise<{ ok: boolean; status: number; text: string }> {
-  const { port, token } = JSON.parse(readFileSync(bridgeFile(home), "utf8"));
+  const file: unknown = JSON.parse(readFileSync(bridgeFile(home), "utf8"));
+  const { port, token } = isRecord(file) ? file : {};
   // An error about a malformed header would quote it.
-  if (!/^[\x21-\x7e]+$/.test(token)) throw new Error("OpenWhispr's bridge file holds no token");
+  if (typeof token !== "string" || !/^[\x21-\x7e]+$/.test(token))
+    throw new Error("OpenWhispr's bridge file holds no token");
   const answer = await fetch(`http://127.0.0.1:${Number(port)}${path}`, {
     method,
     headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" },

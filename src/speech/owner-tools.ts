@@ -1,5 +1,6 @@
 import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
+import { isRecord } from "../base/is-record.ts";
 import { askBridge } from "./dictation-bridge.ts";
 import { COHERE_LANGS, type LanguageRules } from "./language-rules.ts";
 import type { SpeechLog } from "./types.ts";
@@ -12,8 +13,6 @@ type OwnerToolsDeps = {
   whisperCli?: string;
   detectMs?: number;
 };
-
-type BridgeAnswer = { data?: { text?: string }; error?: { message?: string } };
 
 const BRIDGE_MS = 120_000;
 
@@ -51,16 +50,24 @@ export function createOwnerTools({
         body: { path: file, language: lang, ...more },
         signal: AbortSignal.timeout(BRIDGE_MS),
       });
-      return { ok, body: JSON.parse(text) as BridgeAnswer };
+      return { ok, ...readAnswer(text) };
     };
-    let { ok, body } = await ask({});
-    if (!ok && body.error?.message?.includes("No local transcription model is selected"))
-      ({ ok, body } = await ask({ model: env.QUORVEL_STT_MODEL || "cohere-transcribe-03-2026" }));
-    if (!ok) throw new Error(body.error?.message || "OpenWhispr bridge error");
-    return { lang, text: (body.data?.text ?? "").replace(/\s+/g, " ").trim() };
+    let answer = await ask({});
+    if (!answer.ok && answer.error.includes("No local transcription model is selected"))
+      answer = await ask({ model: env.QUORVEL_STT_MODEL || "cohere-transcribe-03-2026" });
+    if (!answer.ok) throw new Error(answer.error || "OpenWhispr bridge error");
+    return { lang, text: answer.text.replace(/\s+/g, " ").trim() };
   }
 
   return { detectOnly, cohereLang };
+}
+
+/** The bridge says `data.text`, or `error.message`. */
+function readAnswer(json: string): { text: string; error: string } {
+  const answer: unknown = JSON.parse(json);
+  const { data, error } = isRecord(answer) ? answer : {};
+  const textOf = (part: unknown, field: string) => String((isRecord(part) && part[field]) || "");
+  return { text: textOf(data, "text"), error: textOf(error, "message") };
 }
 
 /** What a program prints, on either stream, however it ends; one that hangs is ended. */

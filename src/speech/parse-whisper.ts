@@ -1,15 +1,6 @@
+import { isRecord } from "../base/is-record.ts";
 import { spoken, tidy } from "./heard-text.ts";
 import type { SpeechLine, WhisperAnswer } from "./types.ts";
-
-/** The fields of the speech server's answer that are read; any of them may be missing. */
-type Answer = {
-  error?: unknown;
-  segments?: { text?: string; start?: number }[];
-  language_probabilities?: Record<string, number>;
-  detected_language?: string;
-  detected_language_probability?: number;
-  language?: string;
-};
 
 const LANG_NAMES: Record<string, string> = {
   english: "en",
@@ -28,23 +19,20 @@ const LANG_NAMES: Record<string, string> = {
   hindi: "hi",
 };
 
-/** Reads the speech server's answer; throws when it is an error or no answer at all. */
+/** Reads the speech server's answer, of which any field may be missing; throws when it is an error or no answer at all. */
 export function parseWhisper(body: unknown): WhisperAnswer {
-  const answer = body as Answer | null | undefined;
-  if (typeof answer !== "object" || answer === null || answer.error)
-    throw new Error(`whisper: ${errorText(answer?.error).slice(0, 120)}`);
-  const lines = linesOf(answer.segments);
+  const answer = isRecord(body) ? body : { error: "bad answer" };
+  if (answer.error) throw new Error(`whisper: ${errorText(answer.error).slice(0, 120)}`);
+  const lines = linesOf(Array.isArray(answer.segments) ? answer.segments.filter(isRecord) : []);
   return { ...languageOf(answer), text: lines.map(({ text }) => text).join(" "), lines };
 }
 
-function errorText(error: unknown): string {
-  if (!error) return "bad answer";
-  return typeof error === "string" ? error : JSON.stringify(error);
-}
+const errorText = (error: unknown): string => (typeof error === "string" ? error : JSON.stringify(error));
 
-function linesOf(segments: Answer["segments"]): SpeechLine[] {
+function linesOf(segments: Record<string, unknown>[]): SpeechLine[] {
   const lines: SpeechLine[] = [];
-  for (const { text: raw = "", start = 0 } of Array.isArray(segments) ? segments : []) {
+  for (const segment of segments) {
+    const raw = typeof segment.text === "string" ? segment.text : "";
     const text = tidy(raw);
     if (!spoken(text)) continue;
     const previous = lines.at(-1);
@@ -52,15 +40,17 @@ function linesOf(segments: Answer["segments"]): SpeechLine[] {
     const goesOn =
       previous && !/^\s/.test(raw) && /[\p{L}\p{N}]$/u.test(previous.text) && /^[\p{L}\p{N}]/u.test(text);
     if (goesOn) previous.text += text;
-    else lines.push({ t: Math.max(0, Math.floor(start)), text });
+    else lines.push({ t: Math.max(0, Math.floor(Number(segment.start) || 0)), text });
   }
   return lines;
 }
 
-function languageOf(answer: Answer): { lang: string; p: number } {
-  const [likeliest] = Object.entries(answer.language_probabilities ?? {}).sort((a, b) => b[1] - a[1]);
-  if (likeliest) return { lang: likeliest[0], p: likeliest[1] };
+function languageOf(answer: Record<string, unknown>): { lang: string; p: number } {
+  const { language_probabilities: probabilities, detected_language_probability: p } = answer;
+  const [likeliest] = Object.entries(isRecord(probabilities) ? probabilities : {})
+    .map(([lang, p]) => ({ lang, p: Number(p) }))
+    .sort((a, b) => b.p - a.p);
+  if (likeliest) return likeliest;
   const name = String(answer.detected_language || answer.language || "").toLowerCase();
-  const p = answer.detected_language_probability;
   return { lang: LANG_NAMES[name] ?? name, p: typeof p === "number" ? p : 1 };
 }

@@ -1,5 +1,6 @@
 import type { ChildProcess } from "node:child_process";
 import type { Clock } from "../base/clock.ts";
+import { messageOf } from "../base/error-message.ts";
 import { freePort } from "./free-port.ts";
 import type { SpeechLog } from "./types.ts";
 
@@ -113,7 +114,7 @@ export class Resident {
     try {
       await this.#untilReady(generation);
     } catch (error) {
-      if (generation === this.generation) this.#down(`start: ${(error as Error).message}`);
+      if (generation === this.generation) this.#down(`start: ${messageOf(error)}`);
       return false;
     }
     this.state = "ready";

@@ -7,12 +7,11 @@ export function createSpeechHooks() {
   let server: ServerHook | undefined;
   let diag: DiagHook | undefined;
   return {
-    /** Anything without a plan takes the hook away. */
-    setServerHook(hook: Partial<ServerHook> | null | undefined) {
-      server = typeof hook?.plan === "function" ? (hook as ServerHook) : undefined;
+    setServerHook(hook: ServerHook) {
+      server = hook;
     },
-    setDiagHook(hook: DiagHook | null | undefined) {
-      diag = hook ?? undefined;
+    setDiagHook(hook: DiagHook) {
+      diag = hook;
     },
     serverHook: () => server,
     diagHook: () => diag,

@@ -3,6 +3,7 @@ import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
+import { messageOf } from "../base/error-message.ts";
 import { SAMPLE_RATE, wavOf } from "../base/wav.ts";
 import { NoAnswer, withinAwake } from "../base/within.ts";
 import type { EnginePaths } from "../platform/index.ts";
@@ -91,7 +92,7 @@ export function whisperEngine({ paths, guardedSpawn, clock, log }: WhisperEngine
     try {
       ({ text } = await ask(resident.port, "/inference", ms, pieceForm(pcm, language)));
     } catch (error) {
-      const why = reasonOf(error as Error);
+      const why = reasonOf(error);
       resident.fail(`call: ${why}`, generation);
       throw new NoAnswer(`whisper did not answer: ${why.slice(0, 80)}`);
     }
@@ -101,7 +102,7 @@ export function whisperEngine({ paths, guardedSpawn, clock, log }: WhisperEngine
       resident.ok(generation);
       return answer;
     } catch (error) {
-      resident.errored((error as Error).message, generation);
+      resident.errored(messageOf(error), generation);
       throw error;
     }
   }
@@ -131,6 +132,7 @@ export function pieceForm(pcm: Uint8Array, language: string): FormData {
 }
 
 /** "fetch failed" says nothing; its cause does. */
-function reasonOf({ message, cause }: Error): string {
-  return cause instanceof Error && cause.message ? cause.message : message;
+function reasonOf(error: unknown): string {
+  const cause = error instanceof Error ? error.cause : undefined;
+  return cause instanceof Error && cause.message ? cause.message : messageOf(error);
 }
