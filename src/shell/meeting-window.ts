@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { faultOf, messageOf } from "../base/error-message.ts";
+import { isRecord } from "../base/is-record.ts";
 import type { LogEvent } from "../base/log.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
@@ -82,7 +83,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
     );
     made.excludeFromCapture(true);
     made.page.onMessage((channel, args) => {
-      if (channel === "m:action") act(String(args[0] ?? ""), payloadOf(args[1]));
+      if (channel === "m:action") act(String(args[0]), isRecord(args[1]) ? args[1] : {});
     });
     // A page without its process stays white; the next opening makes a new window.
     made.page.on("process gone", () => made.destroy());
@@ -110,7 +111,10 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
   }
 
   function act(action: string, payload: Record<string, unknown>): void {
-    const text = (key: string) => (typeof payload[key] === "string" ? (payload[key] as string) : "");
+    const text = (key: string) => {
+      const value = payload[key];
+      return typeof value === "string" ? value : "";
+    };
     if (action === "ready") {
       alive()?.page.send("account", deps.hasAccount());
       const meeting = shown && read(shown);
@@ -207,6 +211,3 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
 }
 
 export type MeetingWindow = ReturnType<typeof createMeetingWindow>;
-
-const payloadOf = (value: unknown): Record<string, unknown> =>
-  value !== null && typeof value === "object" ? (value as Record<string, unknown>) : {};

@@ -51,7 +51,6 @@ export function createPermissions(deps: PermissionsDeps) {
   const { desktop, platformId, clock = systemClock, settleMs = 1500 } = deps;
   const isMac = platformId === "darwin";
   const isWindows = platformId === "win32";
-  const running = new Map<string, Promise<unknown>>();
   let screenAtStart: PermissionStatus | undefined;
 
   function status(kind: string): PermissionStatus {
@@ -83,30 +82,20 @@ export function createPermissions(deps: PermissionsDeps) {
       microphone: status("microphone"),
       screen: status("screen"),
       screenRestart: restartNeeded(),
-      busy: { microphone: running.has("kind-microphone"), screen: running.has("kind-screen") },
+      busy: { microphone: requests.microphone.isRunning(), screen: requests.screen.isRunning() },
     };
   }
 
-  /** A double click raises one prompt, and both callers get its answer. */
-  function once<T>(key: string, run: () => Promise<T>): Promise<T> {
-    const under = running.get(key) as Promise<T> | undefined;
-    if (under) return under;
-    const mine = run().finally(() => running.delete(key));
-    running.set(key, mine);
-    return mine;
-  }
-
-  const askForMicrophone = () => once("ask-mic", () => desktop.media.askForMicrophone().catch(() => false));
+  const askForMicrophone = shared(() => desktop.media.askForMicrophone().catch(() => false)).run;
   const open = (address: string) => desktop.files.openAddress(address).catch(() => {});
+  const requests = { microphone: shared(requestMicrophone), screen: shared(requestScreen) };
 
-  function requestKind(kind: string): Promise<PermissionRequest> {
+  async function requestKind(kind: string): Promise<PermissionRequest> {
     if (kind !== "microphone" && kind !== "screen")
-      return Promise.resolve({ status: "unknown", prompted: false, opened: false, error: "unknown_kind" });
-    return once(`kind-${kind}`, async () => {
-      const request = kind === "microphone" ? await requestMicrophone() : await requestScreen();
-      note("permissions.request", request);
-      return request;
-    });
+      return { status: "unknown", prompted: false, opened: false, error: "unknown_kind" };
+    const request = await requests[kind].run();
+    note("permissions.request", request);
+    return request;
   }
 
   async function requestMicrophone(): Promise<PermissionRequest> {
@@ -137,39 +126,37 @@ export function createPermissions(deps: PermissionsDeps) {
   }
 
   /** The onboarding's last step: asks for the microphone, and says what macOS will ask at the first meeting. */
-  function request(): Promise<{ microphone: PermissionStatus; explained: boolean }> {
-    return once("request", async () => {
-      if (isMac && status("microphone") === "not-determined") await askForMicrophone();
-      const microphone = status("microphone");
-      const words = dialogText(language());
-      let explained = false;
-      if (isOff(microphone) && (isMac || isWindows)) {
-        const button = await ask({
-          kind: "warning",
-          title: words.micOffTitle,
-          message: words.micOff,
-          detail: isMac ? words.macMicDetail : words.winMicDetail,
-          buttons: [isMac ? words.macOpen : words.winOpen, words.notNow],
-          defaultButton: 0,
-          cancelButton: 1,
-        });
-        if (button === 0) await open(isMac ? SETTINGS_URL.mac.microphone : SETTINGS_URL.win.microphone);
-      }
-      if (isMac && status("screen") !== "granted") {
-        await ask({
-          kind: "info",
-          title: words.screenTitle,
-          message: words.screen,
-          detail: words.screenDetail,
-          buttons: [words.ok],
-          defaultButton: 0,
-        });
-        explained = true;
-      }
-      note("permissions", { microphone, explained });
-      return { microphone, explained };
-    });
-  }
+  const { run: request } = shared(async () => {
+    if (isMac && status("microphone") === "not-determined") await askForMicrophone();
+    const microphone = status("microphone");
+    const words = dialogText(language());
+    let explained = false;
+    if (isOff(microphone) && (isMac || isWindows)) {
+      const button = await ask({
+        kind: "warning",
+        title: words.micOffTitle,
+        message: words.micOff,
+        detail: isMac ? words.macMicDetail : words.winMicDetail,
+        buttons: [isMac ? words.macOpen : words.winOpen, words.notNow],
+        defaultButton: 0,
+        cancelButton: 1,
+      });
+      if (button === 0) await open(isMac ? SETTINGS_URL.mac.microphone : SETTINGS_URL.win.microphone);
+    }
+    if (isMac && status("screen") !== "granted") {
+      await ask({
+        kind: "info",
+        title: words.screenTitle,
+        message: words.screen,
+        detail: words.screenDetail,
+        buttons: [words.ok],
+        defaultButton: 0,
+      });
+      explained = true;
+    }
+    note("permissions", { microphone, explained });
+    return { microphone, explained };
+  });
 
   async function ask(options: MessageOptions): Promise<number | null> {
     try {
@@ -201,3 +188,17 @@ export function createPermissions(deps: PermissionsDeps) {
 }
 
 export type Permissions = ReturnType<typeof createPermissions>;
+
+/** A double click raises one prompt, and both callers get its answer. */
+function shared<Answer>(ask: () => Promise<Answer>) {
+  let running: Promise<Answer> | undefined;
+  return {
+    isRunning: () => running !== undefined,
+    run(): Promise<Answer> {
+      running ??= ask().finally(() => {
+        running = undefined;
+      });
+      return running;
+    },
+  };
+}

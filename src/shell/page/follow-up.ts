@@ -1,7 +1,6 @@
 import { esc } from "../../base/escape-html.ts";
 import {
   clockOf,
-  type EarlierRef,
   type FollowupCard,
   type FollowupItem,
   type FollowupKind,
@@ -10,7 +9,7 @@ import {
   type MeetingRecord,
 } from "../../record/index.ts";
 import { linkBlock } from "./link-block.ts";
-import { button, directionOf, filled, fixed, own, part } from "./texts.ts";
+import { button, directionOf, earlierLabel, filled, fixed, mainText, own, part } from "./texts.ts";
 
 /** Each kind's heading while the meeting runs and afterwards. */
 const HEADINGS: Record<FollowupKind, [live: string, closing: string]> = {
@@ -20,11 +19,6 @@ const HEADINGS: Record<FollowupKind, [live: string, closing: string]> = {
   link: ["Linked to earlier meetings", "Linked to earlier meetings"],
   loose: ["Still open", "Loose ends"],
 };
-
-export const mainText = (item: FollowupItem): string => item.q ?? item.idea ?? item.claim ?? item.item ?? "";
-
-export const labelOf = (meeting: Pick<EarlierRef, "date" | "title">): string =>
-  filled(meeting.date, meeting.title).join(" · ");
 
 /** The follow-up card, live or closing, with the questions about earlier meetings on it. */
 export function followUpCard(meeting: MeetingRecord, linksOpen: boolean): string {
@@ -80,7 +74,7 @@ function line(kind: FollowupKind, item: FollowupItem): string {
     under ? bits(own(under)) : "",
     ref
       ? bits(
-          own(`↗ ${labelOf(ref)}`) +
+          own(`↗ ${earlierLabel(ref)}`) +
             button(
               "not related",
               "link",

@@ -1,6 +1,6 @@
 import { api } from "../../ui/page/api.ts";
+import { fox } from "./fox.ts";
 import { directionOf } from "./texts.ts";
-import { tib } from "./tib.ts";
 
 const $ = (id: string) => document.getElementById(id)!;
 const pill = $("pill");
@@ -23,7 +23,7 @@ api.on("view", (view) => {
   pill.className = isSession ? `inkpill inknote ${kind}` : "inkpill inknote err";
   $("dot").hidden = isSession;
   $("tib").hidden = !isSession;
-  $("tib").innerHTML = isSession ? tib(kind === "fail" ? "fail" : "work") : "";
+  $("tib").innerHTML = isSession ? fox(kind === "fail" ? "fail" : "work") : "";
   if (isSession) {
     // As text: it holds marks that keep ⌘Z together in an Arabic line.
     $("label").textContent = view.label ?? "";
@@ -38,7 +38,7 @@ api.on("view", (view) => {
     pill.classList.add("session");
     if (kind === "done")
       joy = window.setTimeout(() => {
-        $("tib").innerHTML = tib("joy");
+        $("tib").innerHTML = fox("joy");
       }, JOY_MS);
   } else $("label").textContent = view.error;
   // A meeting's title may begin the line in the other script.

@@ -1,4 +1,5 @@
 import { esc } from "../../base/escape-html.ts";
+import type { EarlierRef, FollowupItem } from "../../record/index.ts";
 
 /** The direction that a text of the meeting is set in: Arabic letters decide, digits don't. */
 export function directionOf(text: string): "rtl" | "ltr" {
@@ -31,3 +32,9 @@ export const part = (heading: string, content: string, id = ""): string =>
   `<section class="part"${id ? ` id="${id}"` : ""}><h2>${heading}</h2><div>${content}</div></section>`;
 
 export const filled = (...texts: unknown[]): string[] => texts.filter(Boolean).map(String);
+
+/** What a follow-up says, whatever its kind. */
+export const mainText = (item: FollowupItem): string => item.q ?? item.idea ?? item.claim ?? item.item ?? "";
+
+export const earlierLabel = ({ date, title }: Pick<EarlierRef, "date" | "title">): string =>
+  filled(date, title).join(" · ");

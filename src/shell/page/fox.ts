@@ -1,4 +1,4 @@
-/** How the fox of the notice pill looks while a rewrite runs, when it is done, and when it failed. */
+/** Tib, the fox of the notice pill: how he looks while a rewrite runs, when it is done, and when it failed. */
 type Mood = "work" | "joy" | "fail";
 
 const EYES: Record<Mood, string> = {
@@ -17,7 +17,7 @@ const SIGN: Record<Mood, string> = {
   fail: '<path fill="none" stroke="#FF6A60" stroke-width="2.4" stroke-linecap="round" d="M32 6.8v4.6M32 15h.01"/>',
 };
 
-export const tib = (mood: Mood): string =>
+export const fox = (mood: Mood): string =>
   [
     '<svg class="tib" viewBox="0 0 36 32" aria-hidden="true">',
     '<g class="ears"><path fill="#E6C294" d="M6.6 15.5 4.3 4.3c-.2-1.1 1-1.8 1.8-1.1l7.6 6.6zM25.4 15.5l2.3-11.2c.2-1.1-1-1.8-1.8-1.1l-7.6 6.6z"/><path fill="#A8703F" d="M7.9 12.4 6.6 6.3l4.2 3.7zM24.1 12.4l1.3-6.1-4.2 3.7z"/></g>',
