@@ -153,7 +153,10 @@ const MEETING = recordOf({
     list: listOf(recordOf({ ...fields("key name"), auto: flag }, ["key"])),
     transcript: segments,
   }),
-  ...fields("live silence silenceEnd callEnd mic paused audioStopped", recordOf()),
+  silenceEnd: recordOf({ auto: flag, ...fields("endSec at", number), hint: text, lang: oneOf("en", "ar") }),
+  // A recording that somebody else made is none here.
+  ...fields("silence audioStopped", nothing),
+  ...fields("live callEnd mic paused", recordOf()),
 });
 
 /** The meeting of an opened document as a record that every reader can rely on. */

@@ -1,31 +1,23 @@
 import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import type { LogFields, LogLevel } from "../base/log.ts";
-import { NoAnswer, within } from "../base/within.ts";
+import { singleFlight } from "../base/single-flight.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
 import { copyFor, timeOf } from "../words/safeguards.ts";
-import type { Reopened } from "./page/microphone-watch.ts";
-import type { PageCalls } from "./page-calls.ts";
+import type { LossReason } from "./page-answers.ts";
+import type { PageFunctions } from "./page-functions.ts";
 import { type CurrentMeeting, recordingNow } from "./recording-now.ts";
 import { pauseBeforeTry } from "./retry-pauses.ts";
-
-/** Why the microphone counts as lost. */
-const REASONS = ["route_change", "config_change", "media_reset", "interruption"] as const;
-export type LossReason = (typeof REASONS)[number];
-/** Why it could not be opened again. */
-const CODES = ["no_input", "denied", "engine", "timeout", "error"] as const;
-export type ReopenCode = (typeof CODES)[number];
 
 const POLL_MS = 1000;
 /** A loss this short is not worth a fright. */
 const RED_AFTER_MS = 1000;
-const PAGE_MS = 8000;
 
 export type AudioRouteDeps = {
   meetings: CurrentMeeting;
   page: Pick<
-    PageCalls,
+    PageFunctions,
     "checkMicrophone" | "reopenMicrophone" | "keepSystemSound" | "showStopped" | "clearStopped"
   >;
   notify(
@@ -62,63 +54,34 @@ export function createAudioRoute(deps: AudioRouteDeps) {
   const { meetings, page, clock } = deps;
   let poller: Timer | undefined;
   let loss: Loss | undefined;
-  let polling = false;
-  let trying = false;
-  /** The current page has answered before: its silence now means that it hangs. */
-  let hasAnswered = false;
 
   const save = (meeting: MeetingRecord) => attempt(() => meetings.save(meeting));
+  const isRecording = (meeting: MeetingRecord) => recordingNow(meetings) === meeting && !meeting.paused;
 
-  async function poll(): Promise<void> {
-    if (polling) return;
-    polling = true;
-    try {
-      await look();
-    } finally {
-      polling = false;
-    }
-  }
-
-  async function look(): Promise<void> {
+  const poll = singleFlight(async () => {
     const meeting = recordingNow(meetings);
     if (loss && loss.meeting !== meeting) letGo(loss);
-    if (!meeting) {
-      hasAnswered = false;
-      return;
-    }
+    if (!meeting) return;
     if (meeting.paused) return holdRetry();
     void page.keepSystemSound();
     if (loss) {
-      if (loss.retry === undefined && !trying) await reopen();
+      if (loss.retry === undefined) await reopen();
       return;
     }
-    const reason = await lostReason();
-    if (reason && !loss && recordingNow(meetings) === meeting && !meeting.paused) begin(meeting, reason);
-  }
-
-  async function lostReason(): Promise<LossReason | undefined> {
-    try {
-      const answer = await within(clock, page.checkMicrophone(), PAGE_MS, "the microphone check");
-      hasAnswered = Boolean(answer);
-      if (!answer?.lost || answer.paused) return undefined;
-      return REASONS.find((reason) => reason === answer.reason) ?? "media_reset";
-    } catch (error) {
-      return error instanceof NoAnswer && hasAnswered ? "media_reset" : undefined;
-    }
-  }
+    const reason = await page.checkMicrophone();
+    if (reason && isRecording(meeting)) begin(meeting, reason);
+  });
 
   function begin(meeting: MeetingRecord, reason: LossReason): void {
-    const at = Math.max(0, Math.round(meeting.elapsed || 0));
+    const at = Math.round(meeting.elapsed);
     loss = { meeting, reason, since: clock.awake(), at, tries: 0, red: false };
     meeting.audioStopped = { reason, since: clock.now(), at, red: false };
     save(meeting);
-    const bg = attempt(deps.isInBackground) === false ? 0 : 1;
-    tell(loss, "meeting.audio_interrupted", { bg }, "warn");
+    tell(loss, "meeting.audio_interrupted", { bg: deps.isInBackground() ? 1 : 0 }, "warn");
     schedule(loss);
   }
 
   function schedule(of: Loss): void {
-    clock.clearTimeout(of.retry);
     of.retry = clock.setTimeout(() => {
       of.retry = undefined;
       void reopen();
@@ -127,38 +90,20 @@ export function createAudioRoute(deps: AudioRouteDeps) {
 
   /** The next look after the pause tries at once. */
   function holdRetry(): void {
-    if (!loss) return;
-    clock.clearTimeout(loss.retry);
-    loss.retry = undefined;
+    clock.clearTimeout(loss?.retry);
+    if (loss) loss.retry = undefined;
   }
 
   /** One attempt; true when the microphone is back. */
-  async function reopen(): Promise<boolean> {
+  const reopen = singleFlight(async (): Promise<boolean> => {
     const of = loss;
-    if (!of || trying) return false;
-    if (recordingNow(meetings) !== of.meeting) {
-      letGo(of);
-      return false;
-    }
-    if (of.meeting.paused) {
-      holdRetry();
-      return false;
-    }
-    trying = true;
-    const opened = await within(clock, page.reopenMicrophone(), PAGE_MS, "the microphone")
-      .then((answer): Reopened => answer ?? { ok: false, code: "error" })
-      .catch(
-        (error: unknown): Reopened => ({ ok: false, code: error instanceof NoAnswer ? "timeout" : "error" }),
-      )
-      .finally(() => {
-        trying = false;
-      });
-    if (loss !== of || recordingNow(meetings) !== of.meeting) return false;
-    if (opened.ok) back(of);
-    else if (opened.code === "paused") holdRetry();
-    else failed(of, CODES.find((code) => code === opened.code) ?? "error");
-    return opened.ok;
-  }
+    if (!of || !isRecording(of.meeting)) return false;
+    const answer = await page.reopenMicrophone();
+    if (loss !== of || !isRecording(of.meeting)) return false;
+    if (answer === "open") back(of);
+    else if (answer !== "paused") failed(of, answer);
+    return answer === "open";
+  });
 
   function back(of: Loss): void {
     loss = undefined;
@@ -167,7 +112,7 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     save(of.meeting);
     tell(of, "meeting.audio_resumed", { durS: secondsOf(of) }, "info");
     if (of.red) {
-      void page.clearStopped().catch(() => {});
+      void page.clearStopped();
       const title = copyFor(deps.lang()).resumed;
       attempt(() => deps.notify("resumed", { title, body: "" }, of.meeting));
     }
@@ -182,7 +127,7 @@ export function createAudioRoute(deps: AudioRouteDeps) {
       save(of.meeting);
       tell(of, "meeting.audio_resume_failed", { code, durS: secondsOf(of) }, "error");
       const words = copyFor(deps.lang());
-      void page.showStopped(words.stoppedTitle).catch(() => {});
+      void page.showStopped(words.stoppedTitle);
       const body = words.stoppedNotificationBody.replace("{time}", timeOf(of.at));
       attempt(() => deps.notify("stopped", { title: words.stoppedTitle, body }, of.meeting));
       attempt(deps.onChange);
@@ -197,7 +142,7 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     delete of.meeting.audioStopped;
     if (meetings.cur === of.meeting) save(of.meeting);
     if (!of.red) return;
-    void page.clearStopped().catch(() => {});
+    void page.clearStopped();
     attempt(() => deps.notify("cleared", { title: "", body: "" }, of.meeting));
   }
 
@@ -221,9 +166,8 @@ export function createAudioRoute(deps: AudioRouteDeps) {
     },
     /** The person asks for the microphone now; the growing pauses go on after it. */
     async retryNow(): Promise<boolean> {
-      if (!loss || trying || recordingNow(meetings) !== loss.meeting || loss.meeting.paused) return false;
       holdRetry();
-      return reopen();
+      return (await reopen()) === true;
     },
     /** Where the recording stopped, while that is shown. */
     view(meeting: MeetingRecord | null | undefined): { at: number; time: string } | undefined {

@@ -7,10 +7,10 @@ import { sound, testStore } from "../meetings/testing/test-store.ts";
 import { piecesOf } from "../record/index.ts";
 import { copy } from "../words/desktop.ts";
 import { createMeetingControl, type MeetingControlDeps } from "./meeting-control.ts";
-import { pageCalls } from "./page-calls.ts";
+import { pageFunctions } from "./page-functions.ts";
 
 /** Meeting control with a recorder page that does this with every call; by itself it dies of them. */
-function withPage(t: TestContext, answer?: Parameters<typeof pageCalls>[0]) {
+function withPage(t: TestContext, answer?: Parameters<typeof pageFunctions>[0]) {
   const { store, clock } = testStore(t);
   const told: string[] = [];
   const bodies: string[] = [];
@@ -19,7 +19,7 @@ function withPage(t: TestContext, answer?: Parameters<typeof pageCalls>[0]) {
     open: async () => void opened.push("page"),
     close() {},
     current: () => ({}),
-    page: pageCalls(async (call, limitMs) => {
+    page: pageFunctions(async (call, limitMs) => {
       if (answer) return answer(call, limitMs);
       void control.recorderGone();
       return null;

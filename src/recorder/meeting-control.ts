@@ -7,7 +7,8 @@ import type { Language } from "../words/language.ts";
 import { copyFor, RECORDING_TEXT, timeOf } from "../words/safeguards.ts";
 import { createClosingPiece } from "./closing-piece.ts";
 import type { StartRequest, StartResult } from "./meeting-starter.ts";
-import type { PageCalls } from "./page-calls.ts";
+import type { PageFunctions } from "./page-functions.ts";
+import type { Pauser } from "./pause/pauser.ts";
 import type { EndPress } from "./recording-rules.ts";
 import { hintFor } from "./silence/words.ts";
 
@@ -30,7 +31,7 @@ export type MeetingControlDeps = {
     open(): Promise<void>;
     close(): void;
     current(): object | null;
-    page: Pick<PageCalls, "finish" | "dropEnd" | "goOn">;
+    page: Pick<PageFunctions, "finish" | "dropEnd" | "goOn">;
   };
   starter: {
     start(request: StartRequest): Promise<StartResult>;
@@ -55,10 +56,7 @@ export type MeetingControlDeps = {
     pageGone(): void;
     settled(): Promise<unknown>;
   };
-  pauser: {
-    beforeStop(): boolean;
-    pause(reason: string, info: { app?: string; keep: boolean }): Promise<boolean>;
-  };
+  pauser: Pick<Pauser, "beforeStop" | "pause">;
   diagnostics: {
     startRefused(via: string, reason: string): void;
     stopRequested(meeting: MeetingRecord, reason: string): void;
@@ -226,7 +224,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
     const isCapturing = await goOn(meeting, async (from) => {
       await recorder.open();
       deps.rebuildTray();
-      return (await recorder.page.goOn(from)) === true;
+      return recorder.page.goOn(from);
     });
     isReopening = false;
     if (!isCapturing) recorder.close();

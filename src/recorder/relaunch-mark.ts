@@ -1,13 +1,12 @@
 import { attempt } from "../base/attempt.ts";
-import { isRecord } from "../base/is-record.ts";
 import type { LogEvent } from "../base/log.ts";
 import { changeInterrupted, type StoredMeetings } from "./interrupted-meetings.ts";
 
 /** At launch: a meeting whose microphone was still lost says from now on where its recording stopped. */
 export const markRelaunch = (store: StoredMeetings, log: LogEvent): string[] =>
   changeInterrupted(store, (meeting) => {
-    if (!isRecord(meeting.audioStopped)) return false;
-    const at = Math.max(0, Math.round(Number(meeting.audioStopped.at) || 0));
+    if (!meeting.audioStopped) return false;
+    const { at } = meeting.audioStopped;
     meeting.stoppedAfterRelaunch = { at };
     delete meeting.audioStopped;
     attempt(() => log("meeting.audio_stopped_relaunch", { id: meeting.id, at }));

@@ -3,7 +3,7 @@ import nodeFs, { appendFileSync, readdirSync, readFileSync, statSync, writeFileS
 import { type TestContext, test } from "node:test";
 import { minutes, seconds, settle } from "../base/testing/moved-clock.ts";
 import { type FileSystem, scan, silentFrame } from "./adts-stream.ts";
-import type { TapChunk, TapStart } from "./page/whole-tap.ts";
+import type { TapChunk, TapStart } from "./page-answers.ts";
 import { aacFrames, decodedSamples } from "./testing/aac-frames.ts";
 import { recordingStore } from "./testing/recording-store.ts";
 import { createRecorder, filesOf } from "./whole-recording.ts";
@@ -22,7 +22,7 @@ function recording(t: TestContext) {
   const page = {
     start: async (): Promise<TapStart> => ({ ok: true, rate: RATE, startSec: 0 }),
     stop: undefined as undefined | (() => Promise<TapChunk | undefined>),
-    err: null as string | null,
+    err: undefined as string | undefined,
   };
   /** The recorder of a new run of the application; an earlier run is killed, and its timers are gone with it. */
   function recorder({ wanted = true, fs }: { wanted?: boolean; fs?: FileSystem } = {}) {
@@ -33,7 +33,7 @@ function recording(t: TestContext) {
       const ready = Math.floor(((clock.now() - begun) / 1000) * (RATE / 1024));
       const frames: Buffer[] = [];
       while (taken < ready) frames.push(sound[taken++ % sound.length]!);
-      return { b64: Buffer.concat(frames).toString("base64"), frames: taken, err: page.err };
+      return { b64: Buffer.concat(frames).toString("base64"), err: page.err };
     };
     return createRecorder({
       page: {
@@ -42,7 +42,7 @@ function recording(t: TestContext) {
           return page.start();
         },
         drainTap: drain,
-        stopTap: async () => (await (page.stop ?? drain)()) ?? null,
+        stopTap: async () => (page.stop ?? drain)(),
       },
       dirOf: (id) => store.dir(id),
       wanted: () => wanted,
@@ -184,7 +184,7 @@ test("an End without a whole frame leaves nothing to send", async (t) => {
   const { meeting, page, recorder, kept } = recording(t);
   const whole = recorder();
   await whole.start(meeting);
-  page.stop = async () => ({ b64: "bm8gZnJhbWU=", frames: 0, err: null });
+  page.stop = async () => ({ b64: "bm8gZnJhbWU=" });
   assert.deepEqual(await whole.stop(meeting), { ok: false, code: "empty" });
   assert.deepEqual(kept(), []);
 });

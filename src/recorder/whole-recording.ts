@@ -5,11 +5,10 @@ import type { Clock, Timer } from "../base/clock.ts";
 import type { LogFields, LogLevel } from "../base/log.ts";
 import { within } from "../base/within.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { RATES } from "./adts-header.ts";
 import { type FileSystem, scan, setLength } from "./adts-stream.ts";
 import { type M4aResult, toM4a } from "./m4a-file.ts";
-import type { TapChunk } from "./page/whole-tap.ts";
-import type { PageCalls } from "./page-calls.ts";
+import type { TapChunk } from "./page-answers.ts";
+import type { PageFunctions } from "./page-functions.ts";
 
 const EVERY_MS = 2000;
 /** The longest wait for the last frames at End. */
@@ -24,7 +23,7 @@ export const filesOf = (folder: string) => ({
 export type WholeResult = M4aResult | { ok: false; code: "none" };
 
 export type RecorderDeps = {
-  page: Pick<PageCalls, "startTap" | "drainTap" | "stopTap">;
+  page: Pick<PageFunctions, "startTap" | "drainTap" | "stopTap">;
   dirOf(id: string): string;
   /** Whether anybody will want this meeting's whole recording. */
   wanted(meeting: MeetingRecord): boolean;
@@ -81,9 +80,9 @@ export function createRecorder({ page, dirOf, wanted, note, clock, fs = nodeFs }
     }
     const tapped = await page.startTap();
     if (!isStillWanted()) return false;
-    if (!tapped?.ok || !RATES.includes(tapped.rate)) {
+    if (!tapped.ok) {
       remove(aac);
-      tell({ state: "off", code: !tapped || tapped.ok ? "no_recorder" : tapped.code });
+      tell({ state: "off", code: tapped.code });
       return false;
     }
     // A continued meeting gets a longer one.
@@ -115,9 +114,9 @@ export function createRecorder({ page, dirOf, wanted, note, clock, fs = nodeFs }
       .catch(() => {});
   }
 
-  function append(of: Collection, chunk: TapChunk | null | undefined): void {
+  function append(of: Collection, chunk: TapChunk | undefined): void {
     if (!chunk || of.err) return;
-    if (chunk.err) fail(of, String(chunk.err).slice(0, 24));
+    if (chunk.err) fail(of, chunk.err);
     if (!chunk.b64) return;
     try {
       fs.appendFileSync(of.file, Buffer.from(chunk.b64, "base64"), { mode: 0o600 });

@@ -37,12 +37,12 @@ test("the page that hears is never hidden or slowed down, and holds nobody up wh
   await run("recorder.pause = recorder.begin = () => new Promise(() => {})");
   for (const call of [recorder.page.pause, recorder.page.begin])
     void call().then((answer) => answers.push(answer));
-  await clock.advance(seconds(9));
+  await clock.advance(seconds(7));
   assert.deepEqual(answers, []);
   await clock.advance(seconds(1));
-  assert.deepEqual(answers, [null]);
-  await clock.advance(seconds(50));
-  assert.deepEqual(answers, [null, null]);
+  assert.deepEqual(answers, [false]);
+  await clock.advance(seconds(52));
+  assert.deepEqual(answers, [false, false]);
 
   // A page that stands by has no say in the meeting that another one records.
   recorder.prepare();

@@ -1,7 +1,8 @@
 import { type Clock, systemClock } from "../base/clock.ts";
+import { isRecord } from "../base/is-record.ts";
 import { within } from "../base/within.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
-import { pageCalls } from "../recorder/index.ts";
+import { pageFunctions } from "../recorder/index.ts";
 import { makeFloating } from "./floating-window.ts";
 import type { PageFiles } from "./page-files.ts";
 
@@ -107,7 +108,7 @@ export function createRecorderWindow({
     ready = null;
   }
 
-  const page = pageCalls(async (call, limitMs) => {
+  const page = pageFunctions(async (call, limitMs) => {
     const window = alive();
     if (!window) return null;
     try {
@@ -124,19 +125,17 @@ export type RecorderWindow = ReturnType<typeof createRecorderWindow>;
 
 /** A type proves nothing about a message that has arrived: every field is read for what it is. */
 function hear(messages: RecorderMessages, channel: string, args: unknown[]): void {
-  const [first, second, third, fourth, fifth] = args;
+  const [first, pcm, startSecond, isLast, elapsedSeconds] = args;
   if (channel === "m:segment")
     messages.segment(
       Number(first),
-      second instanceof Uint8Array ? second : null,
-      Number(third),
-      fourth === true,
-      Number(fifth),
+      pcm instanceof Uint8Array ? pcm : null,
+      Number(startSecond),
+      isLast === true,
+      Number(elapsedSeconds),
     );
-  else if (channel === "m:capture") {
-    const capture = (first ?? {}) as { sys?: unknown; sysError?: unknown };
-    messages.capture({ sys: capture.sys === true, sysError: String(capture.sysError ?? "") });
-  } else if (channel === "m:tick") {
-    if (Number.isFinite(first)) messages.tick(first as number);
-  } else if (channel === "m:failed") messages.failed(String(first ?? ""));
+  else if (channel === "m:capture" && isRecord(first))
+    messages.capture({ sys: first.sys === true, sysError: String(first.sysError) });
+  else if (channel === "m:tick" && typeof first === "number") messages.tick(first);
+  else if (channel === "m:failed") messages.failed(String(first));
 }

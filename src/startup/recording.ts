@@ -129,7 +129,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     resolveContext: startContext.ofFrontApp,
     clearAutoFail: startFailure.clear,
     createPill: recorder.open,
-    begin: async () => (await recorder.page.begin()) === true,
+    begin: recorder.page.begin,
     onStarted({ source, auto }) {
       // End may have been pressed while the microphone was still being opened.
       if (store.cur && store.active()) void wholeRecording.start(store.cur);
@@ -241,10 +241,10 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     /** What the window says of a lost microphone. */
     microphoneView: route.view,
     /** Until End can no longer be taken back, what is said waits in the recorder page; answers whether it does. */
-    holdEndAudio: async () => (await recorder.page.holdEnd()) === true,
+    holdEndAudio: recorder.page.holdEnd,
     /** End was taken back: what waited is recorded; answers its seconds. */
     async releaseEndAudio(): Promise<number> {
-      const seconds = (await recorder.page.releaseEnd()) ?? 0;
+      const seconds = await recorder.page.releaseEnd();
       if (seconds > 0 && store.cur) diag.endWindowAudio(store.cur, seconds, "resumed");
       return seconds;
     },

@@ -1,8 +1,4 @@
 import { systemClock } from "../../base/clock.ts";
-import { askSystem } from "./ask-system.ts";
-
-/** The list of devices is there at once, or it may as well be asked for again. */
-export const LIST_MS = 2000;
 
 /** Hears that a microphone or a headset has come or gone. */
 export function createDeviceChanges() {
@@ -15,19 +11,13 @@ export function createDeviceChanges() {
   return {
     count: () => count,
     isRecent: () => systemClock.awake() - at < 5000,
-    /** Gives a function that looks into each change once: again, until the system has answered. */
+    /** Gives a function that says whether a device has come or gone since its last call. */
     follow() {
       let seen = count;
-      let isLooking = false;
-      return async (look: () => Promise<void>): Promise<void> => {
-        if (seen === count || isLooking) return;
-        const upTo = count;
-        isLooking = true;
-        const looked = look().then(() => {
-          seen = Math.max(seen, upTo);
-        });
-        await askSystem(looked, LIST_MS).catch(() => {});
-        isLooking = false;
+      return (): boolean => {
+        const isNew = seen !== count;
+        seen = count;
+        return isNew;
       };
     },
   };

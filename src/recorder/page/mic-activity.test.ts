@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { micOf } from "../room-level.ts";
+import { micOf } from "../page-answers.ts";
 import { BLOCKS_PER_SECOND, createMicActivity } from "./mic-activity.ts";
 
 /** Seconds of the room, each at one level in decibels; null is no sound at all. */

@@ -186,17 +186,9 @@ test("the others in a call are heard whenever the system answers, and again afte
 
 test("what the system fails to give at first is asked for again, and again when a device has come", async (t) => {
   const { run, text, sent } = await openRecorder(t);
+  /** Twenty seconds go by on the page's clock, a few at a time: more at once would be a sleep. */
   const look = async (times: number) => {
-    for (let i = 0; i < times; i++) {
-      // The page's clock goes on by twenty seconds, a few at a time: more at once would be a sleep.
-      await run(`(async () => {
-        for (let i = 0; i < 4; i++) {
-          skipped += 5000;
-          await recorder.checkMicrophone();
-        }
-      })()`);
-      await run("recorder.keepSystemSound()");
-    }
+    for (let i = 0; i < 4 * times; i++) await run("skipped += 5000; recorder.keepSystemSound()");
     return [await run("asked"), await text("tag")];
   };
   await run(`{
@@ -246,11 +238,11 @@ test("a question for sound that the system never answers is asked anew, and its 
   }`);
   const again = async () => {
     await run("recorder.keepSystemSound()");
-    return [await run("recorder.reopenMicrophone().then(({ ok, code }) => code ?? ok)"), await text("tag")];
+    return [await run("recorder.reopenMicrophone()"), await text("tag")];
   };
-  assert.deepEqual(await again(), ["busy", "mic only"]);
+  assert.deepEqual(await again(), ["open", "mic only"]);
   await forMs(8600);
-  assert.deepEqual(await again(), [true, "mic + system audio"]);
+  assert.deepEqual(await again(), ["open", "mic + system audio"]);
 
   await run("Promise.all(late.map((answer) => answer())).then((streams) => (late = streams))");
   await forMs(100);
@@ -265,13 +257,13 @@ test("a microphone that the person has muted isn't lost, one that the system tak
   const check = async () => {
     await run("recorder.checkMicrophone()");
     await forMs(3100);
-    return run("recorder.checkMicrophone().then(({ lost, reason }) => reason ?? lost)");
+    return run("recorder.checkMicrophone()");
   };
   await run(`{
     globalThis.track = recorder.capture.mic.getAudioTracks()[0];
     Object.defineProperty(track, "muted", { value: true });
   }`);
-  assert.equal(await check(), false);
+  assert.equal((await check()) ?? undefined, undefined);
   await run(`track.dispatchEvent(new Event("mute"))`);
   assert.equal(await check(), "interruption");
 });
@@ -331,35 +323,21 @@ test("a recording begins while the loudspeaker hangs, and runs at its pace once 
   await eventually(async () => (await run("recorder.capture.ctx.sinkId")) === "", "the loudspeaker's pace");
 });
 
-test("a change of devices is looked into until the system has listed them", async (t) => {
+test("a new headset is heard, and heard through, as soon as it is the system's own", async (t) => {
   const { run } = await openRecorder(t);
-  await run(`{
-    const devices = navigator.mediaDevices;
-    const capture = devices.getDisplayMedia.bind(devices);
-    globalThis.asked = 0;
-    devices.getDisplayMedia = (what) => {
-      asked++;
-      return capture(what);
-    };
-    globalThis.change = (groupId, faults) => {
-      const list = ["audioinput", "audiooutput"].map((kind) => ({ kind, deviceId: "default", groupId }));
-      devices.enumerateDevices = () => faults.shift()?.() ?? Promise.resolve(list);
-      devices.dispatchEvent(new Event("devicechange"));
-    };
-    globalThis.fails = () => Promise.reject(new DOMException("Could not list", "AbortError"));
-    globalThis.isSilent = () => new Promise(() => {});
-  }`);
   assert.equal(await run("recorder.begin()"), true);
   await eventually(async () => run("recorder.capture.sys !== undefined"), "the computer's sound");
-  // Each side asks once in vain.
-  for (const fault of ["fails", "isSilent"]) {
-    const before = Number(await run("asked"));
-    await run(`change("${fault}", [${fault}, ${fault}])`);
-    await eventually(async () => {
-      await run("void recorder.keepSystemSound()");
-      const isLost = await run("recorder.checkMicrophone().then(({ reason }) => reason)");
-      return isLost === "route_change" && Number(await run("asked")) > before;
-    }, `a new headset, though the list ${fault}`);
-    assert.deepEqual(await run("recorder.reopenMicrophone()"), { ok: true });
-  }
+  await run(`{
+    const devices = navigator.mediaDevices;
+    globalThis.before = recorder.capture.sys;
+    const kinds = ["audioinput", "audiooutput"];
+    devices.enumerateDevices = async () => kinds.map((kind) => ({ kind, deviceId: "default", groupId: "new" }));
+    devices.dispatchEvent(new Event("devicechange"));
+  }`);
+  assert.equal(await run("recorder.checkMicrophone()"), "route_change");
+  assert.equal(await run("recorder.reopenMicrophone()"), "open");
+  await eventually(
+    () => run("recorder.keepSystemSound().then(() => recorder.capture.sys !== before)"),
+    "the sound that plays there",
+  );
 });

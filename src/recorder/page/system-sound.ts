@@ -1,15 +1,14 @@
 import { systemClock } from "../../base/clock.ts";
 import { messageOf } from "../../base/error-message.ts";
-import { isPassing, pauseBeforeTry } from "../retry-pauses.ts";
+import { isPassing, PATIENCE_MS, pauseBeforeTry } from "../retry-pauses.ts";
 import { askSystem } from "./ask-system.ts";
 import { type Capture, drop, hear, isLive, release } from "./capture.ts";
 import type { DeviceChanges } from "./device-changes.ts";
 
 /**
- * The computer's own sound, in a call the voices of the others: asked for once the microphone records, connected
- * whenever it comes → ended, or played by another device → opened again, with growing pauses. A system that fails to
- * give it at first, or to answer, is asked a few times more, and again when a device has come or gone; one that refuses
- * it isn't.
+ * The computer's own sound, in a call the voices of the others: asked for once the microphone records → heard → ended, or
+ * played by another device → asked for again, with growing pauses. Where it fails at first it is asked for a few times more,
+ * and again when a device has come or gone; where it is refused, it isn't.
  * `onChange` hears why there is none, or "".
  */
 export function createSystemSound(
@@ -17,19 +16,15 @@ export function createSystemSound(
   devices: DeviceChanges,
   onChange: (whyMissing: string) => void,
 ) {
-  let isAsking = false;
+  const haveDevicesChanged = devices.follow();
+  /** Which devices play sound since the stream was opened, and whether others do by now: it would be silent. */
+  let playing = "";
+  let isOutdated = false;
+  let wasHeard = false;
   let isRefused = false;
-  /** The latest question, and the one whose answer was heard last: 0 before any was. */
-  let asked = 0;
-  let heard = 0;
-  const lookIntoChanges = devices.follow();
-  /** The loudspeakers and headsets since the stream was opened. */
-  let known = "";
-  /** A stream without what plays the sound now. */
-  let left: MediaStream | undefined;
+  let isAsking = false;
   let tries = 0;
   let nextTryAt = 0;
-
   /** Why there was none when that was last told, or "". */
   let told: string | undefined;
 
@@ -38,59 +33,58 @@ export function createSystemSound(
     told = whyMissing;
   }
 
-  async function ask(): Promise<void> {
+  async function open(): Promise<void> {
     isAsking = true;
-    const question = ++asked;
-    // Somebody may have to read the system's own question first: a late answer is heard all the same.
-    const answered = navigator.mediaDevices
-      .getDisplayMedia({ video: true, audio: true })
-      .then((stream) => connect(stream, question))
-      .catch((refusal) => {
-        if (refusal instanceof DOMException && refusal.name === "NotAllowedError") isRefused = true;
-        return messageOf(refusal) || "refused";
-      })
-      .then((whyMissing) => {
-        if (whyMissing && !capture.sys && capture.live) tell(whyMissing);
-      });
-    await askSystem(answered).catch(() => {});
+    try {
+      const asked = navigator.mediaDevices.getDisplayMedia({ video: true, audio: true });
+      // Somebody may have to read the system's own question first: a late answer is heard, too.
+      connect(await askSystem(asked, PATIENCE_MS, (late) => (capture.sys ? release(late) : connect(late))));
+    } catch (refusal) {
+      isRefused = !wasHeard && refusal instanceof DOMException && refusal.name === "NotAllowedError";
+      missing(messageOf(refusal) || "refused");
+    }
     isAsking = false;
     nextTryAt = systemClock.awake() + pauseBeforeTry(tries++);
   }
 
-  /** Answers why it can't be heard, or "". */
-  async function connect(stream: MediaStream, question: number): Promise<string> {
+  function connect(stream: MediaStream): void {
     for (const track of stream.getVideoTracks()) track.stop();
-    // A later question may have been answered first, with the sound of the device that plays now.
-    if (!isLive(stream) || !capture.live || question < heard) {
+    if (!isLive(stream) || !capture.live) {
       release(stream);
-      return "no audio track from the system";
+      missing("no audio track from the system");
+      return;
     }
     hear(capture, "sys", stream);
-    heard = question;
+    wasHeard = true;
+    isRefused = false;
+    isOutdated = false;
     tries = 0;
     tell("");
     // Not earlier: some systems make a device of their own for such a stream.
-    known = await outputs();
-    return "";
+    void outputs().then((names) => {
+      playing = names;
+    });
+  }
+
+  function missing(why: string): void {
+    if (!capture.sys && capture.live) tell(why);
   }
 
   return {
-    openSystemSound: ask,
+    openSystemSound: open,
     /** Called every second, as if by a person: the system may want to see one behind each request. */
     async keepSystemSound(): Promise<void> {
-      if (!capture.live || capture.paused || (isRefused && !heard)) return;
+      if (!capture.live || capture.paused || isRefused) return;
       if (capture.sys && !isLive(capture.sys)) {
         drop(capture, "sys");
         tell("the system's sound has ended");
       }
       if (isAsking || systemClock.awake() < nextTryAt) return;
-      await lookIntoChanges(async () => {
-        const { sys } = capture;
-        if (sys) left = (await outputs()) === known ? undefined : sys;
-        // What has come may give the sound, and fail once, too.
-        else tries = 0;
-      });
-      if (capture.sys ? capture.sys === left : heard || isPassing(tries)) await ask();
+      if (haveDevicesChanged()) {
+        tries = 0;
+        isOutdated = (await outputs()) !== playing;
+      }
+      if (capture.sys ? isOutdated : wasHeard || isPassing(tries)) await open();
     },
   };
 }

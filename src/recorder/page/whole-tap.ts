@@ -1,13 +1,6 @@
 import { headerBytes, RATES } from "../adts-header.ts";
+import type { TapChunk, TapStart } from "../page-answers.ts";
 import type { Capture } from "./capture.ts";
-
-export type TapStart =
-  /** `rate` is the encoder's; `startSec` the cutter's clock at the first sample taken. */
-  | { ok: true; rate: number; startSec: number }
-  | { ok: false; code: "no_recorder" | "no_encoder" | "aac_unsupported" | "tap_failed" };
-
-/** The frames that waited, as Base64; `err` is the tap's first failure. */
-export type TapChunk = { b64: string; frames: number; err: string | null };
 
 const CODEC = "mp4a.40.2";
 const BITS_PER_SECOND = 48_000;
@@ -23,8 +16,8 @@ export function createWholeTap(capture: Capture) {
   let encoder: ReturnType<typeof createEncoder> | undefined;
   let started: TapStart | undefined;
   let waiting: Uint8Array[] = [];
-  let [bytes, frames] = [0, 0];
-  let err: string | null = null;
+  let bytes = 0;
+  let err: string | undefined;
 
   const fail = (why: string) => {
     err ??= why;
@@ -33,7 +26,6 @@ export function createWholeTap(capture: Capture) {
   function collect(frame: Uint8Array): void {
     waiting.push(frame);
     bytes += frame.length;
-    frames++;
     if (bytes <= MOST_WAITING_BYTES) return;
     // Nobody has collected for hours; the page must not grow without end.
     waiting = [];
@@ -47,7 +39,7 @@ export function createWholeTap(capture: Capture) {
     for (const frame of waiting) binary += String.fromCharCode(...frame);
     waiting = [];
     bytes = 0;
-    return { b64: btoa(binary), frames, err };
+    return { b64: btoa(binary), err };
   }
 
   return {

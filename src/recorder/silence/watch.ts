@@ -10,7 +10,7 @@ import { LIMITS } from "../recording-rules.ts";
 import { createSilenceCheck, type SilenceCheck, type SilenceState } from "./check.ts";
 import { type Heard, hearPieces, hearRoom } from "./heard.ts";
 import { coverageReport, groundsReport, keptReport } from "./reports.ts";
-import { clampTrim, wholeSecond } from "./trim.ts";
+import { clampTrim } from "./trim.ts";
 import { type SilenceAsk, type SilenceView, viewFor } from "./view.ts";
 import { wordsFor, wordsIn } from "./words.ts";
 
@@ -162,7 +162,8 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
     report("meeting.silence_ended", { ...groundsReport(meeting), auto: automatic });
     meeting.silenceEnd = {
       auto: automatic,
-      endSec: wholeSecond(lastSpeechSec),
+      // Rounded up, so that the last word is never cut.
+      endSec: Math.ceil(lastSpeechSec),
       at: endAt,
       ...(automatic ? { hint: wordsOf(of).hint } : {}),
       lang,

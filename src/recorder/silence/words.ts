@@ -39,7 +39,6 @@ export function wordsIn(answer: unknown): Record<string, unknown> | undefined {
 /** The line on the minutes of a meeting that silence ended by itself. */
 export function hintFor(meeting: Pick<MeetingRecord, "silenceEnd">, lang: Language): string | undefined {
   const end = meeting.silenceEnd;
-  if (end?.auto !== true) return undefined;
-  const own = end.lang === lang && typeof end.hint === "string" ? end.hint.trim().slice(0, 300) : "";
-  return own || SILENCE_COPY.hint[lang];
+  if (!end?.auto) return undefined;
+  return (end.lang === lang && end.hint) || SILENCE_COPY.hint[lang];
 }

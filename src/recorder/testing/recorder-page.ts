@@ -4,7 +4,7 @@ import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { pages, testDesktop } from "../../desktop/testing/test-desktop.ts";
 import { pageFilesIn } from "../../shell/page-files.ts";
 import { createRecorderWindow } from "../../shell/recorder-window.ts";
-import { createPauser } from "../pause.ts";
+import { createPauser } from "../pause/pauser.ts";
 import { recordingStore } from "./recording-store.ts";
 
 /**

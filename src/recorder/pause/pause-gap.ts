@@ -1,4 +1,4 @@
-import { addGap, type GapPause, type MeetingRecord } from "../record/index.ts";
+import { addGap, type GapPause, type MeetingRecord } from "../../record/index.ts";
 
 /** Closes an open pause: the record is left with one gap marker in its place. */
 export function closePause(meeting: MeetingRecord, now: number): GapPause | undefined {
