@@ -34,10 +34,10 @@ export async function liveTheMonth(seed: number): Promise<Lived> {
   } finally {
     await removeFolder(folder);
   }
-  const isRecorded = (at: number) => recorded.has(Math.floor(at / NOTE_MS));
+  const meetingAt = (at: number) => recorded.get(Math.floor(at / NOTE_MS));
   return {
     who,
     calls: calls.filter(({ isPrivate }) => !isPrivate).length,
-    harms: harmsOf(calls, isRecorded),
+    harms: harmsOf(calls, meetingAt),
   };
 }

@@ -45,7 +45,8 @@ const teams: Service = {
   rings: true,
   isForListeners: true,
 };
-const meet: Service = { app: CHROME, title: ({ between }) => `Meet - abc-${between(1000, 9999)}-xyz` };
+const code = ({ between }: Chance) => String(between(1000, 9999)).replace(/\d/g, (digit) => "abcdefghij"[+digit]!);
+const meet: Service = { app: CHROME, title: (chance) => `Meet - abc-${code(chance)}-xyz` };
 const safari: Service = { ...meet, app: SAFARI, freesWhenMuted: true };
 const huddle: Service = {
   app: "com.tinyspeck.slackmacgap",
