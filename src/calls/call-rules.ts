@@ -14,8 +14,6 @@ export type CallRules = {
   apps?: AppRule[];
   /** The call titles of every browser. */
   browserTitles?: TitleRule[];
-  /** Mail, documents, searches and videos, which speak of calls: no call of a browser has such a title. */
-  ordinaryPages?: string;
   timing?: Partial<CallTimings>;
 };
 
@@ -45,8 +43,6 @@ export type TitleRule = {
   re: string;
   flags?: string;
   label?: string;
-  /** Its titles tell their pages by themselves: `ordinaryPages` doesn't count. */
-  anyPage?: boolean;
   /** Its first group is the meeting's code: another code is another call. */
   keyRe?: string;
 };
