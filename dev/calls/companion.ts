@@ -39,5 +39,5 @@ createInterface({ input: process.stdin })
     if (command.cmd === "quit") process.exit(0);
     answer(command);
   })
-  // The application is gone, however it ended.
+  // The application has ended.
   .on("close", () => process.exit(0));

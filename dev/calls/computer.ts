@@ -17,11 +17,11 @@ export type PlayedApp = {
 export type PlayedComputer = {
   apps: PlayedApp[];
   events?: CalendarEvent[];
-  /** So many companions are killed, one after the other. */
+  /** How many companions are killed, one after the other. */
   dies?: number;
-  /** The companion says nothing any more, as one that hangs. */
+  /** The companion hangs: it says nothing any more. */
   silent?: boolean;
-  /** It can't tell which application uses the microphone. */
+  /** The companion can't tell which application uses the microphone. */
   degraded?: boolean;
 };
 

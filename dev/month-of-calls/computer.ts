@@ -17,7 +17,7 @@ export const CHROME = "com.google.Chrome";
 export const isBrowser = (app: string) => app === SAFARI || app === CHROME;
 
 const ALIVE_MS = 4000;
-/** A line of the companion takes so long. */
+/** How long a line of the companion takes. */
 const ANSWER_MS = 20;
 
 /** A computer in memory, whose companion reports on the clock that it is given. */
@@ -47,7 +47,7 @@ export function playComputer(clock: Clock) {
   function spawn(rulesFile: string): ChildProcess {
     const [stdin, stdout] = [new PassThrough(), new PassThrough()];
     const child = Object.assign(new EventEmitter(), { stdin, stdout, killed: false, kill: () => true });
-    // As it is now.
+    // Later changes must not alter the line on its way.
     const say = (line: object) => {
       const text = JSON.stringify(line);
       clock.setTimeout(() => stdout.write(`${text}\n`), ANSWER_MS);

@@ -5,9 +5,9 @@ import { CHROME, SAFARI } from "./computer.ts";
 type Service = {
   app: string;
   title(chance: Chance): string;
-  /** Whoever is muted there holds no microphone. */
+  /** A muted call doesn't hold the microphone. */
   freesWhenMuted?: boolean;
-  /** People call each other. */
+  /** People call each other: it rings first. */
   rings?: boolean;
   /** Many join muted, and stay so. */
   isForListeners?: boolean;
@@ -45,7 +45,8 @@ const teams: Service = {
   rings: true,
   isForListeners: true,
 };
-const code = ({ between }: Chance) => String(between(1000, 9999)).replace(/\d/g, (digit) => "abcdefghij"[+digit]!);
+const code = ({ between }: Chance) =>
+  String(between(1000, 9999)).replace(/\d/g, (digit) => "abcdefghij"[+digit]!);
 const meet: Service = { app: CHROME, title: (chance) => `Meet - abc-${code(chance)}-xyz` };
 const safari: Service = { ...meet, app: SAFARI, freesWhenMuted: true };
 const huddle: Service = {

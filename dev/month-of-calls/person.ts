@@ -6,20 +6,20 @@ import { openApplication } from "./application.ts";
 import { CHROME, isBrowser, playComputer, type Use } from "./computer.ts";
 import type { Habits } from "./people.ts";
 
-/** A call as its person lives it. */
+/** A call, and what its person wants of it. */
 export type Call = {
   title: string;
   isPrivate: boolean;
   wantsNo: boolean;
-  /** Neither microphone nor calendar tells that somebody listens. */
+  /** A call without microphone that isn't in the calendar: nobody can detect it. */
   isHidden: boolean;
   /** When it was joined and left; 0 until then. */
   from: number;
   to: number;
-  /** When they declined it, or ended its recording. */
+  /** When its person declined it, or ended its recording. */
   refusedAt: number;
 };
-/** What its application makes of the devices follows from this. */
+/** Decides which devices the call's application holds. */
 type Sound = { isMuted?: boolean; isOffline?: boolean; hasNoHeadset?: boolean };
 
 const PAGES = ["Inbox (3) - Gmail", "Quarterly report - Google Docs", "Acme - CRM"];
@@ -28,7 +28,10 @@ const IN_TEAMS = ["Calendar", "Chat | Omar Haddad", "General (Marketing)"];
 
 type Needs = { habits: Habits; chance: Chance; clock: Clock; folder: string };
 
-/** Somebody with their calls. What chance decides of a day is decided before it begins, whatever the application does. */
+/**
+ * One person with their calls. Chance decides a whole day before it begins: the same seed gives the same day, whatever the
+ * application does.
+ */
 export function createPerson({ habits, chance, clock, folder }: Needs) {
   const { often, between, oneOf } = chance;
   const inSeconds = (least: number, most: number) => between(seconds(least), seconds(most));
@@ -158,7 +161,7 @@ export function createPerson({ habits, chance, clock, folder }: Needs) {
       calls.push(call);
       if (isBrowser(app)) computer.look(app, title);
       computer.begin(use);
-      // They look at themselves first, or it rings.
+      // Before the call is joined it rings, or the person looks at their own picture.
       if (rings) computer.change(use, { speaker: true });
       else set({});
     });
@@ -188,7 +191,7 @@ export function createPerson({ habits, chance, clock, folder }: Needs) {
 
     if (isByHand || often(14)) at(to + inSeconds(-15, 10), end);
     if (isBrowser(app)) at(to + inSeconds(1, 10), () => computer.look(app, PAGES[0]!));
-    // Its last screen asks how the call was.
+    // After the call, Teams asks how it was, and may keep the speaker.
     if (app === CALLS.teams.id && often(35)) play(to, often(80) ? inSeconds(3, 60) : inSeconds(60, 500), app);
     if (app === CALLS.zoom.id && often(15)) at(to + inSeconds(5, 10), () => computer.quit(app));
     if (often(habits.talksAfter ?? 4)) talk(to + inSeconds(1, 8), inSeconds(20, 300));

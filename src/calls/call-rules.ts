@@ -33,9 +33,9 @@ export type AppRule = {
   outputConfirms?: boolean;
   /** A call that is only listened to can be detected. */
   listenOnly?: boolean;
-  /** It holds the microphone of a muted call, too: one that has let go of it was left. */
+  /** This browser holds the microphone during a muted call, too: when it lets go, the call is over. */
   keepsMicrophone?: boolean;
-  /** Left out of the tray's list. */
+  /** The tray doesn't list this application. */
   dormant?: boolean;
 };
 
@@ -49,27 +49,27 @@ export type TitleRule = {
 
 /** Milliseconds, but for `maxRestarts`. */
 export const T_DEFAULT = {
-  /** A call holds its microphone for so long before it is taken for one; less is a sound check. */
+  /** An application holds the microphone for so long before that counts as a call. Less is a sound check. */
   holdMs: 8_000,
-  /** Who lets go of a device for less has only chosen another headset. */
+  /** A device that is let go for less counts as held: people choose another headset. */
   flapMs: 2_000,
   countdownMs: 10_000,
-  /** A call that is only listened to holds its speaker for so long before it is taken for one. */
+  /** Without a microphone, an application holds the speaker for so long before that counts as a call. */
   listenOnlyMs: 20_000,
-  /** A call that has let go of microphone and speaker for so long is over; `endQuietRecMs` counts for a recorded one. */
+  /** A call is over when microphone and speaker have been free for so long; while it is recorded, `endQuietRecMs` counts. */
   endQuietMs: 45_000,
   endQuietRecMs: 2_000,
-  /** A call that has had no window for so long is over. */
+  /** A recording ends when the application has had no window for so long. */
   titleGoneMs: 2_000,
-  /** A call whose application quit so long ago is over: it may also have started anew. */
+  /** A call is over when its application quit so long ago. Until then, the application may start again. */
   quitGraceMs: 10_000,
-  /** No detected call is recorded for longer. */
+  /** The longest recording of a detected call. */
   hardStopMs: 14_400_000,
   titlePollMs: 3_000,
-  /** How often the companion's silence is looked at, and how long it may last. */
+  /** How often the companion is checked for a sign of life, and how long it may give none. */
   watchdogMs: 5_000,
   heartbeatTimeoutMs: 15_000,
-  /** A call whose recording failed to start is left alone for so long. */
+  /** After a recording failed to start, its call isn't offered for so long. */
   failedRetryMs: 120_000,
   /** A companion that fails more than `maxRestarts` times within this time is given up. */
   restartWindowMs: 300_000,
@@ -77,7 +77,7 @@ export const T_DEFAULT = {
 };
 export type CallTimings = typeof T_DEFAULT;
 
-/** A recording outlasts this much silence of the call application, and this long without its window. */
+/** While it records, a call may be without microphone and speaker, and without a window, for so long. */
 const REC_QUIET_MS = 60_000;
 const REC_WINDOW_GONE_MS = 600_000;
 

@@ -12,10 +12,10 @@ type CompanionDeps = {
   /** Detection looks for calls, or something waits for the end of one. */
   isNeeded(): boolean;
   hear(line: unknown): void;
-  /** It fell silent or is gone, and another one will follow. */
+  /** The companion gives no sign of life, and will be replaced. */
   onSilent(): void;
   onExit(): void;
-  /** It runs now, or no more. */
+  /** The companion has started or stopped. */
   changed(): void;
 };
 
@@ -96,7 +96,7 @@ export function createCompanion({ T, clock, log, ask, ...deps }: CompanionDeps) 
   return {
     start,
     exited,
-    /** A stop that somebody asked for: nothing follows it. */
+    /** Stops the companion for good. */
     stop(): void {
       clock.clearTimeout(pending);
       stop();

@@ -16,8 +16,8 @@ type Countdown = DetectedCall & {
   isSeen: boolean;
   tick?: Timer;
   end?: Timer;
-  /** The recording that began with the count. */
-  began?: CallRecording;
+  /** The recording that started with the count. */
+  started?: CallRecording;
 };
 
 type CountdownDeps = Omit<CallRecorderDeps, "ended"> & {
@@ -31,17 +31,17 @@ type CountdownDeps = Omit<CallRecorderDeps, "ended"> & {
 export function createCountdown({ config, ...deps }: CountdownDeps) {
   const { T, clock, log, ask } = deps;
   let open: Countdown | null = null;
-  const { record, discard, ...recorder } = createCallRecorder({
+  const { startRecording, discard, ...recorder } = createCallRecorder({
     ...deps,
-    // Going on to count would tell the person that the call is being recorded.
-    ended: (recording, why) => open?.began === recording && close(why),
+    // A countdown that goes on would say that the call is being recorded.
+    ended: (recording, why) => open?.started === recording && closeCd(why),
   });
 
-  function begin(call: DetectedCall): void {
+  function beginCountdown(call: DetectedCall): void {
     const { family, ep, title, listenOnly } = call;
     ep.prompted = true;
     const firstRun = !config.consentAck;
-    const keyOk = ask("registerCancelKey", (via: CancelledBy) => void cancel(via || "key")) === true;
+    const keyOk = ask("registerCancelKey", (via: CancelledBy) => void cancelCountdown(via || "key")) === true;
     const info: CountdownFacts = {
       seconds: Math.round(T.countdownMs / 1000),
       ...labelOf(call),
@@ -70,32 +70,32 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
     });
     ask("showCountdown", info, () => {
       mine.isSeen = true;
-      count(mine);
+      tick(mine);
     });
     ask("statusChanged");
-    if (!firstRun) start(mine);
+    if (!firstRun) beginCount(mine);
   }
 
-  function start(mine: Countdown): void {
+  function beginCount(mine: Countdown): void {
     mine.phase = "count";
     ask("updateCountdown", mine.info.seconds);
-    if (!ask("meetingActive")) mine.began = record(mine);
-    count(mine);
+    if (!ask("meetingActive")) mine.started = startRecording(mine);
+    tick(mine);
   }
 
-  function count(mine: Countdown): void {
+  function tick(mine: Countdown): void {
     if (open !== mine || mine.phase !== "count" || !mine.isSeen || mine.end) return;
     let left = mine.info.seconds;
     mine.tick = clock.setInterval(() => {
       left--;
       if (left > 0) ask("updateCountdown", left);
     }, 1000);
-    mine.end = clock.setTimeout(() => finish(mine), T.countdownMs);
+    mine.end = clock.setTimeout(() => finishCountdown(mine), T.countdownMs);
   }
 
-  function finish(mine: Countdown): void {
-    close();
-    if (mine.began)
+  function finishCountdown(mine: Countdown): void {
+    closeCd();
+    if (mine.started)
       log({
         ev: "countdown",
         decision: "kept",
@@ -107,11 +107,11 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
         ev: "countdown",
         msg: "countdown finished but a recording is already running; not starting",
       });
-    else record(mine);
+    else startRecording(mine);
   }
 
   /** Takes the countdown away and leaves the recording alone. */
-  function close(why?: string): void {
+  function closeCd(why?: string): void {
     if (!open) return;
     const { tick, end, keyOk } = open;
     open = null;
@@ -123,9 +123,9 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
     ask("statusChanged");
   }
 
-  function cancel(via: CancelledBy = "click"): boolean {
+  function cancelCountdown(via: CancelledBy = "click"): boolean {
     if (!open) return false;
-    const { family, began } = open;
+    const { family, started } = open;
     log({
       ev: "countdown",
       decision: "cancelled",
@@ -133,24 +133,24 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
       bundle: family.id,
       msg: `countdown cancelled by user (${via})`,
     });
-    close();
-    if (began) discard(began);
+    closeCd();
+    if (started) discard(started);
     deps.evaluateAll();
     return true;
   }
 
   return {
     ...recorder,
-    begin,
-    close,
-    cancel,
-    acknowledge(ts = clock.now()): void {
+    beginCountdown,
+    closeCd,
+    cancelCountdown,
+    acknowledgeConsent(ts = clock.now()): void {
       if (!config.consentAck) {
         config.consentAck = { ts };
         ask("saveConfig");
         log({ ev: "consent", msg: "recording notice acknowledged" });
       }
-      if (open?.phase === "card") start(open);
+      if (open?.phase === "card") beginCount(open);
     },
     /** Whose call is being offered. */
     offered: () => open?.family,

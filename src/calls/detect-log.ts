@@ -23,7 +23,7 @@ export function createDetectLog({ dir, now, maxBytes = 1024 * 1024, keep = 5 }: 
   let size: number | undefined;
 
   function rotate(): void {
-    // Where this fails, since somebody has deleted or holds the file, the next line looks at it anew.
+    // If the file was deleted or is locked, the next line reads its size again.
     size = undefined;
     for (let n = keep - 1; n >= 1; n--) attempt(() => renameSync(`${file}.${n}`, `${file}.${n + 1}`));
     renameSync(file, `${file}.1`);

@@ -1,6 +1,6 @@
 import type { MeetingRecord } from "../record/index.ts";
 
-/** Who ended a recording whose call may go on. */
+/** Who ended a recording before its call was over. "guess": nobody, but the meeting seemed to be over. */
 export type EndedBy = "person" | "guess" | "guest limit";
 
 /** The beginning of the reason with which the quick end stops a recording. */
@@ -13,15 +13,15 @@ export const reasonToken = (reason: string): string =>
     .replaceAll("-", "_")
     .replace(/[^a-z0-9_]/g, "") || "unknown";
 
-/** The call watch ended the recording by itself; the quick end is none of its own. */
+/** Whether the call watch itself ended the recording. The quick end isn't part of it. */
 export const isEndOfWatch = (reason: string): boolean =>
   !reason.startsWith(QUICK_REASON) &&
   ["call_ended", "app_quit", "new_call", "4h_limit"].includes(reasonToken(reason));
 
-/** Where nobody has said that the meeting is over, its call may go on, with people who are muted or away. */
 export function endedBy({ silenceEnd }: MeetingRecord, reason: string): EndedBy {
   if (reason === "guest_limit") return "guest limit";
-  const isGuess = reason === "silent" || reason.startsWith(QUICK_REASON) || silenceEnd?.auto === true;
+  const isGuess =
+    ["silent", "slept"].includes(reason) || reason.startsWith(QUICK_REASON) || silenceEnd?.auto === true;
   return isGuess ? "guess" : "person";
 }
 

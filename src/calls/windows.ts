@@ -6,7 +6,7 @@ export type WindowReport = { state: TitleState; titles: string[] };
 /** A title that looks like a call's, the label of its rule, and the meeting's code in it. */
 export type TitleMatch = { title: string; label: string; key: string | null };
 
-/** A page that was installed as an application has that one's name before its own. */
+/** The window of a page that was installed as an application begins with that application's name. */
 const INSTALLED = /^(?:Google Meet|Microsoft Teams) - /;
 const INVISIBLE = /[\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/g;
 

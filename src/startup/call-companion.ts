@@ -24,10 +24,10 @@ export function callCompanion({
     const { stdin, stdout } = child;
     if (stdout)
       onJsonLines(stdout, (line) => {
-        // What an ended one had still to say would pass for its successor's.
+        // The last lines of an ended companion would be taken for those of the next one.
         if (!child.killed) onLine(line);
       });
-    // One that ends while it is written to says so by its exit.
+    // A companion that ends while it is written to also emits "exit".
     stdin?.on("error", () => {});
     child.on("spawn", () => guard.ok("calldetect"));
     child.on("exit", onExit);
@@ -37,7 +37,7 @@ export function callCompanion({
     });
     return {
       send: (command) => void attempt(() => stdin?.write(`${JSON.stringify(command)}\n`)),
-      // One that hangs may not hear a milder signal.
+      // A companion that hangs may ignore a milder signal.
       kill: () => void attempt(() => child.kill("SIGKILL")),
     };
   };

@@ -23,19 +23,16 @@ import type { Run } from "./run.ts";
 
 const CANCEL_KEYS = "Control+Alt+Shift+C";
 
-/**
- * Calls begin and end their recording by themselves, and a private call pauses the recording of the room that it is
- * taken in.
- */
+/** Has calls recorded by themselves, and pauses a recording during a private call. */
 export function addCalls(run: Run, { recording, store, pages }: Parts) {
   const { platform, brand, cfg, clock, log, diag, desktop, env, lang, words } = run;
   const { control, pauser, isCallOver } = recording;
   const rules = readCallRules(platform.callRulesFile(), brand.releaseBundleId, log.warn);
   const detectLog = createDetectLog({ dir: platform.logDir(brand.name), now: clock.now });
   const rebuildTray = () => run.rebuildTray();
-  /** The last start that a call has asked for. */
+  /** The last automatic start. */
   let asked: { isWanted(): boolean; answer: Promise<unknown> } | undefined;
-  /** Until a declined start is gone, another one would be refused. */
+  /** While a declined start is still being undone, another start would be refused. */
   const declinedIsGone = async () => {
     if (asked && !asked.isWanted()) await asked.answer;
   };
@@ -68,12 +65,12 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       heard() {
         personalCalls.look();
         callEnd.look();
-        // Whoever goes on in the room can record that.
+        // After a call, the tray offers Record again: people may go on talking in the room.
         if (isCallOver() !== wasCallOver) {
           wasCallOver = isCallOver();
           rebuildTray();
         }
-        // It will be offered in some seconds.
+        // The call will be offered in some seconds.
         if (!watch.call() && [...watch.families.values()].some(({ use }) => use.held)) countdown.prepare();
       },
       saveConfig: run.saveCfg,
@@ -125,15 +122,14 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
   recording.watch({
     async beforeStart() {
       watch.cancelCountdown("manual");
-      // It is another meeting than that of the last call, which still waits for a lost connection.
+      // The last call is over, and its recording only waits for a lost connection.
       if (isCallOver()) control.stopMeeting("manual");
       await declinedIsGone();
     },
     beforeStop(meeting, reason) {
-      // What is known of the call is forgotten once its recording was ended by hand.
+      // First of all: the call watch forgets the call as its recording ends.
       const answer = callEnd.beforeStop(meeting, reason) ?? undefined;
-      if (reason === "slept") watch.notifyLongSleep();
-      else if (!isEndOfWatch(reason)) watch.notifyManualStop(meeting.startedAt, endedBy(meeting, reason));
+      if (!isEndOfWatch(reason)) watch.notifyManualStop(endedBy(meeting, reason));
       return answer;
     },
     call: () => watch.call() ?? (watch.isInCall() ? { isOn: true, isOver: false, isGone: false } : undefined),
