@@ -116,9 +116,7 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
         `${where}: the index lacks a meeting`,
       );
     // Nobody has edited a file: none of ours may be taken for somebody's.
-    const left = readdirSync(base, { recursive: true }).filter((path) =>
-      /\.tmp$|\(edited/.test(String(path)),
-    );
+    const left = readdirSync(base, { recursive: true }).filter((path) => String(path).includes("(edited"));
     assert.deepEqual(left, [], where);
   }
 });

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { faultOf } from "../base/error-message.ts";
-import { holderOf, isEdited, newFolderFor, writeLiveMinutes } from "../minutes/index.ts";
+import { isEdited, isOthers, newFolderFor, writeLiveMinutes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
@@ -29,7 +29,7 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
   try {
     const { exportDir } = meeting;
     // Whoever shares the meetings folder may have ended the same call there first: those minutes stay as they are.
-    if (exportDir && holderOf(exportDir, meeting) === "other") store.liveExport(meeting);
+    if (exportDir && isOthers(exportDir, meeting)) store.liveExport(meeting);
     else if (exportDir && existsSync(exportDir)) writeLiveMinutes(store, exportDir, meeting);
   } catch (error) {
     store.options.log({ ev: "live-export-failed", id: meeting.id, error: faultOf(error, 120) });

@@ -428,11 +428,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   folderToShow(id: string): string | undefined {
     return minutes.folderToShow(this, this.load(id));
   }
-  recorder(meeting: MeetingRecord): minutes.Recorder {
-    return this.remote?.recorder?.(meeting) ?? "computer";
-  }
-  isOwn(meeting: Pick<MeetingRecord, "server">): boolean {
-    return this.remote?.isOwn?.(meeting) === true;
+  bringsFolder(meeting: MeetingRecord): boolean {
+    return this.remote?.bringsFolder?.(meeting) ?? true;
   }
   rootOf(folder: string): string | null {
     return minutes.rootOf(folder);

@@ -1,4 +1,3 @@
-import type { Recorder } from "../minutes/index.ts";
 import type { GateVerdict, LinkRelation, MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
@@ -18,8 +17,6 @@ export type Remote = {
   summarize?(meeting: MeetingRecord, options: { override: boolean }): Promise<unknown> | undefined;
   /** It waits for somebody else than the person who is here, whose answers say nothing of it. */
   isForeign?(meeting: MeetingRecord): boolean;
-  /** It is known to be of the account that is here. */
-  isOwn?(meeting: Pick<MeetingRecord, "server">): boolean;
   /** A meeting came to rest without minutes, since too little was said. */
   onTooShort?(meeting: MeetingRecord): unknown;
   /** The server's graph of a meeting's topics; answers whether there is one. */
@@ -29,8 +26,8 @@ export type Remote = {
   onTodo?(meeting: MeetingRecord, index: number, done: boolean): unknown;
   /** After filing and renaming. */
   onMeta?(meeting: MeetingRecord): unknown;
-  /** What recorded a meeting that came from the account. */
-  recorder?(meeting: MeetingRecord): Recorder;
+  /** Whether another computer may have recorded a meeting that came from the account: its folder may follow. */
+  bringsFolder?(meeting: MeetingRecord): boolean;
   onRemove?(meeting: MeetingRecord): unknown;
   onPaused?(meeting: MeetingRecord, paused: boolean): unknown;
 };

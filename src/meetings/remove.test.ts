@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { basename, join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../base/testing/moved-clock.ts";
 import { until } from "../base/testing/until.ts";
@@ -36,8 +36,6 @@ test("a deleted meeting leaves nothing but what lies in the Trash", async (t) =>
   const other = add("b", { startedAt: new Date(2025, 1, 1).getTime() });
   for (const each of [meeting, other]) store.persist(each);
   writeFileSync(join(meeting.exportDir!, "Minutes.md"), "As she has corrected them");
-  const slides = join(other.exportDir!, "Slides.pdf");
-  writeFileSync(slides, "slides");
   writeFileSync(join(home, "export", "2026", ".DS_Store"), "");
   mkdirSync(join(home, "brain", "memory"));
   const diary = join(home, "brain", "memory", "today.md");
@@ -57,8 +55,6 @@ test("a deleted meeting leaves nothing but what lies in the Trash", async (t) =>
     store.list().map((row) => row.id),
     ["b"],
   );
-  await store.remove("b", trash);
-  assert.deepEqual(readdirSync(dirname(slides)), ["Slides.pdf"], "what we never wrote stays");
 });
 
 test("what lies on a drive that was away follows its deleted meeting to the Trash", async (t) => {

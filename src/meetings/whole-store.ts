@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
 import { inSteps } from "../base/steps.ts";
-import { deferRebuilds, documentsIn, isRecordedHere, ownFolder, rootOf } from "../minutes/index.ts";
+import { deferRebuilds, documentsIn, folderOf, isRecordedHere, rootOf } from "../minutes/index.ts";
 import { audioPieces, isAtWork, type MeetingListRow } from "../record/index.ts";
 import { dropEmpty } from "./discarded.ts";
 import { meetingsWhere } from "./meeting-list.ts";
@@ -99,7 +99,7 @@ export async function reexportAll(store: Meetings): Promise<void> {
 /** Its owner has deleted it on another computer, and with it our files in the folder that both share. */
 function isTakenAway(row: Row): boolean {
   if (row.server?.status !== "deleted") return false;
-  const folder = ownFolder(row);
+  const folder = folderOf(row);
   return !folder || documentsIn(folder).length === 0;
 }
 

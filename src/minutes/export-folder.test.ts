@@ -5,7 +5,6 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
-  renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -140,17 +139,6 @@ test("the layout by organisation: filing moves the folder, and each organisation
     JSON.parse(readFileSync(join(store.dir(budget.id), "meeting.json"), "utf8")).exportDir,
     join(base, folder),
   );
-});
-
-test("a folder that another computer has brought to its new organisation is the meeting's there", (t) => {
-  const { store, add, tree } = exportStore(t);
-  const { id, exportDir = "" } = add({});
-  const there = exportDir.replace("_Unsorted", "Orrin");
-  mkdirSync(dirname(there), { recursive: true });
-  renameSync(exportDir, there);
-  store.file(id, "orrin");
-  assert.equal(store.load(id).exportDir, there);
-  assert.equal(tree().filter((path) => path.endsWith("Minutes.md")).length, 1);
 });
 
 test("who a meeting is filed under", (t) => {

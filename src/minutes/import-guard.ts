@@ -159,9 +159,10 @@ const MEETING = recordOf({
   ...fields("live callEnd mic paused", recordOf()),
 });
 
-/** The meeting of an opened document as a record that every reader can rely on. */
-export function importable(id: string, given: Record<string, unknown>): MeetingRecord {
+/** The meeting of a document as a record that every reader can rely on; without an id of its own the store refuses it. */
+export function importable(given: Record<string, unknown>): MeetingRecord {
   const kept = MEETING(given) as Partial<MeetingRecord>;
+  const id = typeof given.id === "string" ? given.id : "";
   return {
     ...blankMeeting(id),
     ...kept,

@@ -1,13 +1,11 @@
 import { existsSync, mkdirSync, readFileSync, renameSync } from "node:fs";
-import { basename, dirname, join, resolve } from "node:path";
-import { isDeepStrictEqual } from "node:util";
+import { dirname, join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
-import { maybeSecondOf, withoutConflict } from "../base/second-file.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
+import { documentsBeside, isTooLarge, ownDocuments } from "./documents.ts";
 import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
-import { isDocumentOf, isTooLarge, type OwnDocument, ownDocument, ownDocuments } from "./own-folder.ts";
 import type { MinutesStore } from "./store.ts";
 import { soundIn, takeWords } from "./take-words.ts";
 
@@ -62,48 +60,29 @@ export function docOf(record: MeetingRecord): MeetingDocument {
   };
 }
 
-/** The documents that nobody needs: a service has kept them beside the meeting's own, and their words are in that one. */
-export function conflictCopies(documents: OwnDocument[]): OwnDocument[] {
-  const nameOf = ({ file }: OwnDocument) => basename(file, ".meeting");
-  return documents.filter((one) => {
-    const name = nameOf(one);
-    const isSecondOf = (first: OwnDocument) =>
-      maybeSecondOf(nameOf(first), name) &&
-      ["segments", "summary"].every((field) => isDeepStrictEqual(first.meeting[field], one.meeting[field]));
-    return withoutConflict(name) !== name || documents.some(isSecondOf);
-  });
-}
-
 /**
- * Replaces the meeting's document in its export folder, whatever title it had. Another's beside it stays, and so does an
- * earlier version that somebody has laid there. Answers the conflict copies, which nobody needs any more.
+ * Replaces the meeting's document in its export folder, whatever title it had; another meeting's beside it stays. Answers
+ * further ones of this meeting, which a service has kept where two computers had written at once: nobody needs them now.
  */
 export function writeDoc(meeting: MeetingRecord): string[] {
   const folder = meeting.exportDir;
   if (!folder || !existsSync(folder)) return [];
-  const own = ownDocuments(folder, meeting);
-  let name = sanitize(meeting.title);
-  for (let n = 2; isDocumentOf(join(folder, `${name}.meeting`), meeting) === false; n++)
-    name = `${sanitize(meeting.title)} (${n})`;
-  const path = join(folder, `${name}.meeting`);
+  const { own, others } = documentsBeside(folder, meeting);
+  const name = join(folder, sanitize(meeting.title));
+  let path = `${name}.meeting`;
+  for (let n = 2; others.some(({ file }) => file === path); n++) path = `${name} (${n}).meeting`;
 
   // A full disk must not cost the old one: another computer's words may lie nowhere else. It takes the new name first,
   // since many file systems take two titles that differ in their capitals for one file.
-  const plain = (file: string) => basename(file).normalize().toLowerCase();
-  const copies = conflictCopies(own);
-  const versions = own.filter((one) => !copies.includes(one));
-  const old =
-    own.find(({ file }) => plain(file) === plain(path)) ?? (versions.length === 1 ? versions[0] : undefined);
+  const old = own.find(({ file }) => file === path) ?? own[0];
   if (old) renameSync(old.file, path);
   atomicWrite(path, JSON.stringify(docOf(meeting)));
-  return copies.filter((one) => one !== old).map(({ file }) => file);
+  return own.filter((one) => one !== old).map(({ file }) => file);
 }
 
 /** The meeting as the document in its folder for people tells it: as it was when that was written. */
-export function documentedMeeting(meeting: MeetingRecord): MeetingRecord | undefined {
-  const document = ownDocument(meeting.exportDir ?? "", meeting);
-  return document && importable(meeting.id, document.meeting);
-}
+export const documentedMeeting = (meeting: MeetingRecord): MeetingRecord | undefined =>
+  ownDocuments(meeting.exportDir ?? "", meeting)[0]?.meeting;
 
 /** Opens a document. Throws an error that says why it was refused, and then nothing has changed. */
 export function importFile(
@@ -127,7 +106,8 @@ export function importFile(
 
   const audio = soundIn(dirname(resolve(path)));
   const meeting: MeetingRecord = {
-    ...importable(id, given),
+    ...given,
+    id,
     ...(folder ? { exportDir: folder } : {}),
     ...(audio ? { audio } : {}),
   };
@@ -144,24 +124,24 @@ export function importFile(
  */
 function placeFor(
   store: Pick<MinutesStore, "dir" | "load" | "isDamaged">,
-  { id: given, startedAt }: Record<string, unknown>,
+  given: MeetingRecord,
 ): { id: string; stored?: MeetingRecord } {
-  let id = given as string;
+  let { id } = given;
   for (let n = 2; existsSync(join(store.dir(id), "meeting.json")) && !store.isDamaged(id); n++) {
     const stored = store.load(id);
-    if (typeof startedAt !== "number" || startedAt === stored.startedAt) return { id, stored };
-    id = `${given}-${n}`;
+    if (!given.startedAt || given.startedAt === stored.startedAt) return { id, stored };
+    id = `${given.id}-${n}`;
   }
   return { id };
 }
 
 const refused = () => new Error("not a Quorvel meeting file");
 
-function openedMeeting(document: unknown): Record<string, unknown> {
+function openedMeeting(document: unknown): MeetingRecord {
   if (!isRecord(document) || !isRecord(document.meeting) || !document.meeting.id) throw refused();
   if (document.format !== "quorvel-meeting" && document.format !== "keloapp-meeting") throw refused();
   const version = Number(document.version ?? 1);
   if (!Number.isInteger(version) || version < 1) throw refused();
   if (version > 2) throw new Error("this meeting was made by a newer Quorvane");
-  return document.meeting;
+  return importable(document.meeting);
 }

@@ -6,13 +6,11 @@ import { isInside } from "../base/is-inside.ts";
 import { withTheirs } from "../base/keep-theirs.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { lineOf } from "../base/model-text.ts";
-import { maybeSecondOf } from "../base/second-file.ts";
 import type { Steps } from "../base/steps.ts";
 import { dur, type MeetingListRow } from "../record/index.ts";
 import { MONTHS } from "../words/dates.ts";
 import { isOrgDirName, NAMES, UNSORTED } from "./layout.ts";
 import { hyphened } from "./minutes-markdown.ts";
-import { tidyUnfinished } from "./own-folder.ts";
 import { shortcutsOf, writeShortcuts } from "./shortcuts.ts";
 import type { MinutesStore } from "./store.ts";
 
@@ -56,10 +54,9 @@ export function* rebuildIndex(store: Indexed, root: string): Steps {
   yield* writeShortcuts(root, shortcuts, known);
   store.shortcuts.set(root, shortcuts);
 
-  tidyUnfinished(root);
   const index = join(root, "Index.md");
   const { there, theirs, ours } = present(index);
-  const entries = yield* entriesOf(root, listed, [there, ...takeConflicts(root)]);
+  const entries = yield* entriesOf(root, listed, [there, ...takeSeconds(root)]);
   const counts = ofOrganisation ? new Map() : countsIn(root, all);
   if (all.length + entries.length + counts.size === 0) {
     if (!theirs) rmSync(index, { force: true });
@@ -116,14 +113,12 @@ function present(file: string): { there?: string; theirs?: Buffer; ours?: string
 }
 
 /**
- * A service that syncs the folder keeps both indexes that two computers have written meanwhile, each time. Answers what
- * stood in the others.
+ * A service that syncs the folder keeps both indexes that two computers have written meanwhile, each time, one as
+ * "Index 2.md" or the like. Answers what stood in those.
  */
-function takeConflicts(root: string): string[] {
-  const conflicts = readdirSync(root).filter(
-    (name) => name.endsWith(".md") && maybeSecondOf("Index", basename(name, ".md")),
-  );
-  return conflicts.flatMap((name) => {
+function takeSeconds(root: string): string[] {
+  const seconds = readdirSync(root).filter((name) => /^Index.+\.md$/.test(name));
+  return seconds.flatMap((name) => {
     const { there = "", theirs } = present(join(root, name));
     if (!theirs) attempt(() => rmSync(join(root, name)));
     return theirs ? [] : [there];

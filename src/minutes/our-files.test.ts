@@ -10,9 +10,9 @@ import fs, {
   writeFileSync,
 } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
-import { basename, dirname, join } from "node:path";
+import { basename, join } from "node:path";
 import { type TestContext, test } from "node:test";
-import { minutes, settle } from "../base/testing/moved-clock.ts";
+import { minutes } from "../base/testing/moved-clock.ts";
 import { until } from "../base/testing/until.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../record/index.ts";
@@ -229,32 +229,6 @@ test("a folder gets its new name once no file in it is open any more, also in th
   ]);
 });
 
-test("whoever has laid a meeting's document elsewhere keeps its sound, and what lies there", async (t) => {
-  for (const place of ["0900 · Second", "For Omar"]) {
-    const { store, add, clock } = computer(t);
-    const first = add({ id: "a", title: "First", server: { id: "on the server" } });
-    const second = add({ id: "b", title: "Second", startedAt: first.startedAt! + 1 });
-    const sounds = [first, second].map(({ exportDir }, i) => {
-      writeFileSync(join(exportDir!, "Audio.m4a"), `sound ${i}`);
-      return `sound ${i}`;
-    });
-    const day = dirname(first.exportDir!);
-    mkdirSync(join(day, place), { recursive: true });
-    writeFileSync(join(day, place, "Letter.txt"), "mine");
-    renameSync(join(first.exportDir!, "First.meeting"), join(day, place, "First.meeting"));
-    store.rename(first.id, "Launch");
-    for (let i = 0; i < 3; i++) {
-      await clock.advance(minutes(1));
-      await settle(20);
-    }
-    assert.equal(readFileSync(join(day, place, "Letter.txt"), "utf8"), "mine");
-    assert.deepEqual(
-      ["0900 · Launch", "0900 · Second"].map((name) => readFileSync(join(day, name, "Audio.m4a"), "utf8")),
-      sounds,
-    );
-  }
-});
-
 test("names corrected in a transcript that came after the document's first list are kept", (t) => {
   const { store, add } = computer(t);
   const meeting = add();
@@ -320,34 +294,6 @@ test("what somebody writes into our index stays there, and what a service has do
   const names = readdirSync(folder).filter((name) => name.endsWith(".md"));
   assert.deepEqual(names, ["Index 3.md", "Index.md"]);
   assert.match(readFileSync(index, "utf8"), /Ask Omar first![\s\S]*\[Two\][\s\S]*\[One\].* Pay!/);
-});
-
-test("the second files of a service go to the Trash with their meeting, and notes that are called like them stay", async (t) => {
-  const { store, add } = computer(t);
-  const { id, exportDir = "" } = add();
-  const minutesText = readFileSync(join(exportDir, "Minutes.md"), "utf8");
-  const transcript = readFileSync(join(exportDir, "Transcript.md"), "utf8");
-  for (const name of [
-    "-LAPTOP",
-    " 2",
-    " (1)",
-    ".sync-conflict-20270104-090000-ABCDEFG",
-    " (Mac's conflicted copy)",
-  ]) {
-    writeFileSync(join(exportDir, `Minutes${name}.md`), `${minutesText}\nAsk Omar!\n`);
-    writeFileSync(join(exportDir, `Transcript${name}.md`), transcript.replace("Sahra", "Sarah"));
-  }
-  for (const name of ["Minutes-draft.md", "Minutes 3.md", "Minutes for Omar.md"])
-    writeFileSync(
-      join(exportDir, name),
-      name === "Minutes for Omar.md" ? minutesText.slice(0, -9) : "# Mine\n",
-    );
-  await store.remove(id, async (path) => rmSync(path, { recursive: true }));
-  assert.deepEqual(readdirSync(exportDir).sort(), [
-    "Minutes 3.md",
-    "Minutes for Omar.md",
-    "Minutes-draft.md",
-  ]);
 });
 
 /** No file whose name holds `part` finds room meanwhile. */

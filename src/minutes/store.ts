@@ -28,9 +28,8 @@ export type MinutesStore = {
    */
   saveWithFiles(meeting: MeetingRecord, options?: SaveOptions): boolean;
   exportMeeting(meeting: MeetingRecord): void;
-  recorder(meeting: MeetingRecord): Recorder;
-  /** It is known to be of the account that is here. */
-  isOwn(meeting: Pick<MeetingRecord, "server">): boolean;
+  /** Whether another computer may have recorded a meeting that came from the account: its folder may follow. */
+  bringsFolder(meeting: MeetingRecord): boolean;
   writeDoc(meeting: MeetingRecord): void;
   reindex(roots: (string | null)[]): void;
   rebuildIndex(root: string): Steps;
@@ -48,12 +47,6 @@ export type MinutesStore = {
   /** The owner's vaults, where there are any. */
   vault: VaultHooks;
 };
-
-/**
- * What recorded a meeting that came from the account: this computer or another one, a phone, which has no folder for people,
- * or a device that the account knows no more.
- */
-export type Recorder = "here" | "computer" | "phone" | "gone";
 
 export type SaveOptions = {
   /** Writes the files; else the whole export does. */

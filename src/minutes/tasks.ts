@@ -1,14 +1,14 @@
 import { lineOf } from "../base/model-text.ts";
 import type { ActionItem, MeetingRecord } from "../record/index.ts";
-import { writeFiles } from "./meeting-files.ts";
-import { ownFolder } from "./own-folder.ts";
+import { folderOf } from "./documents.ts";
 import type { MinutesStore } from "./store.ts";
+import { writeFiles } from "./write-files.ts";
 
 /** Ticks a task of the minutes, or unticks it. The files change where they lie. */
 export function setTodo(
   store: Pick<
     MinutesStore,
-    "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "recorder" | "dir"
+    "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "bringsFolder" | "dir"
   >,
   id: string,
   index: number,
@@ -20,7 +20,7 @@ export function setTodo(
   store.saveWithFiles(meeting, {
     emit: false,
     write() {
-      const folder = wasDue ? undefined : ownFolder(meeting);
+      const folder = wasDue ? undefined : folderOf(meeting);
       if (!folder) return store.exportMeeting(meeting);
       meeting.exportDir = folder;
       writeFiles(store, folder, meeting);

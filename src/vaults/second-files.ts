@@ -1,7 +1,7 @@
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { withoutConflict } from "../base/second-file.ts";
+import { withoutConflict } from "./second-name.ts";
 import { theirsOf } from "./note-after.ts";
 import { textIn } from "./vault-files.ts";
 

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
-import { withoutConflict } from "../base/second-file.ts";
+import { withoutConflict } from "./second-name.ts";
 
 /** Undefined: there is no such file. One that is there and can't be read may hold the owner's text: that is an error. */
 export const textIn = (file: string): string | undefined =>

@@ -3,8 +3,8 @@ import { dirname } from "node:path";
 import { attempt } from "../../base/attempt.ts";
 import { breathe } from "../../base/breathe.ts";
 import type { Meetings } from "../../meetings/index.ts";
-import { awaitsFolder, conflictCopies, documentsIn, joinFolder, ownDocuments } from "../../minutes/index.ts";
-import { isOpen, type MeetingListRow, type MeetingRecord } from "../../record/index.ts";
+import { awaitsFolder, documentsIn, joinFolder, ownDocuments } from "../../minutes/index.ts";
+import { isOpen, type MeetingListRow } from "../../record/index.ts";
 import { persistQuietly } from "./quiet.ts";
 
 const HOUR_MS = 60 * 60_000;
@@ -53,7 +53,8 @@ export function createFolderLook(store: Meetings) {
       const record = attempt(() => store.load(row.id));
       if (!record || isOpen(record)) continue;
       if (!record.fromServer) {
-        if (isWrittenTwice(record)) persistQuietly(store, record);
+        // A service keeps both where two computers have written at once: the one that recorded the meeting makes them one.
+        if (ownDocuments(row.exportDir ?? "", record).length > 1) persistQuietly(store, record);
         continue;
       }
       if ((record.arrivedAt ?? 0) < first) delete record.arrivedAt;
@@ -64,10 +65,3 @@ export function createFolderLook(store: Meetings) {
     return hours;
   };
 }
-
-/**
- * A service keeps both documents where two computers have written the same change: the one that recorded the meeting
- * makes them one again.
- */
-const isWrittenTwice = ({ exportDir = "", ...meeting }: MeetingRecord): boolean =>
-  conflictCopies(ownDocuments(exportDir, meeting)).length > 0;

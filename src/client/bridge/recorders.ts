@@ -1,4 +1,3 @@
-import type { Recorder } from "../../minutes/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Device } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
@@ -23,12 +22,10 @@ export function createRecorders(api: Pick<Api, "generation" | "listDevices">) {
       devices = await api.listDevices().catch(() => devices);
       if (devices) readAt = now;
     },
-    recorder({ server }: MeetingRecord): Recorder {
-      if (!devices || !server?.device) return "computer";
-      const device = devices.find(({ id }) => id === server.device);
-      if (!device) return "gone";
-      if (device.current) return "here";
-      return COMPUTERS.includes(device.platform) ? "computer" : "phone";
+    /** Another computer recorded it, or a device that the account knows no more. */
+    bringsFolder({ server }: MeetingRecord): boolean {
+      const device = devices?.find(({ id }) => id === server?.device);
+      return !device || (!device.current && COMPUTERS.includes(device.platform));
     },
   };
 }

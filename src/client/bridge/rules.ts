@@ -67,7 +67,6 @@ export function createRules({ store, getMe, shownMe, log, onSigninRequired }: Ru
 
   return {
     isForeign,
-    isOwn: ({ server }: Owned): boolean => server?.user !== undefined && server.user === here(),
     held,
     blocked,
     staysHere,

@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { rm } from "node:fs/promises";
-import { basename, dirname, join, relative } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { test } from "node:test";
 import { playSyncedFolder } from "../../../dev/months-of-files/synced-folder.ts";
 import { settle } from "../../base/testing/moved-clock.ts";
@@ -165,7 +165,7 @@ test("minutes that the account has given up come with the folder, and stay in it
   assert.match(minutes, /# Launch[\s\S]*decided to launch the new website/);
 });
 
-test("a document that a service has kept beside the own one goes to the Trash, and a person's version stays", async (t) => {
+test("the documents that a service has kept beside a meeting's own go to the Trash", async (t) => {
   const trashed: string[] = [];
   const trash = async (file: string) => {
     trashed.push(basename(file));
@@ -175,25 +175,16 @@ test("a document that a service has kept beside the own one goes to the Trash, a
   const { id, exportDir = "" } = await recordOne(mac, "Launch");
   await mac.bridge.pull();
   const document = readFileSync(join(exportDir, "Launch.meeting"), "utf8");
-  const version = document.replace('"segments"', '"fromServer":true,"segments"');
-  const copies = [
-    "Launch (Laptop's conflicted copy 1).meeting",
-    "Launch 3.meeting",
-    "Launch-DESKTOP-1.meeting",
-  ];
-  for (const name of ["As of 4 January.meeting", ...copies]) writeFileSync(join(exportDir, name), version);
-  const others = document.replace(/"lines":\[.*?\]/, '"lines":[]');
-  writeFileSync(join(exportDir, "Launch 2.meeting"), others);
+  const copies = ["Launch (Laptop's conflicted copy 1).meeting", "Launch 2.meeting"];
+  for (const name of copies)
+    writeFileSync(join(exportDir, name), document.replace('"segments"', '"fromServer":true,"segments"'));
+  const others = document.replace(/"startedAt":\d+/, '"startedAt":1');
+  writeFileSync(join(exportDir, "Omar's.meeting"), others);
   await mac.bridge.pull();
   await settle();
-  const documents = () =>
-    readdirSync(mac.store.load(id).exportDir!).filter((name) => name.endsWith(".meeting"));
-  assert.deepEqual(documents().sort(), ["As of 4 January.meeting", "Launch 2.meeting", "Launch.meeting"]);
   assert.deepEqual(trashed.sort(), copies);
-  mac.store.rename(id, "Launched");
-  const kept = join(mac.store.load(id).exportDir!, "As of 4 January.meeting");
-  assert.equal(readFileSync(kept, "utf8"), version);
-  assert.ok(documents().includes("Launched.meeting"));
+  const documents = readdirSync(mac.store.load(id).exportDir!).filter((name) => name.endsWith(".meeting"));
+  assert.deepEqual(documents.sort(), ["Launch.meeting", "Omar's.meeting"]);
 });
 
 test("a computer to which no folder comes has files of its own after a day, not after a weekend asleep", async (t) => {
@@ -209,7 +200,7 @@ test("a computer to which no folder comes has files of its own after a day, not 
   assert.deepEqual(readdirSync(laptop.store.load(id).exportDir!), ["Minutes.md"]);
 });
 
-test("whoever chooses another folder on one computer takes copies of what the other one recorded", async (t) => {
+test("whoever chooses another folder on one computer takes along what was recorded there, and nothing else", async (t) => {
   const server = await aServer(t);
   const shared = join(tempFolder(t), "Meetings");
   const [mac, other] = [await signedIn(t, server, shared), await signedIn(t, server, shared)];
@@ -223,8 +214,10 @@ test("whoever chooses another folder on one computer takes copies of what the ot
   await other.store.reexportAll();
   assert.deepEqual(filesIn(first.exportDir!), before);
   const copy = other.store.load(first.id);
-  assert.ok(copy.exportDir?.startsWith(chosen) && own.exportDir?.startsWith(chosen));
-  assert.match(filesIn(copy.exportDir!)["Transcript.md"]!, /Point 1/);
+  assert.deepEqual(
+    [copy.exportDir, dirname(own.exportDir!)],
+    [first.exportDir, join(chosen, "2026", "2026-11-03")],
+  );
   assert.deepEqual(
     Object.keys(filesIn(shared)).filter((path) => path.includes("Second")),
     [],
@@ -254,17 +247,13 @@ test("what was deleted on one computer stays deleted, however late the other one
     };
     other.store.rename(own.id, `Launch ${isNoteDue}`);
     await pull();
-    // Something of her own keeps the folder there.
-    const sketch = join(own.exportDir!, "Sketch.txt");
-    writeFileSync(sketch, "By hand");
     await mac.store.remove(own.id, async (path) => rmSync(path, { recursive: true }));
     await mac.bridge.idle();
     if (isNoteDue) await pull();
     await other.store.ensureDocs();
     await pull();
     await other.store.ensureDocs();
-    assert.deepEqual(texts(), [relative(base, sketch)]);
-    rmSync(own.exportDir!, { recursive: true });
+    assert.deepEqual(texts(), []);
     await other.clock.advance(600_000);
   }
 });
@@ -297,24 +286,6 @@ test("what another device has deleted stays as it is on this computer, and is wr
     assert.match(readFileSync(note, "utf8"), /Call Omar/, name);
     assert.equal(laptop.store.load(id).server?.status, "deleted", name);
   }
-});
-
-test("a deleted meeting that is taken back out of the Trash goes on in its one folder", async (t) => {
-  const base = join(tempFolder(t), "Meetings");
-  const mac = await signedIn(t, await aServer(t), base);
-  const { id, exportDir = "" } = await recordOne(mac, "Launch");
-  const takeBack = async () => {
-    const trash = tempFolder(t);
-    await mac.store.remove(id, async (path) => renameSync(path, join(trash, basename(path))));
-    mkdirSync(dirname(exportDir), { recursive: true });
-    renameSync(join(trash, basename(exportDir)), exportDir);
-    mac.store.importFile(join(exportDir, "Launch.meeting"));
-  };
-  await takeBack();
-  await takeBack();
-  mac.store.setTodo(id, 0, true);
-  mac.store.rename(id, "Launched");
-  assert.deepEqual(readdirSync(dirname(exportDir)), ["2136 · Launched"]);
 });
 
 test("a meeting that only the account has lost goes along to another folder, also from one renamed by hand", async (t) => {

@@ -4,15 +4,15 @@ import { isDeepStrictEqual } from "node:util";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { type MeetingRecord, wordCount } from "../record/index.ts";
+import { mayCome } from "./brought-folder.ts";
+import { ownDocuments } from "./documents.ts";
 import { importable } from "./import-guard.ts";
 import { docOf } from "./meeting-document.ts";
 import { frontMatter, toMarkdown } from "./minutes-markdown.ts";
 import { ourFiles } from "./our-files.ts";
-import { type OwnDocument, ownDocuments } from "./own-folder.ts";
 import { transcriptFile } from "./speaker-names.ts";
 import type { MinutesStore } from "./store.ts";
 import { takeWords } from "./take-words.ts";
-import { mayCome } from "./writer.ts";
 
 const minutesFile = (meeting: MeetingRecord) =>
   frontMatter(meeting) + toMarkdown(meeting, { transcript: false });
@@ -23,14 +23,14 @@ const liveFile = (store: Pick<MinutesStore, "dir">, { id }: MeetingRecord) =>
 
 /** Brings the files of a meeting at rest up to date. What says nothing new stays as it is. */
 export function writeFiles(
-  store: Pick<MinutesStore, "writeDoc" | "recorder" | "dir">,
+  store: Pick<MinutesStore, "writeDoc" | "bringsFolder" | "dir">,
   folder: string,
   meeting: MeetingRecord,
 ): void {
-  const documents = ownDocuments(folder, meeting);
-  for (const document of documents) takeWords(meeting, document.meeting, folder);
+  const documents = ownDocuments(folder, meeting).map((document) => document.meeting);
+  for (const document of documents) takeWords(meeting, document, folder);
   // As the document was written last, so were they: what the person has added to that can stay in its place.
-  const past = documents[0] && importable(meeting.id, documents[0].meeting);
+  const [past, ...more] = documents;
   const live = liveFile(store, meeting);
   const textOf = (name: string, text: (meeting: MeetingRecord) => string) => ({
     name,
@@ -48,10 +48,10 @@ export function writeFiles(
   ]);
   attempt(() => rmSync(live, { force: true }));
   // Beside what people read, the account's copy knows less than the document.
-  const isSame = (document: OwnDocument) => meeting.fromServer || saysTheSame(document.meeting, meeting);
-  if (due.length === 0 && documents.length === 1 && documents.every(isSame)) return;
+  const isSame = past && (meeting.fromServer || saysTheSame(past, meeting));
+  if (due.length === 0 && isSame && more.length === 0) return;
   files.put(due, () => {
-    if (hasWords || !mayCome(store, meeting) || documents.length > 0) store.writeDoc(meeting);
+    if (hasWords || !mayCome(store, meeting) || past) store.writeDoc(meeting);
   });
 }
 
@@ -79,7 +79,7 @@ export const isEdited = (folder: string, meeting: MeetingRecord): boolean =>
   existsSync(join(folder, "Minutes.md")) &&
   !ourFiles(folder, meeting).isOurs("Minutes.md");
 
-function saysTheSame(given: Record<string, unknown>, meeting: MeetingRecord): boolean {
-  const own = JSON.parse(JSON.stringify(docOf(meeting).meeting)) as Record<string, unknown>;
-  return isDeepStrictEqual(importable(meeting.id, own), importable(meeting.id, given));
+function saysTheSame(documented: MeetingRecord, meeting: MeetingRecord): boolean {
+  const now = JSON.parse(JSON.stringify(docOf(meeting).meeting));
+  return isDeepStrictEqual(importable(now), documented);
 }
