@@ -109,12 +109,6 @@ test("killed at any moment, nothing saved is lost or doubled, and what is done i
       `${where}: one folder for each meeting`,
     );
     store.close();
-    const index = rows.length > 0 ? readFileSync(join(base, "Index.md"), "utf8") : "";
-    for (const { exportDir } of rows)
-      assert.ok(
-        index.includes(encodeURIComponent(basename(exportDir!))),
-        `${where}: the index lacks a meeting`,
-      );
     // Nobody has edited a file: none of ours may be taken for somebody's.
     const left = readdirSync(base, { recursive: true }).filter((path) => String(path).includes("(edited"));
     assert.deepEqual(left, [], where);

@@ -3,8 +3,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { minutes, settle } from "../base/testing/moved-clock.ts";
-import { tempFolder } from "../base/testing/temp-folder.ts";
+import { settle } from "../base/testing/moved-clock.ts";
 import { until } from "../base/testing/until.ts";
 import { piecesOf } from "../record/index.ts";
 import { ended } from "./testing/ended.ts";
@@ -48,35 +47,6 @@ test("the pieces go only once the saved record names the joined file", async (t)
   await store.compress(meeting);
   await settle(20);
   assert.equal(pieces().length, 3);
-});
-
-test("a meeting that ended on a full disk has its sound in one file once there is room", async (t) => {
-  const full = join(tempFolder(t), "full-disk");
-  writeFileSync(full, '#!/bin/sh\necho "audio.joining.m4a: No space left on device" >&2\nexit 1\n', {
-    mode: 0o755,
-  });
-  let ffmpeg = full;
-  for (const isNextRun of [false, true]) {
-    ffmpeg = full;
-    const { store, clock, home, meeting, pieces } = await recorded(t, { ffmpeg: () => ffmpeg });
-    const exports = tempFolder(t);
-    store.exportRoot = () => exports;
-    store.enqueue(meeting, null);
-    await ended(store);
-    await clock.advance(minutes(5));
-    await ended(store);
-    assert.deepEqual([meeting.status, pieces().length, meeting.audio], ["done", 3, undefined]);
-
-    ffmpeg = "ffmpeg";
-    if (isNextRun) store.close();
-    const run = isNextRun ? testStore(t, { home, ffmpeg: () => ffmpeg }) : { store, clock };
-    run.store.exportRoot = () => exports;
-    await run.clock.advance(minutes(1));
-    await ended(run.store);
-    const { audio, exportDir } = run.store.load(meeting.id);
-    assert.equal(audio, join(exportDir!, "Audio.m4a"));
-    assert.ok(Math.abs(decoded(audio!) - 9) < 0.2);
-  }
 });
 
 test("a damaged piece keeps every piece, and so does a computer without ffmpeg", async (t) => {

@@ -53,7 +53,6 @@ export async function joinAudio(store: Meetings, meeting: MeetingRecord): Promis
   } catch (error) {
     // The pieces stay, and the minutes need only their text.
     store.options.log({ ev: "meeting-audio-not-joined", id: meeting.id, error: faultOf(error, 120) });
-    if (/no space left/i.test(String(error))) store.due.sound(meeting);
   }
 }
 

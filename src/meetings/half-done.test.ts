@@ -166,48 +166,6 @@ test("a recording that ended before its first sound goes at the next start, and 
   assert.deepEqual([removed, third.list().map((row) => row.id)], [["copy"], ["opened"]]);
 });
 
-test("a move of all meetings that a quit cut short goes on at the next start", async (t) => {
-  const home = tempFolder(t);
-  const { store: first, clock } = run(t, home);
-  for (let n = 0; n < 5; n++) {
-    await clock.advance(seconds(61));
-    await record(first);
-  }
-  const opened = join(home, "mailed");
-  mkdirSync(opened);
-  writeFileSync(join(opened, "Minutes.md"), "");
-  const document = { format: "quorvel-meeting", meeting: { id: "opened", status: "done", title: "Theirs" } };
-  writeFileSync(join(opened, "x.meeting"), JSON.stringify(document));
-  first.importFile(join(opened, "x.meeting"));
-
-  first.exportRoot = () => join(home, "New");
-  const { exportMeeting } = first;
-  let moved = 0;
-  first.exportMeeting = (meeting) => {
-    if (++moved > 2) throw new Error("the application has quit");
-    exportMeeting.call(first, meeting);
-  };
-  const cutShort = first.reexportAll();
-  const { store } = run(t, home, "New");
-  await store.ensureDocs();
-  assert.equal(readdirSync(join(home, "New", "2026", "2026-11-03")).length, 5);
-  assert.deepEqual(readdirSync(join(home, "Meetings")), []);
-  assert.equal(store.load("opened").exportDir, opened);
-  await cutShort;
-});
-
-test("a record that came back from a backup while nothing ran is found soon after the start", async (t) => {
-  const home = tempFolder(t);
-  const first = run(t, home).store;
-  const { id } = await record(first);
-  first.close();
-  const file = join(first.dir(id), "meeting.json");
-  writeFileSync(file, readFileSync(file, "utf8").replace('"title":"Plan"', '"title":"Older"'));
-  const { store } = run(t, home);
-  await store.ensureDocs();
-  assert.equal(store.list()[0]?.title, "Older");
-});
-
 test("the list is kept from run to run, and a lost or damaged copy costs nothing but time", async (t) => {
   const home = tempFolder(t);
   const first = run(t, home).store;
@@ -218,12 +176,12 @@ test("the list is kept from run to run, and a lost or damaged copy costs nothing
   const rowsAfter = (change: () => void) => {
     change();
     const { store } = run(t, home);
-    return [JSON.parse(JSON.stringify(store.list())), store.rows.readCount()];
+    return JSON.parse(JSON.stringify(store.list()));
   };
   const same = JSON.parse(JSON.stringify(expected));
   assert.deepEqual(
     rowsAfter(() => {}),
-    [same, 0],
+    same,
   );
   const renamed = [{ ...same[0], title: "Other" }];
   assert.deepEqual(
@@ -231,18 +189,18 @@ test("the list is kept from run to run, and a lost or damaged copy costs nothing
       const record = join(first.dir(id), "meeting.json");
       writeFileSync(record, readFileSync(record, "utf8").replace('"title":"Plan"', '"title":"Other"'));
     }),
-    [renamed, 1],
+    renamed,
     "a record that was changed since is read",
   );
   for (const damaged of ['{"form":1,"rows":{"', "[]", `{"form":1,"rows":{"${id}":{}}}`])
     assert.deepEqual(
       rowsAfter(() => writeFileSync(file, damaged)),
-      [renamed, 1],
+      renamed,
       damaged,
     );
   assert.deepEqual(
     rowsAfter(() => rmSync(file)),
-    [renamed, 1],
+    renamed,
   );
 });
 

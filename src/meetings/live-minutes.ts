@@ -5,6 +5,7 @@ import { isEdited, isOthers, newFolderFor, writeLiveMinutes } from "../minutes/i
 import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
+import { removeNote } from "./remove-note.ts";
 
 /** Gives a meeting its folder among the exported ones from the first second on. */
 export function liveExport(store: Meetings, meeting: MeetingRecord): void {
@@ -44,7 +45,7 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
 
 /** Takes the live minutes back, unless the person has written in them or put something beside them. */
 export function dropLive(store: Meetings, meeting: MeetingRecord): void {
-  void store.due.removeNote(meeting);
+  void removeNote(store, meeting);
   const { exportDir } = meeting;
   if (exportDir && !isEdited(exportDir, meeting) && removeUnlessKept(exportDir, ["Minutes.md"]))
     removeUnlessKept(dirname(exportDir));

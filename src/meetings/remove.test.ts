@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { test } from "node:test";
 import { settle } from "../base/testing/moved-clock.ts";
@@ -55,55 +55,6 @@ test("a deleted meeting leaves nothing but what lies in the Trash", async (t) =>
     store.list().map((row) => row.id),
     ["b"],
   );
-});
-
-test("what lies on a drive that was away follows its deleted meeting to the Trash", async (t) => {
-  const { store, home, clock, trash, trashed, add } = storeWithTrash(t);
-  const [deleted, replaced] = [add("a"), add("b", { title: "Plan" })];
-  for (const meeting of [deleted, replaced]) store.persist(meeting);
-  const base = join(home, "export");
-  renameSync(base, `${base} away`);
-  for (const id of ["a", "b"]) await store.remove(id, trash);
-  await clock.advance(60_000);
-  assert.deepEqual(readdirSync(trashed).sort(), ["0 a", "1 b"]);
-
-  renameSync(`${base} away`, base);
-  const document = join(replaced.exportDir!, "Plan.meeting");
-  const others = readFileSync(document, "utf8").replace(`"startedAt":${replaced.startedAt}`, '"startedAt":1');
-  writeFileSync(document, others);
-  const left = join(home, "meetings-due.json");
-  // A try from before the drive came back may still be under way, and then the next minute's counts.
-  await until(() => {
-    void clock.advance(60_000);
-    return JSON.parse(readFileSync(left, "utf8")).removals.length === 0;
-  }, "the Trash");
-  assert.deepEqual(readdirSync(trashed).sort(), ["0 a", "1 b", `2 ${basename(deleted.exportDir!)}`]);
-  assert.equal(readFileSync(document, "utf8"), others, "a colleague's meeting in the same place");
-});
-
-test("a Trash that refuses what was on a drive is asked ever more seldom", async (t) => {
-  const asked = { folder: 0, note: 0 };
-  const refuse = (what: keyof typeof asked) => async () => {
-    asked[what]++;
-    throw new Error("refused");
-  };
-  const { store, home, clock } = testStore(t, { trash: refuse("folder") });
-  store.vault = { vaultRemove: refuse("note") };
-  const base = join(home, "export");
-  store.exportRoot = () => base;
-  const vaultNote = { vault: "Vault", file: "Plan.md" };
-  const meeting = aMeeting({ id: "a", segments: [talk], vaultNote });
-  mkdirSync(join(store.dir("a"), "segments"), { recursive: true });
-  store.persist(meeting);
-  renameSync(base, `${base} away`);
-  await store.remove("a", async (path) => rmSync(path, { recursive: true }));
-  renameSync(`${base} away`, base);
-  for (let minute = 0; minute < 60; minute++) {
-    await clock.advance(60_000);
-    await settle(20);
-  }
-  for (const [what, times] of Object.entries(asked))
-    assert.ok(times >= 3 && times <= 7, `for the ${what} ${times} times in an hour`);
 });
 
 test("a meeting that can't go to the Trash stays whole", async (t) => {

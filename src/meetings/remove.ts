@@ -7,6 +7,7 @@ import { foldersOf, forget } from "./discarded.ts";
 import type { Meetings } from "./meetings.ts";
 import { removeUnlessKept } from "./only-own-files.ts";
 import { tellRemote } from "./remote.ts";
+import { removeNote } from "./remove-note.ts";
 
 /** Moves a folder to the Trash; resolves once it lies there. */
 export type Trash = (folder: string) => Promise<void>;
@@ -30,17 +31,16 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
     if (!store.isDamaged(id)) store.saveWithFiles(Object.assign(meeting, { exportDue: true as const }));
     throw error;
   }
-  await store.due.removeNote(meeting);
+  await removeNote(store, meeting);
   forget(store, meeting);
   if (exportDir) tidyExport(store, exportDir);
-  else store.due.missFolder(meeting);
   forgetInDiary(join(store.options.notes.DIR, "memory"), id);
   tellRemote(store, (remote) => remote.onRemove?.(meeting));
   store.emit("removed", id);
 }
 
 /** The day's and the year's folder go with their last meeting. A folder outside the export bases isn't ours. */
-export function tidyExport(store: Meetings, exportDir: string): void {
+function tidyExport(store: Meetings, exportDir: string): void {
   const { contain, isBase } = store.exportBases;
   for (const folder of [dirname(exportDir), dirname(dirname(exportDir))])
     if (contain(folder) && !isBase(folder)) removeUnlessKept(folder);

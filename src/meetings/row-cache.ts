@@ -18,8 +18,7 @@ type Saved = [mark: string, row: Row];
  * over the years not even that: the rows are kept in one file, each valid as long as its record has the same size and
  * time. That file may be lost at any moment; the next start then reads all records again.
  *
- * After a run that ended by itself the rows are taken at their word until `check`: looking at thousands of records
- * would hold up the tray.
+ * After a run that ended by itself the rows are taken at their word: looking at thousands of records would hold up the tray.
  */
 export function createRowCache(root: string) {
   // Beside the folder of meetings, in which everything is a meeting.
@@ -27,10 +26,8 @@ export function createRowCache(root: string) {
   /** Is there while a run may change records that the file knows. */
   const inUse = `${root}-rows.in-use`;
   const rows = new Map<string, Saved>();
-  const wasCut = existsSync(inUse);
-  let isTrusted = !wasCut;
+  const isTrusted = !existsSync(inUse);
   let kept: Record<string, unknown> | undefined;
-  let read = 0;
   let isChanged = false;
   let isClosed = false;
   let version = 0;
@@ -57,7 +54,6 @@ export function createRowCache(root: string) {
     if (saved && isTrusted) return saved;
     const mark = markOf(id);
     if (saved?.[0] === mark) return saved;
-    read++;
     isChanged = true;
     const record = recordIn(readFileSync(recordOf(id), "utf8"));
     if (record) return [mark, { ...rowOf(record), id }];
@@ -66,8 +62,6 @@ export function createRowCache(root: string) {
   }
 
   return {
-    /** The last run didn't end by itself. */
-    wasCut,
     /** Throws when there is no such record, or when nobody can read it. */
     get(id: string): Row {
       let saved = rows.get(id);
@@ -98,24 +92,13 @@ export function createRowCache(root: string) {
     },
     /** Another number after each change of a row. */
     version: () => version,
-    /** Has a row read again when its record is another one: somebody may have brought back a backup. */
-    check(id: string): void {
-      isTrusted = false;
-      const saved = rows.get(id);
-      if (saved && saved[0] !== attempt(() => markOf(id))) rows.delete(id);
-    },
-    /** How many records had to be read in this run. */
-    readCount: () => read,
-    save(): void {
-      if (!isChanged) return;
-      attempt(() => {
-        atomicWrite(file, JSON.stringify({ form: FORM, rows: Object.fromEntries(rows) }));
-        isChanged = false;
-      });
-    },
     /** The run ends. */
     close(): void {
-      this.save();
+      if (isChanged)
+        attempt(() => {
+          atomicWrite(file, JSON.stringify({ form: FORM, rows: Object.fromEntries(rows) }));
+          isChanged = false;
+        });
       // Rows that a full disk refused must not have the next run believe the older ones.
       if (!isChanged) attempt(() => rmSync(inUse, { force: true }));
       isClosed = true;

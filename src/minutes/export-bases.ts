@@ -15,8 +15,6 @@ export type ExportBases = {
   isBase(folder: string): boolean;
   /** Whether a folder is one of them, or lies in one. */
   contain(folder: string): boolean;
-  /** Forgets the earlier ones that hold no meetings any more. */
-  forget(isLeft: (base: string) => boolean): void;
 };
 
 export function createExportBases(file: string): ExportBases {
@@ -35,9 +33,5 @@ export function createExportBases(file: string): ExportBases {
     },
     isBase: (folder) => bases.includes(resolve(folder)),
     contain: (folder) => bases.some((base) => base === resolve(folder) || isInside(base, folder)),
-    forget(isLeft) {
-      bases = bases.filter((base, i) => i === 0 || isLeft(base));
-      save();
-    },
   };
 }

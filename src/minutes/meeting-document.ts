@@ -3,7 +3,7 @@ import { dirname, join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { isRecord } from "../base/is-record.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
-import { documentsBeside, isTooLarge, ownDocuments } from "./documents.ts";
+import { documentsBeside, isTooLarge } from "./documents.ts";
 import { exportDirOf, importable } from "./import-guard.ts";
 import { sanitize } from "./layout.ts";
 import type { MinutesStore } from "./store.ts";
@@ -79,10 +79,6 @@ export function writeDoc(meeting: MeetingRecord): string[] {
   atomicWrite(path, JSON.stringify(docOf(meeting)));
   return own.filter((one) => one !== old).map(({ file }) => file);
 }
-
-/** The meeting as the document in its folder for people tells it: as it was when that was written. */
-export const documentedMeeting = (meeting: MeetingRecord): MeetingRecord | undefined =>
-  ownDocuments(meeting.exportDir ?? "", meeting)[0]?.meeting;
 
 /** Opens a document. Throws an error that says why it was refused, and then nothing has changed. */
 export function importFile(

@@ -1,8 +1,8 @@
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { withoutConflict } from "./second-name.ts";
 import { theirsOf } from "./note-after.ts";
+import { withoutConflict } from "./second-name.ts";
 import { textIn } from "./vault-files.ts";
 
 /**
