@@ -1,5 +1,5 @@
 import { serverRecord } from "../account/index.ts";
-import { ApiError, type Me, thisSession } from "../client/index.ts";
+import { ApiError, type Me } from "../client/index.ts";
 import { createAnalytics } from "../diagnostics/index.ts";
 import type { Run } from "./run.ts";
 
@@ -19,7 +19,7 @@ export function addAnalytics(run: Run) {
     async patch(off) {
       const client = account.client();
       if (!client?.api.signedIn) throw new ApiError("signed_out");
-      const me = await thisSession(client.api)(() => client.api.updateMe({ analyticsOff: off }));
+      const me = await client.api.updateMe({ analyticsOff: off });
       // With the old record, any other change of it would look like another device's choice.
       if (me) client.setMe(me);
     },

@@ -1,6 +1,6 @@
 import { oneOf } from "../../base/one-of.ts";
 import { UUID } from "../../base/uuid.ts";
-import { ApiError, accountHash, thisSession } from "../../client/index.ts";
+import { ApiError, accountHash } from "../../client/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import {
   type DecisionActions,
@@ -66,7 +66,7 @@ export function createDecisions(context: WindowContext): Decisions {
       return slices.navigation.actions.nav({ view: "meeting", id });
     const isAwaited = slices.navigation.setOut(id);
     try {
-      const meeting = await thisSession(client.api)(() => client.api.getMeeting(id));
+      const meeting = await client.api.getMeeting(id);
       if (!isAwaited()) return undefined;
       if (meeting?.id !== id || meeting.status !== "done") {
         screen.notice = GONE;

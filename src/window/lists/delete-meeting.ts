@@ -1,5 +1,5 @@
 import { attempt } from "../../base/attempt.ts";
-import { ApiError, localIds, thisSession } from "../../client/index.ts";
+import { ApiError, localIds } from "../../client/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { WindowContext } from "../context.ts";
 import { failureCode, info, need, Refused, unlessGone } from "../notices.ts";
@@ -15,8 +15,7 @@ export function createMeetingDeletion(context: WindowContext) {
   const underWay = new Map<string, Promise<{ ok: boolean }>>();
 
   async function removeEverywhere(local: string | undefined, sid: string | undefined): Promise<void> {
-    const inSession = thisSession(api);
-    if (sid) await inSession(() => api.deleteMeeting(sid)).catch(unlessGone);
+    if (sid) await api.deleteMeeting(sid).catch(unlessGone);
     if (local) await store.remove(local, context.trash);
   }
 
@@ -40,9 +39,7 @@ export function createMeetingDeletion(context: WindowContext) {
     try {
       await removeEverywhere(own?.id, sid);
     } catch (error) {
-      const code = failureCode(error);
-      if (code === "session_changed") throw error;
-      log("meeting-delete-failed", { code });
+      log("meeting-delete-failed", { code: failureCode(error) });
       screen.notice = {
         kind: "error",
         code: "meeting_not_deleted",

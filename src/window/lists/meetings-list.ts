@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { coalesced } from "../../base/coalesced.ts";
-import { createListCache, facetsIn, listed, type MeetingQuery, thisSession } from "../../client/index.ts";
+import { createListCache, facetsIn, listed, type MeetingQuery } from "../../client/index.ts";
 import {
   type BackfillView,
   type ListRow,
@@ -75,8 +75,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
 
   const userId = () => context.me()?.user.id;
   const reads = createRowReads();
-  const read = (query: MeetingQuery) =>
-    reads.read(() => thisSession(api)(() => api.listMeetings(query)), changedPage);
+  const read = (query: MeetingQuery) => reads.read(() => api.listMeetings(query), changedPage);
 
   function queryOf({ filters, anchor }: Part): MeetingQuery {
     const { forMe, orgId, person } = filters;

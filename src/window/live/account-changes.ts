@@ -1,5 +1,5 @@
 import { coalesced } from "../../base/coalesced.ts";
-import { type Client, thisSession } from "../../client/index.ts";
+import type { Client } from "../../client/index.ts";
 import { phaseOf } from "../../words/meetings-in-progress.ts";
 import type { WindowContext } from "../context.ts";
 import { dropRows } from "../lists/held-rows.ts";
@@ -57,7 +57,7 @@ export function createAccountChanges(context: WindowContext) {
   /** The meeting on screen may have got its minutes, or be gone. */
   async function readAgain(id: string): Promise<void> {
     try {
-      const meeting = await thisSession(api)(() => api.getMeeting(id));
+      const meeting = await api.getMeeting(id);
       if (meeting.id === id && isOnScreen(id)) screen.remote = remoteMeeting(context, meeting);
     } catch (error) {
       if (!isOnScreen(id) || slices.sharing.dropIfGone(id, error)) return;

@@ -1,6 +1,6 @@
 import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
-import { applyLive, type Client, type LiveState, type Meeting, thisSession } from "../../client/index.ts";
+import { applyLive, type Client, type LiveState, type Meeting } from "../../client/index.ts";
 import { blankCard, type MeetingRecord, STATUSES } from "../../record/index.ts";
 import type { DevicePlatform, FollowActions, FollowView } from "../../ui/index.ts";
 import { FOLLOW_LATER } from "../../words/status.ts";
@@ -58,13 +58,12 @@ export function createFollow(context: WindowContext): Follow {
     if (!any) throw new Refused("not_found");
     // This computer's own has a screen of its own.
     if (slices.minutes.recordOf(id)) return slices.navigation.actions.nav({ view: "meeting", id });
-    const inSession = thisSession(api);
     const isAwaited = slices.navigation.setOut(id);
-    const meeting = given ?? (await inSession(() => api.getMeeting(id)));
+    const meeting = given ?? (await api.getMeeting(id));
     if (!isAwaited()) return undefined;
     if (meeting?.id !== id) throw new Refused("not_found");
     if (meeting.status !== "recording") return showRemote(context, meeting);
-    await inSession(slices.devices.quietDevices);
+    await slices.devices.quietDevices();
     if (!isAwaited()) return undefined;
     return follow(remoteRecord(meeting), slices.live.platformOf(meeting.deviceId));
   }
@@ -127,7 +126,7 @@ export function createFollow(context: WindowContext): Follow {
 
   /** The meeting's own stream brings them sooner, but some networks hold streams back. */
   async function readMinutes(own: Followed): Promise<void> {
-    const meeting = await thisSession(api)(() => api.getMeeting(own.meeting.id));
+    const meeting = await api.getMeeting(own.meeting.id);
     if (followed !== own) return;
     applyMeeting(own, meeting);
     context.push();

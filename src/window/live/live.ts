@@ -1,5 +1,4 @@
 import { oneOf } from "../../base/one-of.ts";
-import { thisSession } from "../../client/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import { hintFor } from "../../recorder/index.ts";
 import {
@@ -64,7 +63,7 @@ export function createLive(context: WindowContext): Live {
     chosen.set(id, value);
     context.push();
     try {
-      await thisSession(api)(() => api.updateMeeting(sid, { viewAs: value }));
+      await api.updateMeeting(sid, { viewAs: value });
     } catch (error) {
       chosen.delete(id);
       throw error;
@@ -83,7 +82,7 @@ export function createLive(context: WindowContext): Live {
     const id = context.meetingOf(payload);
     if (!id) throw new Refused("not_found");
     const item = String(payload.itemId);
-    return slices.follow.followed(id) ? thisSession(api)(() => followed(id, item)) : own(id, item);
+    return slices.follow.followed(id) ? followed(id, item) : own(id, item);
   }
 
   function isLost(): boolean {

@@ -1,5 +1,5 @@
 import { attempt } from "../../base/attempt.ts";
-import { localIds, orgNameOf, thisSession } from "../../client/index.ts";
+import { localIds, orgNameOf } from "../../client/index.ts";
 import { canFinish } from "../../meetings/index.ts";
 import { isRtl } from "../../minutes/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
@@ -79,7 +79,7 @@ export function createMinutes(context: WindowContext): Minutes {
     const was = showTick(id, index, on);
     context.push();
     try {
-      await thisSession(api)(() => api.setTodo(id, index, on));
+      await api.setTodo(id, index, on);
       // Home may have been read again meanwhile.
       showTick(id, index, on);
       remindAsTicked(id, remoteOf(id)?.summary?.actionItems?.[index]?.task, on);

@@ -1,4 +1,4 @@
-import { ApiError, thisSession } from "../../client/index.ts";
+import { ApiError } from "../../client/index.ts";
 import type { SpeakerActions } from "../../ui/index.ts";
 import { cleanName, isKey } from "../../words/speakers.ts";
 import type { Arrived, Takes, WindowContext } from "../context.ts";
@@ -26,7 +26,7 @@ export function createSpeakers(context: WindowContext): Speakers {
       const named = await bridge.nameSpeaker(own.id, key, name);
       if (!named?.ok) throw new ApiError(named?.error ?? "not_found");
     } else if (screen.remote?.id === id) {
-      const meeting = await thisSession(api)(() => api.putSpeakerName(id, key, name));
+      const meeting = await api.putSpeakerName(id, key, name);
       // Other minutes may be on screen by now.
       if (meeting?.id === id && screen.remote?.id === id) screen.remote = remoteMeeting(context, meeting);
     } else throw new Refused("not_found");

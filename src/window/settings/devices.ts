@@ -1,4 +1,4 @@
-import { type Device, thisSession } from "../../client/index.ts";
+import type { Device } from "../../client/index.ts";
 import type { Takes, WindowContext } from "../context.ts";
 import { need, unlessGone } from "../notices.ts";
 
@@ -22,7 +22,7 @@ export function createDevices(context: WindowContext): Devices {
   let readAt = Number.NEGATIVE_INFINITY;
 
   async function read(): Promise<void> {
-    devices = await thisSession(api)(api.listDevices);
+    devices = await api.listDevices();
   }
 
   async function loadDevices(): Promise<void> {
@@ -33,7 +33,7 @@ export function createDevices(context: WindowContext): Devices {
     actions: {
       async "device:revoke"(payload) {
         need(payload, "deviceId");
-        await thisSession(api)(() => api.revokeDevice(String(payload.deviceId))).catch(unlessGone);
+        await api.revokeDevice(String(payload.deviceId)).catch(unlessGone);
         await loadDevices();
       },
     },

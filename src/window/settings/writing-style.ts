@@ -1,4 +1,3 @@
-import { thisSession } from "../../client/index.ts";
 import { TONE_MAX, type WritingView } from "../../ui/index.ts";
 import type { WindowContext } from "../context.ts";
 import { failureCode, failureText } from "../notices.ts";
@@ -21,28 +20,22 @@ export function createWritingStyle(context: WindowContext) {
   return {
     async load(): Promise<void> {
       writing = UNREAD;
-      const inSession = thisSession(api);
       try {
-        adopt((await inSession(api.getWriting)).tone, false);
+        adopt((await api.getWriting()).tone, false);
       } catch (error) {
-        const code = failureCode(error);
-        if (code !== "session_changed") writing = { ...UNREAD, error: failureText(code) };
+        writing = { ...UNREAD, error: failureText(failureCode(error)) };
       }
     },
     async save(words: unknown): Promise<void> {
       if (!context.me()) return;
       const tone = cleanTone(words);
-      const before = { ...writing, saving: false, error: null, saved: false };
-      writing = { ...before, saving: true };
+      writing = { ...writing, saving: true, error: null, saved: false };
       context.push();
-      const inSession = thisSession(api);
       try {
-        const answer = await inSession(() => api.putWriting({ tone }));
+        const answer = await api.putWriting({ tone });
         adopt(answer.tone ?? tone, true);
       } catch (error) {
-        const code = failureCode(error);
-        if (code === "session_changed") return;
-        writing = { ...before, error: failureText(code) };
+        writing = { ...writing, saving: false, error: failureText(failureCode(error)) };
         throw error;
       }
     },

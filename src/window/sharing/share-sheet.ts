@@ -1,6 +1,6 @@
 import { cutText } from "../../base/cut-text.ts";
 import { withoutMarks } from "../../base/without-marks.ts";
-import { errorKey, looksLikeEmail, type ShareBody, thisSession } from "../../client/index.ts";
+import { errorKey, looksLikeEmail, type ShareBody } from "../../client/index.ts";
 import type {
   MeetingView,
   OrgRef,
@@ -119,7 +119,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   async function readShares(sheet: Sheet): Promise<void> {
     const list = ++listed;
     try {
-      const shares = await thisSession(api)(() => api.listShares(sheet.meetingId));
+      const shares = await api.listShares(sheet.meetingId);
       // Until there is a list, an older answer is better than none.
       if (open !== sheet || (list !== listed && sheet.status === "ready")) return;
       const limit = Number(shares.limit);
@@ -150,7 +150,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const [mine, { q }] = [asked, sheet];
     sheet.asking++;
     try {
-      const people = await thisSession(api)(() => api.shareSuggestions(sheet.meetingId, q));
+      const people = await api.shareSuggestions(sheet.meetingId, q);
       if (open === sheet && mine === asked)
         Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
     } catch (error) {
@@ -202,7 +202,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     sheet.busy = true;
     context.push();
     try {
-      await thisSession(api)(call);
+      await call();
       return open === sheet;
     } catch (error) {
       noteFailure(kind, error);
@@ -278,7 +278,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const org = sheet.orgId ?? sheet.org?.id;
     try {
       if (!org) throw new Refused("bad_request");
-      await thisSession(api)(() => api.forgetShareRecipient(org, id)).catch(unlessGone);
+      await api.forgetShareRecipient(org, id).catch(unlessGone);
       const { recent } = sheet.suggestions;
       sheet.suggestions = { ...sheet.suggestions, recent: recent.filter((one) => one.recentId !== id) };
     } catch (error) {

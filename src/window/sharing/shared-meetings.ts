@@ -1,10 +1,10 @@
 import { isRecord } from "../../base/is-record.ts";
 import { singleFlight } from "../../base/single-flight.ts";
-import { isGuest, type SharedInfo, sharedOf, thisSession } from "../../client/index.ts";
+import { isGuest, type SharedInfo, sharedOf } from "../../client/index.ts";
 import type { OrgRef, ShareNote, SharingActions } from "../../ui/index.ts";
 import type { Arrived, Takes, WindowContext } from "../context.ts";
 import { changeRows, dropRows } from "../lists/held-rows.ts";
-import { failureCode, need, Refused } from "../notices.ts";
+import { need, Refused } from "../notices.ts";
 
 type SharedDeps = {
   noteFailure(kind: string, error: unknown): void;
@@ -86,9 +86,8 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     const before = orgRef(shared.filedOrgId);
     if (shared.filedOrgId === (org?.id ?? null)) return { ok: true, unchanged: true };
     try {
-      await thisSession(api)(() => (org ? api.fileSharedMeeting(id, org.id) : api.unfileSharedMeeting(id)));
+      await (org ? api.fileSharedMeeting(id, org.id) : api.unfileSharedMeeting(id));
     } catch (error) {
-      if (failureCode(error) === "session_changed") return { ok: false };
       noteFailure(org ? "file" : "unfile", error);
       note = { kind: "addFailed", org: org ?? before };
       return { ok: false };
@@ -125,18 +124,17 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
 
   /** A withdrawal that nobody heard of: what the server doesn't name any more leaves the lists. */
   const dropWithdrawn = singleFlight(async () => {
-    const inSession = thisSession(api);
     const ids = new Set<string>();
     let cursor: string | null = null;
     do {
-      const page = await inSession(() => api.listMeetings({ shared: "me", limit: PAGE, cursor }));
+      const page = await api.listMeetings({ shared: "me", limit: PAGE, cursor });
       for (const { id } of page.items) ids.add(id);
       cursor = page.nextCursor ?? null;
     } while (cursor);
     dropRows(context, ({ id, shared }) => Boolean(shared) && !ids.has(id));
   });
 
-  const readShared = (id: string) => thisSession(api)(() => api.getMeeting(id)).then(sharedOf, () => null);
+  const readShared = (id: string) => api.getMeeting(id).then(sharedOf, () => null);
 
   const actions: FilingActions = {
     "share:file"(payload) {

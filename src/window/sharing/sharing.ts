@@ -1,7 +1,7 @@
-import { diagCode, isGuest, thisSession } from "../../client/index.ts";
+import { diagCode, isGuest } from "../../client/index.ts";
 import { type OrgRef, SHARED, type SharingActions, type UiState } from "../../ui/index.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "../context.ts";
-import { failureCode, need, Refused } from "../notices.ts";
+import { need, Refused } from "../notices.ts";
 import { createShareSheet } from "./share-sheet.ts";
 import { createSharedMeetings } from "./shared-meetings.ts";
 
@@ -67,7 +67,7 @@ export function createSharing(context: WindowContext): Sharing {
     notSaved = null;
     const outside = payload.outside === true;
     try {
-      const { shareOutside = outside } = await thisSession(api)(() => api.setOrgSharing(org.id, outside));
+      const { shareOutside = outside } = await api.setOrgSharing(org.id, outside);
       const me = context.me()!;
       const organisations = me.organisations.map((one) =>
         one.id === org.id ? { ...one, shareOutside } : one,
@@ -75,7 +75,6 @@ export function createSharing(context: WindowContext): Sharing {
       client.setMe({ ...me, organisations });
       return { ok: true };
     } catch (error) {
-      if (failureCode(error) === "session_changed") return { ok: false };
       noteFailure("setting", error);
       notSaved = org.id;
       return { ok: false };

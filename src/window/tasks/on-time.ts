@@ -135,9 +135,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     if (!isOn() || change.length === 0) return { ok: false };
     failed = null;
     const answer = await ontime.setSettings(Object.fromEntries(change));
-    // Whoever set it may have left meanwhile.
-    if (!answer.ok && answer.code !== "session_changed")
-      failed = oneOf(["enabled", "digest"], change[0]![0]) ?? "quiet";
+    if (!answer.ok) failed = oneOf(["enabled", "digest"], change[0]![0]) ?? "quiet";
     return { ok: answer.ok };
   }
 
