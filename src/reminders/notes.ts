@@ -40,14 +40,9 @@ const SUMMARIES = {
 } as const;
 
 /** What a reminder looks like, and what its buttons do. `store` holds the account's tasks, while there is one. */
-export function createNotes(
-  deps: NotesDeps,
-  store: () => Pick<OnTime, "act" | "fired" | "idMoves"> | undefined,
-) {
+export function createNotes(deps: NotesDeps, store: () => Pick<OnTime, "act" | "fired"> | undefined) {
   const { clock, log, report, open } = deps;
   const say = (word: OnTimeWord, values = {}) => text(word, attempt(deps.lang), values);
-  /** The server may have given the item another id since its reminder was shown. */
-  const idNow = (id: string) => store()?.idMoves.get(id) ?? id;
 
   function notify(note: ReminderNote): { close(): void } | null {
     try {
@@ -69,12 +64,12 @@ export function createNotes(
     const now = clock.now();
     const secondsSince = () => Math.max(0, Math.round((clock.now() - at) / 1000));
     const acted = (action: string) =>
-      report("reminder.action", { commitmentId: idNow(id), action, afterS: secondsSince() });
+      report("reminder.action", { commitmentId: id, action, afterS: secondsSince() });
 
     function press(op: "done" | "snooze" | "mute"): void {
       acted(op);
       try {
-        store()?.act(idNow(id), op);
+        store()?.act(id, op);
         shown?.close();
       } catch (error) {
         log("reminders-action-failed", { code: shortCode(error) });
@@ -82,7 +77,7 @@ export function createNotes(
     }
     function pressDraft(): void {
       acted("open_draft");
-      open(idNow(id), "draft");
+      open(id, "draft");
     }
     const others = (["done", "snooze"] as const).map((op) => ({ text: say(op), press: () => press(op) }));
     const last = DRAFT_KINDS.includes(kind)
@@ -97,7 +92,7 @@ export function createNotes(
       buttons: deps.platformId === "darwin" ? [...others, last] : [],
       click() {
         acted("open");
-        open(idNow(id), "item");
+        open(id, "item");
       },
     });
     report("reminder.fired", {
@@ -108,9 +103,7 @@ export function createNotes(
       shown: shown !== null,
     });
     const deviceId = attempt(deps.deviceId) ?? "";
-    attempt(() =>
-      store()?.fired(idNow(id), { deviceId, at: new Date(now).toISOString(), sounding: isSounding }),
-    );
+    attempt(() => store()?.fired(id, { deviceId, at: new Date(now).toISOString(), sounding: isSounding }));
   }
 
   return {

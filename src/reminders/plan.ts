@@ -2,10 +2,9 @@ import { type Commitment, dueMs, fireAt, OPEN, type RemindersConfig } from "../c
 import { isHandled } from "./due.ts";
 import type { ReminderItem, ReminderTable } from "./table.ts";
 
-const DAY = 24 * 3_600_000;
 const MAX_OPEN = 1000;
-/** Marks outlive their items for so long: who opens a task again, or signs in again, isn't reminded twice. */
-const MARK_MS = 2 * DAY;
+/** How long it is remembered that a task was added on this computer. */
+const CREATED_MS = 2 * 24 * 3_600_000;
 
 type News = {
   list: readonly Commitment[];
@@ -24,7 +23,6 @@ export type Planned = {
 
 /** Plans the reminders of the account's tasks anew. */
 export function planTable(table: ReminderTable, { list, cfg, idMoves, now }: News): Planned {
-  for (const [from, to] of idMoves) renameItem(table, from, to);
   const before = { ...table };
   table.cfg = cfg;
   table.singlesOn = cfg.enabled && cfg.singles;
@@ -42,7 +40,18 @@ export function planTable(table: ReminderTable, { list, cfg, idMoves, now }: New
   if (cfg.enabled)
     table.muted = new Set(reminding.filter(({ item }) => item.reminderOff).map(({ item }) => item.id));
 
-  forgetMarks(table, before, { held: new Set(list.map(({ id }) => id)), now });
+  // A new time is a new reminder: what became of the old one says nothing about it.
+  const isSame = (id: string) => table.items.has(id) && table.items.get(id)!.at === before.items.get(id)?.at;
+  const ofSame = (marks: Map<string, number>) => new Map([...marks].filter(([id]) => isSame(id)));
+  table.fired = ofSame(before.fired);
+  table.deferred = ofSame(before.deferred);
+  table.held = new Set([...before.held].filter(isSame));
+  table.created = new Map(
+    [...before.created]
+      .map(([id, at]) => [idMoves.get(id) ?? id, at] as const)
+      .filter(([id, at]) => table.items.has(id) || now - at < CREATED_MS),
+  );
+
   const isSwitchedOn = table.singlesOn && !before.singlesOn;
   const passed = [...table.items.values()].filter(
     (item) => (isSwitchedOn || before.muted.has(item.id)) && item.at <= now && !isHandled(table, item),
@@ -68,35 +77,4 @@ function itemOf(item: Commitment, at: number): ReminderItem {
   const windowEnd = window.endAt === null ? null : Date.parse(window.endAt);
   const status = item.status === "snoozed" ? "snoozed" : "scheduled";
   return { id, at, kind, text, hide, meetingStartedAt, windowType: window.type, windowEnd, status };
-}
-
-function renameItem(table: ReminderTable, from: string, to: string): void {
-  const { items, fired, deferred, created, held, muted, overflow, missed } = table;
-  const item = items.get(from);
-  if (item) items.set(to, { ...item, id: to });
-  items.delete(from);
-  for (const marks of [fired, deferred, created]) {
-    const at = marks.get(from);
-    if (at !== undefined) marks.set(to, at);
-    marks.delete(from);
-  }
-  for (const marks of [held, muted, overflow, missed]) if (marks.delete(from)) marks.add(to);
-}
-
-function forgetMarks(
-  table: ReminderTable,
-  before: ReminderTable,
-  { held, now }: { held: ReadonlySet<string>; now: number },
-): void {
-  const { items, fired, deferred, created } = table;
-  const isOld = (at: number) => now - at > MARK_MS;
-  for (const [id, at] of fired) if (!items.has(id) && !held.has(id) && isOld(at)) fired.delete(id);
-  for (const [id, at] of created) if (!items.has(id) && !held.has(id) && isOld(at)) created.delete(id);
-  // A new time is a new reminder: what held up the old one says nothing about it.
-  const isSame = (id: string) => items.has(id) && items.get(id)!.at === before.items.get(id)?.at;
-  for (const id of [...deferred.keys(), ...table.held])
-    if (!isSame(id)) {
-      deferred.delete(id);
-      table.held.delete(id);
-    }
 }

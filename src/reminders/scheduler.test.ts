@@ -72,15 +72,6 @@ const DAYS: Day[] = [
     told: ["17:00 report", `17:00 ${MISSED} 2`],
   },
   {
-    name: "what was missed is not told at night",
-    tasks: [task("bank", "10:00")],
-    async goes({ sleepUntil, until }) {
-      await sleepUntil("23:00");
-      await until("08:00", 4);
-    },
-    told: [`07:00 ${MISSED} 1`],
-  },
-  {
     name: "a recording holds them until it ends, even past the end of their window",
     tasks: [task("bank", "10:00"), task("call", "10:00", until("10:30"))],
     async goes({ record, until }) {
@@ -91,18 +82,14 @@ const DAYS: Day[] = [
     told: ["11:01 bank", "11:01 call"],
   },
   {
-    name: "what a whole day's recording held was not missed; what fell due while the computer slept in it was",
-    tasks: [task("bank", "08:00"), task("report", "08:00", { day: 4 })],
-    async goes({ record, until, sleepUntil }) {
+    name: "what a whole day's recording held was not missed",
+    tasks: [task("bank", "08:00")],
+    async goes({ record, until }) {
       await record(true);
       await until("17:00");
       await record(false);
-      await record(true);
-      await until("08:10", 4);
-      await sleepUntil("17:00", 4);
-      await record(false);
     },
-    told: ["17:00 bank", `17:00 ${MISSED} 1`],
+    told: ["17:00 bank"],
   },
   {
     name: "quiet hours put off all but exact times, and nothing of it is missed",
@@ -125,14 +112,11 @@ const DAYS: Day[] = [
     told: ["10:00 one", "10:00 two", "10:00 More reminders today: 2", "10:00 tomorrow"],
   },
   {
-    name: "beyond the day's number each one is counted, also an exact time at night",
-    tasks: [task("one", "10:00"), task("two", "11:00"), task("three", "12:00"), task("call", "23:30", exact)],
+    name: "beyond the day's number each one is counted",
+    tasks: [task("one", "10:00"), task("two", "11:00"), task("three", "12:00")],
     rules: { maxPerDay: 1 },
     goes: ({ until }) => until("12:00", 4),
-    told: [
-      "10:00 one",
-      ...["11:00", "12:00", "23:30"].map((at, i) => `${at} More reminders today: ${i + 1}`),
-    ],
+    told: ["10:00 one", "11:00 More reminders today: 1", "12:00 More reminders today: 2"],
   },
   {
     name: "the day's tasks come as one line when work begins, or when the meeting in its way is over",
@@ -162,12 +146,6 @@ for (const { name, goes, told, ...given } of DAYS)
     assert.deepEqual(computer.told, told);
   });
 
-test("a line that has stalled holds up no reminder", async (t) => {
-  const { told, until } = await aComputer(t, { tasks: [task("bank", "10:00")], devices: null });
-  await until("10:01");
-  assert.deepEqual(told, ["10:00 bank"]);
-});
-
 test("whoever signs in is not reminded before it is known whether they want it", async (t) => {
   const { server, store, told } = await aComputer(t, { isAway: true });
   const tasks = [task("bank", "07:00")];
@@ -184,9 +162,6 @@ test("a new time reminds anew; a time that has been dealt with never does", asyn
     tasks: [task("bank", "10:00"), task("call", "11:00")],
   });
   server.isAway = true;
-  await until("10:05");
-  store.act("bank", "done");
-  store.act("bank", "reopen");
   await until("10:10");
   store.act("bank", "snooze", { remindAt: at("10:30").toISOString() });
   store.act("call", "mute");
@@ -209,33 +184,6 @@ test("a phone that hasn't been seen for weeks silences nothing", async (t) => {
   }
 });
 
-test("the second person of a day at a computer has all of their reminders", async (t) => {
-  const { server, store, told, until } = await aComputer(t, {
-    tasks: [task("bank", "10:00"), task("call", "10:00")],
-    rules: { maxPerDay: 1, digest: true },
-  });
-  await until("10:00");
-  store.clear();
-  server.tasks = [task("offer", "11:00")];
-  await store.refresh();
-  await until("12:00");
-  assert.deepEqual(told, [
-    "08:00 Today's tasks: 2",
-    ...["10:00 bank", "10:00 More reminders today: 1"],
-    ...["10:00 Today's tasks: 1", "11:00 offer"],
-  ]);
-});
-
-test("a plan that stays as it was is reported once", async (t) => {
-  const { events, store, until } = await aComputer(t, { tasks: [task("bank", "10:00")] });
-  const reported = () => events.filter((event) => event === "reminder.planned").length;
-  await until("08:00");
-  await store.refresh();
-  assert.equal(reported(), 1);
-  store.act("bank", "reschedule", { remindAt: at("11:00").toISOString() });
-  assert.equal(reported(), 2);
-});
-
 test("switched off, nothing reminds; switched on again, only what is still ahead", async (t) => {
   const { store, events, told, until } = await aComputer(t, {
     tasks: [task("bank", "10:00"), task("call", "12:00")],
@@ -248,25 +196,26 @@ test("switched off, nothing reminds; switched on again, only what is still ahead
   assert.ok(events.includes("reminders-past-skipped"));
 });
 
-test("a task added offline reminds once, on this computer too, and its Done reaches the server once", async (t) => {
+test("a task added for soon reminds aloud here, and its Done reaches the server once", async (t) => {
   const computer = await aComputer(t, { platformId: "darwin", devices: ["macOS", "iOS"] });
   const { server, store, reminders, notes, told, until } = computer;
-  server.isAway = true;
   for (const [text, time] of [
     ["Call the bank", "08:20"],
     ["Write the report", "09:30"],
   ] as const)
     reminders.createdHere(store.add({ text, remindAt: at(time).toISOString() }).id);
   await until("08:21");
-  server.isAway = false;
-  await until("09:00");
+  server.isAway = true;
   notes.at(-1)!.buttons[0]!.press();
+  await until("08:40");
+  server.isAway = false;
   await until("10:00");
   // The phone rings for what was added long before.
   assert.deepEqual(told, ["08:20 Call the bank", "closed Call the bank", "09:30 Write the report (silent)"]);
   assert.deepEqual(server.sent, [
     "add Call the bank",
     "add Write the report",
+    "fired added-1 aloud",
     "done added-1",
     "fired added-2 silently",
   ]);

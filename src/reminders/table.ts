@@ -3,7 +3,7 @@ import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { errorCodeOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
-import { type Commitment, configOf, type RemindersConfig } from "../client/index.ts";
+import { type Commitment, clean, configOf, type RemindersConfig } from "../client/index.ts";
 
 /** One planned reminder. Times are in milliseconds. */
 export type ReminderItem = {
@@ -41,8 +41,6 @@ export type ReminderTable = {
   count: number;
   /** What fell due after the day had its full number. */
   overflow: Set<string>;
-  /** What was missed, and not told yet. */
-  missed: Set<string>;
   /** How many of those the person has been told of. */
   overflowTold: number;
   /** The last day with each summary. */
@@ -53,25 +51,7 @@ export type ReminderTable = {
   cfg: RemindersConfig;
 };
 
-export const emptyTable = (): ReminderTable => ({
-  items: new Map(),
-  open: [],
-  fired: new Map(),
-  deferred: new Map(),
-  held: new Set(),
-  created: new Map(),
-  muted: new Set(),
-  singlesOn: true,
-  day: "",
-  count: 0,
-  overflow: new Set(),
-  missed: new Set(),
-  overflowTold: 0,
-  missedShown: "",
-  digestDay: "",
-  hasPhone: null,
-  cfg: configOf(undefined),
-});
+export const emptyTable = (): ReminderTable => tableOf({});
 
 /** What the last run left. One that can't be read is set aside, and `isBroken` says so. */
 export function readTable(file: string, now: number): { table: ReminderTable; isBroken: boolean } {
@@ -90,22 +70,23 @@ export function writeTable(file: string, content: string): void {
   atomicWrite(file, content, { mode: 0o600 });
 }
 
-export function contentOf({ items, open, overflow, held, muted, ...table }: ReminderTable): string {
+export function contentOf({ items, overflow, held, muted, ...table }: ReminderTable): string {
   const names = (set: Set<string>) => Object.fromEntries([...set].map((id) => [id, true]));
   return JSON.stringify({
     v: 1,
     ...table,
     items: Object.fromEntries(items),
-    open,
     fired: Object.fromEntries(table.fired),
     deferred: Object.fromEntries(table.deferred),
     created: Object.fromEntries(table.created),
     held: names(held),
     muted: names(muted),
     overflow: [...overflow],
-    missed: [...table.missed],
   });
 }
+
+const numberOr = <Other>(value: unknown, other: Other): number | Other =>
+  typeof value === "number" && Number.isFinite(value) ? value : other;
 
 function tableOf(saved: Record<string, unknown>): ReminderTable {
   const entries = (value: unknown) => Object.entries(isRecord(value) ? value : {});
@@ -113,12 +94,13 @@ function tableOf(saved: Record<string, unknown>): ReminderTable {
     new Map(entries(value).filter((entry): entry is [string, number] => Number.isFinite(entry[1])));
   const names = (value: unknown) => new Set(entries(value).map(([id]) => id));
   const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-  const ids = (value: unknown) => new Set(list(value).filter((id) => typeof id === "string"));
-  const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0);
   const day = (value: unknown) => (typeof value === "string" ? value : "");
   return {
-    items: new Map(entries(saved.items).flatMap(([id, item]) => (isItem(item) ? [[id, item]] : []))),
-    open: list(saved.open).filter((task) => isRecord(task)) as ReminderTable["open"],
+    items: new Map(entries(saved.items).flatMap(([id, item]) => itemIn(item).map((one) => [id, one]))),
+    open: list(saved.open).flatMap((item) => {
+      const task = isRecord(item) && clean(item);
+      return task ? [{ id: task.id, due: numberOr(item.due, null), status: task.status }] : [];
+    }),
     fired: times(saved.fired),
     deferred: times(saved.deferred),
     held: names(saved.held),
@@ -126,10 +108,9 @@ function tableOf(saved: Record<string, unknown>): ReminderTable {
     muted: names(saved.muted),
     singlesOn: saved.singlesOn !== false,
     day: day(saved.day),
-    count: number(saved.count),
-    overflow: ids(saved.overflow),
-    missed: ids(saved.missed),
-    overflowTold: number(saved.overflowTold),
+    count: numberOr(saved.count, 0),
+    overflow: new Set(list(saved.overflow).filter((id) => typeof id === "string")),
+    overflowTold: numberOr(saved.overflowTold, 0),
     missedShown: day(saved.missedShown),
     digestDay: day(saved.digestDay),
     hasPhone: typeof saved.hasPhone === "boolean" ? saved.hasPhone : null,
@@ -137,5 +118,20 @@ function tableOf(saved: Record<string, unknown>): ReminderTable {
   };
 }
 
-const isItem = (value: unknown): value is ReminderItem =>
-  isRecord(value) && Number.isFinite(value.at) && typeof value.text === "string";
+/** A planned reminder as it was saved; none without its time. */
+function itemIn(saved: unknown): ReminderItem[] {
+  if (!isRecord(saved)) return [];
+  const task = clean({ ...saved, window: { type: saved.windowType } });
+  const at = numberOr(saved.at, null);
+  if (!task || at === null) return [];
+  const { id, kind, text, meetingStartedAt, window } = task;
+  return [
+    {
+      ...{ id, at, kind, text, meetingStartedAt },
+      hide: saved.hide !== false,
+      windowType: window.type,
+      windowEnd: numberOr(saved.windowEnd, null),
+      status: task.status === "snoozed" ? "snoozed" : "scheduled",
+    },
+  ];
+}

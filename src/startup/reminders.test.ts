@@ -82,8 +82,4 @@ test("a Mac's reminder waits for the end of a recording, and its buttons and cli
   isForgotten = true;
   await clock.advance(8 * 60_000);
   assert.ok(shown(), "nobody does");
-
-  tasks.clear();
-  await settle();
-  assert.equal(shown(), undefined, "whoever signs in next neither sees it nor answers it");
 });

@@ -51,9 +51,6 @@ export function addReminders(
       if (!client) throw new ApiError("network");
       return client.api.listDevices();
     },
-    clearShown() {
-      for (const shown of [...standing.values()]) shown.close();
-    },
     deviceId: () => run.cfg.server.deviceId ?? "",
     platformId: run.platform.id,
     lang: run.lang,

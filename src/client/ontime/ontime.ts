@@ -64,6 +64,8 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
   const listeners = new Set<() => void>();
   /** From the id that an item had here to the one that the server gave it. */
   const idMoves = new Map<string, string>();
+  /** A form or a notification may still name the former. */
+  const idNow = (id: string) => idMoves.get(id) ?? id;
 
   const diag: Diag = (...event) => attempt(() => report(...event));
   const notify = () => {
@@ -157,11 +159,12 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
   }
 
   function act(
-    id: string,
+    named: string,
     op: CommitmentOp,
     extra: { remindAt?: string | undefined; reason?: string | undefined } = {},
   ): Commitment | undefined {
     load();
+    const id = idNow(named);
     if (!isId(id) || !OPS.includes(op)) throw new ApiError("bad_request");
     const takesTime = !["mute", "unmute", "pin", "unpin"].includes(op);
     const item = items.get(id);
@@ -204,7 +207,7 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
     },
     get(id: string): Commitment | undefined {
       load();
-      return items.get(id);
+      return items.get(idNow(id));
     },
     /** Confirms suggested items; one whose time the person changed goes by itself. Answers for the others' number. */
     confirm(ids: readonly string[], times: Readonly<Record<string, string>> = {}): number {
@@ -250,8 +253,9 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
       return item;
     },
     /** A reminder was shown here: the account's other devices needn't show it too. */
-    fired(id: string, shown: { deviceId?: string; at?: string; sounding?: boolean }): void {
+    fired(named: string, shown: { deviceId?: string; at?: string; sounding?: boolean }): void {
       load();
+      const id = idNow(named);
       if (!isId(id) || isLocal(id)) return;
       const body = {
         deviceId: str(shown.deviceId, 64),

@@ -10,8 +10,8 @@ type Given = {
   rules?: object;
   lang?: "en" | "ar";
   platformId?: string;
-  /** Absent: the server can't be asked; null: it never answers. */
-  devices?: (string | { platform: string; lastSeenAt?: string })[] | null;
+  /** Absent: the server can't be asked. */
+  devices?: (string | { platform: string; lastSeenAt?: string })[];
   /** Where a run before this one left its files. */
   folder?: string;
   isAway?: boolean;
@@ -89,9 +89,7 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
     },
     open: (id, what) => void told.push(`open ${id} ${what}`),
     isRecording: () => server.isRecording,
-    clearShown() {},
     async devices() {
-      if (devices === null) await new Promise(() => {});
       if (!devices) throw new ApiError("network");
       return devices.map((device) => (typeof device === "string" ? { platform: device } : device));
     },

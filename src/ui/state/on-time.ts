@@ -50,8 +50,6 @@ export type ReminderStrip = {
     at: string | null;
     atS: number | null;
     checked: boolean;
-    /** Its task was ticked off while it stood here. */
-    isDone?: boolean;
   }[];
   /** One is about medicine. */
   health: boolean;

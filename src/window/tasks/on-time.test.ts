@@ -52,7 +52,6 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
         notes.push(note);
         return { close() {} };
       },
-      clearShown() {},
       open() {},
       isRecording: () => false,
       devices: () => client.api.listDevices(),
@@ -133,16 +132,11 @@ test("what is ticked in the minutes reminds no more, and the tasks of a deleted 
   const states = () => ids.map((one) => ontime.get(one)?.status);
   const second = () => {
     const listed = state().home.upcoming!.groups.flatMap((group) => group.items);
-    const suggested = items().filter(({ isDone }) => !isDone);
-    return [listed, suggested].map((rows) => rows.some((row) => row.id === ids[1]));
+    return [listed, items()].map((rows) => rows.some((row) => row.id === ids[1]));
   };
   // Nobody has asked to be reminded yet: what is done is no longer suggested, and what is open again is, as before.
   await act("todo", { meetingId: id, index: 1 });
   assert.deepEqual(second(), [false, false]);
-  assert.equal(items().length, 2, "what is worked on below stays where it is");
-  await act("nav", { view: "home" });
-  await act("nav", { view: "meeting", id });
-  assert.equal(items().length, 1);
   await act("todo", { meetingId: id, index: 1, on: false });
   assert.deepEqual(second(), [true, true]);
   assert.deepEqual(states(), ["proposed", "proposed"]);

@@ -1,4 +1,3 @@
-import type { Timer } from "../../base/clock.ts";
 import { coalesced } from "../../base/coalesced.ts";
 import { oneOf } from "../../base/one-of.ts";
 import { soon } from "../../base/soon.ts";
@@ -31,8 +30,6 @@ type Open = Pick<UpcomingView, "adding" | "resched" | "focus" | "dismiss">;
 
 const NOTHING: Open = { adding: false, resched: null, focus: null, dismiss: null };
 const GONE = "This reminder no longer exists.";
-/** Nothing reminds an account whose tasks and settings could not be read yet. */
-const RETRY_MS = 20_000;
 
 /** What the person has promised, and its reminders. */
 export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
@@ -44,15 +41,11 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
   /** The task whose reminders were just stopped. */
   let stopped: string | null = null;
   let failed: OnTimeSettings["failed"] = null;
-  let retry: Timer | undefined;
   const strip = createReminderStrip(context);
   const draft = createTaskDraft(context);
 
   // One push for all that a turn changes.
   ontime.onChange(soon(clock, 0, context.push).call);
-
-  /** The server gives a task that was added here another id, under the person's hands. */
-  const idNow = (id: string | null) => (id && ontime.idMoves.get(id)) ?? id;
 
   function isOn(): boolean {
     const me = context.me();
@@ -60,7 +53,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
   }
 
   function taskOf({ id }: Named): Commitment {
-    const task = ontime.get(idNow(String(id))!);
+    const task = ontime.get(String(id));
     if (!task) throw new Refused("not_found");
     return task;
   }
@@ -80,7 +73,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
 
   /** The row was dealt with: it needs its actions no more. */
   function leave(id: string): void {
-    if (idNow(open.focus) === id) open = { ...open, focus: null };
+    if (open.focus === id) open = { ...open, focus: null };
   }
 
   function showList(): void {
@@ -92,17 +85,15 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
   function unmute(id: string, via: string): void {
     ontime.act(id, "unmute");
     acted(id, "unmute", { via });
-    if (idNow(stopped) === id) stopped = null;
+    if (stopped === id) stopped = null;
   }
 
   const otRefresh = coalesced(clock, 0, async () => {
-    clock.clearTimeout(retry);
     if (!context.me()) return;
     try {
       await ontime.refresh();
     } catch (error) {
       log("ontime-refresh-failed", { code: failureCode(error) });
-      if (isOn()) retry = clock.setTimeout(() => void otRefresh(), RETRY_MS);
     }
   });
 
@@ -124,19 +115,25 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     return { ok: true };
   }
 
-  async function saveSettings(payload: Arrived<OnTimeActions["settings:ontime"]>): Promise<{ ok: boolean }> {
+  async function saveSettings({
+    enabled,
+    digest,
+    quietStart,
+    quietEnd,
+  }: Arrived<OnTimeActions["settings:ontime"]>): Promise<{ ok: boolean }> {
     const isTime = (value: unknown) => typeof value === "string" && /^\d{1,2}:\d{2}$/.test(value);
-    const change = Object.entries({
-      enabled: typeof payload.enabled === "boolean",
-      digest: typeof payload.digest === "boolean",
-      quietStart: isTime(payload.quietStart),
-      quietEnd: isTime(payload.quietEnd),
-    }).flatMap(([name, isGiven]) => (isGiven ? [[name, payload[name as keyof typeof payload]]] : []));
-    if (!isOn() || change.length === 0) return { ok: false };
+    const change = {
+      ...(typeof enabled === "boolean" && { enabled }),
+      ...(typeof digest === "boolean" && { digest }),
+      ...(isTime(quietStart) && { quietStart: String(quietStart) }),
+      ...(isTime(quietEnd) && { quietEnd: String(quietEnd) }),
+    };
+    const [first] = Object.keys(change);
+    if (!isOn() || !first) return { ok: false };
     failed = null;
-    const answer = await ontime.setSettings(Object.fromEntries(change));
-    if (!answer.ok) failed = oneOf(["enabled", "digest"], change[0]![0]) ?? "quiet";
-    return { ok: answer.ok };
+    const { ok } = await ontime.setSettings(change);
+    if (!ok) failed = oneOf(["enabled", "digest"], first) ?? "quiet";
+    return { ok };
   }
 
   const actions: Takes<keyof OnTimeActions> = {
@@ -163,7 +160,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
       const { id } = taskOf(payload);
       const reason = oneOf(DISMISS_REASONS, payload.reason);
       ontime.act(id, "dismiss", { reason });
-      if (idNow(open.dismiss) === id) open = { ...open, dismiss: null };
+      open = { ...open, dismiss: null };
       leave(id);
       acted(id, "dismiss", reason && { reason });
     },
@@ -176,9 +173,9 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     },
     "commit:unmute": (payload) => unmute(taskOf(payload).id, "upcoming"),
     "commit:toast:undo"() {
-      const id = idNow(stopped);
+      const task = stopped && ontime.get(stopped);
       stopped = null;
-      if (id && ontime.get(id)) unmute(id, "undo");
+      if (task) unmute(task.id, "undo");
     },
     "commit:toast:close"() {
       stopped = null;
@@ -219,7 +216,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     },
     "commit:show": showList,
     "commit:focus"({ id }) {
-      const task = ontime.get(idNow(String(id))!);
+      const task = ontime.get(String(id));
       if (task) {
         open = { ...open, focus: task.id };
         showList();
@@ -265,17 +262,15 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
       return sheet ? { otDraft: sheet } : {};
     },
     withReminders(minutes) {
-      if (!minutes) {
-        strip.left();
-        return null;
-      }
-      const reminders = isOn() ? strip.view(minutes) : undefined;
-      return reminders ? { ...minutes, reminders } : minutes;
+      const reminders = minutes && isOn() ? strip.view(minutes) : undefined;
+      return minutes && reminders ? { ...minutes, reminders } : minutes;
     },
     upcomingView() {
       if (!isOn()) return undefined;
       const now = clock.now();
-      const toast = idNow(stopped);
+      /** The server gives a task that was added here another id. */
+      const rowOf = (id: string | null) => (id && ontime.get(id)?.id) || null;
+      const toast = rowOf(stopped);
       return {
         enabled: true,
         groups: groupUpcoming(ontime.list(), now).map(({ key, items }) => ({
@@ -284,14 +279,14 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
         })),
         notif: context.reminders?.notifications() ?? null,
         adding: open.adding,
-        resched: idNow(open.resched),
-        focus: idNow(open.focus),
-        dismiss: idNow(open.dismiss),
+        resched: rowOf(open.resched),
+        focus: rowOf(open.focus),
+        dismiss: rowOf(open.dismiss),
         seq,
         quick: quickView(now, ontime.config()),
         off: !ontime.settings().enabled,
         offFailed: failed === "enabled",
-        toast: toast && ontime.get(toast) ? { kind: "stopped", id: toast } : null,
+        toast: toast ? { kind: "stopped", id: toast } : null,
       };
     },
     settingsView() {
@@ -304,7 +299,6 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
       failed = null;
     },
     forget() {
-      clock.clearTimeout(retry);
       open = NOTHING;
       stopped = null;
       failed = null;

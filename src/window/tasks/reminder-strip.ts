@@ -9,28 +9,18 @@ export function createReminderStrip({ client, clock, report }: WindowContext) {
   const { ontime } = client;
   const unticked = new Set<string>();
   const times = new Map<string, string>();
-  /** The rows on the screen. They stay when their tasks are ticked off below: the next one would move from under the hand. */
-  const standing = new Set<string>();
-  let shown = "";
 
   const tasksOf = (sid: string) => ontime.list().filter(({ meetingId }) => meetingId === sid);
 
   function rowsOf(sid: string): ReminderStrip["items"] {
     const due = (task: Parameters<typeof dueMs>[0]) => dueMs(task) ?? Number.POSITIVE_INFINITY;
-    const open = tasksOf(sid).filter(isSuggested);
-    if (sid !== shown) standing.clear();
-    shown = sid;
-    for (const { id } of open) standing.add(id);
-    return [...standing]
-      .flatMap((id) => ontime.get(id) ?? [])
+    return tasksOf(sid)
       .filter(isSuggested)
       .sort((a, b) => (due(a) === due(b) ? 0 : due(a) - due(b)))
       .map(({ id, text, remindAt, source }) => {
         const isAhead = remindAt !== null && Date.parse(remindAt) > clock.now();
         const at = times.get(id) ?? (isAhead ? remindAt : null);
-        const isDone = !open.some((task) => task.id === id);
-        const checked = at !== null && !unticked.has(id) && !isDone;
-        return { id, text, at, atS: source.atS, checked, ...(isDone && { isDone }) };
+        return { id, text, at, atS: source.atS, checked: at !== null && !unticked.has(id) };
       });
   }
 
@@ -54,8 +44,8 @@ export function createReminderStrip({ client, clock, report }: WindowContext) {
     confirm(minutes: MeetingView, typed: unknown): number {
       const sid = ownOnServer(minutes);
       const fields = isRecord(typed) ? typed : {};
-      const open = (sid ? rowsOf(sid) : []).filter(({ isDone }) => !isDone);
-      const chosen = open.flatMap(({ id, at: shown }) => {
+      const rows = sid ? rowsOf(sid) : [];
+      const chosen = rows.flatMap(({ id, at: shown }) => {
         const own = Object.hasOwn(fields, id) ? instantOf(fields[id]) : undefined;
         if (own && !times.has(id)) times.set(id, own);
         const at = own ?? shown;
@@ -75,9 +65,7 @@ export function createReminderStrip({ client, clock, report }: WindowContext) {
       }
       return chosen.length;
     },
-    left: () => standing.clear(),
     forget(): void {
-      standing.clear();
       unticked.clear();
       times.clear();
     },
