@@ -87,7 +87,7 @@ export function windowDeps(
     },
     trash: files.trash,
     sharedNote: notifications.sharedNote,
-    onAccountChange: () => account.pullSoon(),
+    onAccountChange: account.pullSoon,
     flushDiagnostics: diag.flush,
     ...(analytics.enabled && { analytics }),
     ...(updates.updater && { update: updates.updater }),

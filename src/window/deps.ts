@@ -54,8 +54,8 @@ export type WindowDeps = {
   trash(path: string): Promise<void>;
   /** Somebody shared a meeting with the account. */
   sharedNote(share: { id: string; name: string }): void;
-  /** The account's other devices changed these meetings. */
-  onAccountChange(ids: string[]): void;
+  /** The account's other devices have changed something. */
+  onAccountChange(): void;
 
   /** Absent where the maker's server can't be done without. */
   turnOffServer?(): void;

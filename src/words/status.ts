@@ -139,12 +139,6 @@ export const MEET = [
   },
 ] as const;
 
-/** Another device's meeting was chosen while this computer records. */
-export const FOLLOW_LATER = {
-  en: "You can follow that meeting once this recording has ended.",
-  ar: "يمكنك متابعة ذلك الاجتماع بعد انتهاء هذا التسجيل.",
-};
-
 /** Notices that say the same whatever text came with them, by their code. */
 const NOTE_T: Readonly<Record<string, Phrase>> = {
   earlier_gone: DM.earlierGone,
@@ -155,7 +149,6 @@ const NOTE_T: Readonly<Record<string, Phrase>> = {
     ar: "أنهِ الاجتماع أولًا، ثم أعد تشغيل «كافو».",
   },
   signout_stopped: SOUT.stopped,
-  follow_later: FOLLOW_LATER,
 };
 
 type NoticeLike = string | { code?: string | null; text?: string } | null | undefined;

@@ -16,31 +16,6 @@ export function changeRows({ slices }: WindowContext, change: ChangeRow): void {
 export const dropRows = (context: WindowContext, isGone: (row: HeldRow) => boolean): void =>
   changeRows(context, (row) => (isGone(row) ? null : row));
 
-/** Keeps a change from being undone by an answer of the server that was on its way already. */
-export function createRowReads() {
-  const underWay = new Set<ChangeRow[]>();
-  return {
-    note(change: ChangeRow): void {
-      for (const missed of underWay) missed.push(change);
-    },
-    /** Reads rows, and applies what has changed since they were asked for. */
-    async read<Answer>(
-      ask: () => Promise<Answer>,
-      apply: (answer: Answer, change: ChangeRow) => Answer,
-    ): Promise<Answer> {
-      const missed: ChangeRow[] = [];
-      underWay.add(missed);
-      try {
-        let answer: Answer = await ask();
-        for (const change of missed) answer = apply(answer, change);
-        return answer;
-      } finally {
-        underWay.delete(missed);
-      }
-    },
-  };
-}
-
 /** A page of rows after a change; what has gone counts no more. */
 export function changedPage<Row extends HeldRow, Page extends { items: Row[]; total?: number | null }>(
   page: Page,

@@ -28,21 +28,21 @@ test("Home comes by itself when the account is known only after the window has o
   await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
 });
 
-test("Home and the person's tasks are read until they are there", async (t) => {
-  // A minute of the application's own waiting is soon over here.
-  const clock = {
-    ...systemClock,
-    setTimeout: (run: () => void, ms: number) => systemClock.setTimeout(run, ms >= 10_000 ? 300 : ms),
-  };
-  const { server, act, signIn, shows, state, client } = await aWindow(t, { clock });
-  await act("signout");
-  server.control.trouble("GET /v1/home", { status: 503, times: 3 });
-  server.control.trouble("GET /v1/commitments", { status: 503, times: 1 });
-  await signIn();
-  assert.equal(state().home.total, null);
-  await shows("Home", ({ home }) => home.total === 0);
-  // Before that nothing reminds.
-  await until(client.ontime.hasSettings, "the tasks");
+test("Home that couldn't be read is asked for again with a later state, and with the connection", async (t) => {
+  let minutes = 0;
+  const clock = { ...systemClock, now: () => systemClock.now() + minutes * 60_000 };
+  const { server, act, signIn, shows, state, controller } = await aWindow(t, { clock });
+  for (const again of [() => void minutes++, () => act("net:online")]) {
+    await act("signout");
+    const isBack = server.control.trouble("GET /v1/home", { status: 503 });
+    await signIn();
+    await shows("the failure", ({ notice }) => notice !== null);
+    isBack();
+    assert.equal(state().home.total, null);
+    again();
+    controller.push();
+    await shows("Home", ({ home }) => home.total === 0);
+  }
 });
 
 test("what was said of the connection goes with it, and what was said of a recording with the next one", async (t) => {

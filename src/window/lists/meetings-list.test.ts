@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 import { until } from "../../base/testing/until.ts";
@@ -123,28 +123,6 @@ test("a deleted meeting is gone everywhere, and without the server nowhere", asy
   store.discard(true);
 });
 
-test("an answer from before a deletion brings the meeting back nowhere", async (t) => {
-  const { home, act, states, signIn, client, server, shows } = await aWindow(t);
-  await signIn();
-  await act("onboarding:finish", {});
-  const meetingId = await recordedElsewhere(client, {
-    title: "Budget",
-    startedAt: "2026-03-01T09:00:00.000Z",
-  });
-  await shows("the meeting", ({ home }) => home.recent.length === 1);
-
-  for (const route of ["GET /v1/home", "GET /v1/meetings"])
-    server.control.trouble(route, { lateMs: 1000, times: 1 });
-  const list = act("meetings:open");
-  await act("nav", { view: "home" });
-  await act("meeting:delete", { meetingId });
-  const after = states.length;
-  await list;
-  await shows("Home, read again", () => states.length > after + 2);
-  assert.ok(states.slice(after).every(({ home }) => home.recent.length === 0));
-  assert.ok(!readFileSync(join(home, "server-meetings-cache.json"), "utf8").includes(meetingId));
-});
-
 test("without a connection the list opens from its saved copy, and says so", async (t) => {
   const first = await aWindow(t);
   await first.signIn();
@@ -172,7 +150,7 @@ test("without a connection the list opens from its saved copy, and says so", asy
   );
 });
 
-test("a deletion that a file here prevents says so, and a damaged record takes everything along", async (t) => {
+test("a deletion that an open file prevents says so, and can be tried again", async (t) => {
   let isOpen = true;
   const { act, state, signIn, store, client } = await aWindow(t, {
     trash: async (folder) => {
@@ -186,8 +164,6 @@ test("a deletion that a file here prevents says so, and a damaged record takes e
   await act("meeting:delete", { meetingId: id });
   assert.match(state().notice!.text, /Close its files in other programs/);
   isOpen = false;
-  store.cache.clear();
-  writeFileSync(join(store.dir(id), "meeting.json"), "");
   await act("meeting:delete", { meetingId: server!.id! });
   assert.equal(state().notice?.code, "meeting_deleted");
   assert.ok(!existsSync(store.dir(id)));

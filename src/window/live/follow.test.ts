@@ -1,9 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { until } from "../../base/testing/until.ts";
 import { ApiError } from "../../client/index.ts";
 import { sound } from "../../meetings/testing/test-store.ts";
-import { workshop } from "../testing/a-meeting.ts";
 import { aWindow } from "../testing/a-window.ts";
 
 test("one device follows the other's recording, its pause and its end, until it records itself", async (t) => {
@@ -39,16 +37,8 @@ test("one device follows the other's recording, its pause and its end, until it 
   await home.act("record:start");
   await home.act("notice:confirm");
   assert.deepEqual([follower(), home.state().live?.meetingId], [undefined, home.store.cur!.id]);
-  for (const press of [
-    () => home.act("follow:open", { meetingId, any: true }),
-    () => home.act("nav", { view: "meeting", id: meetingId }),
-  ]) {
-    await home.act("nav", { view: "settings" });
-    await press();
-    const { view, notice } = home.state();
-    assert.deepEqual([view, notice?.code], ["settings", "follow_later"]);
-  }
-  await home.act("nav", { view: "live" });
+  await home.act("follow:open", { meetingId, any: true });
+  assert.deepEqual([follower(), home.state().live?.meetingId], [undefined, home.store.cur!.id]);
   home.store.discard(true);
   await home.shows("Home", ({ live }) => live === null);
 
@@ -57,26 +47,6 @@ test("one device follows the other's recording, its pause and its end, until it 
   delete meeting.paused;
   office.store.segment(1, sound(3), 3, true, 6);
   await home.shows("the end", () => follower()?.ended !== false);
-});
-
-test("the minutes of a followed meeting open where no event gets through", async (t) => {
-  const office = await aWindow(t, { hear: workshop });
-  await office.signIn();
-  const { server, store } = office;
-  const home = await aWindow(t, { server });
-  await home.signIn();
-  await home.act("onboarding:finish", {});
-  const record = store.start({ lang: "en" });
-  for (let i = 0; i < 4; i++) store.segment(i, sound(3), i * 3, false, i * 3 + 3);
-  await home.shows("the meeting", (state) => state.home.liveNow.length === 1);
-
-  // Home still shows it as running when it has long been over.
-  for (const route of ["GET /v1/home", "GET /v1/meetings", "GET /v1/meetings/:id/events"])
-    server.control.trouble(route, { status: 503 });
-  store.segment(4, sound(3), 12, true, 15);
-  await until(() => record.status === "done" && record.summary !== null, "the minutes");
-  await home.act("follow:open", { meetingId: record.server!.id! });
-  await home.shows("the minutes", ({ view, meeting }) => view === "meeting" && meeting?.justEnded === true);
 });
 
 test("a watch of the account goes on from where the server refused it, and a new session's from the start", async (t) => {

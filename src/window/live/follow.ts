@@ -3,10 +3,9 @@ import { oneOf } from "../../base/one-of.ts";
 import { applyLive, type Client, type LiveState, type Meeting } from "../../client/index.ts";
 import { blankCard, type MeetingRecord, STATUSES } from "../../record/index.ts";
 import type { DevicePlatform, FollowActions, FollowView } from "../../ui/index.ts";
-import { FOLLOW_LATER } from "../../words/status.ts";
 import type { Takes, WindowContext } from "../context.ts";
 import { remoteRecord, showRemote } from "../minutes/remote-meeting.ts";
-import { info, need, Refused } from "../notices.ts";
+import { need, Refused } from "../notices.ts";
 import { createAccountChanges } from "./account-changes.ts";
 
 export type Follow = {
@@ -21,8 +20,8 @@ export type Follow = {
   followView(): FollowView | null;
   /** Listens to what the account's other devices do; Home calls it after each read. */
   watchAccount(): void;
-  /** Looks for what changed elsewhere: at this meeting, or at everything. */
-  scheduleChange(id?: string): void;
+  /** Something of the account has changed: looks for what the window shows of it. */
+  lookAgain(): void;
 };
 
 type Followed = {
@@ -69,11 +68,6 @@ export function createFollow(context: WindowContext): Follow {
   }
 
   async function follow(meeting: MeetingRecord, platform: DevicePlatform | null): Promise<void> {
-    if (context.current()) {
-      // The live screen is taken.
-      screen.notice = info("follow_later", FOLLOW_LATER.en);
-      return;
-    }
     stopFollow();
     const own: Followed = { platform, meeting, at: clock.now(), isPaused: false, hasEnded: false };
     meeting.followup = blankCard();
@@ -121,15 +115,6 @@ export function createFollow(context: WindowContext): Follow {
     if (typeof state.words === "number") meeting.words = state.words;
     own.isPaused = state.paused === true;
     if (state.off === true) meeting.followup = { ...(meeting.followup ?? blankCard()), off: true };
-    if (meeting.status === "done") readMinutes(own).catch(() => {});
-  }
-
-  /** The meeting's own stream brings them sooner, but some networks hold streams back. */
-  async function readMinutes(own: Followed): Promise<void> {
-    const meeting = await api.getMeeting(own.meeting.id);
-    if (followed !== own) return;
-    applyMeeting(own, meeting);
-    context.push();
   }
 
   function applyStatus(own: Followed, said: unknown): void {
@@ -184,10 +169,10 @@ export function createFollow(context: WindowContext): Follow {
     followed: (id) => (followed?.meeting.id === id ? followed.meeting : null),
     followView,
     watchAccount: changes.watchAccount,
-    scheduleChange: changes.scheduleChange,
+    lookAgain: changes.lookAgain,
     forget() {
       stopFollow();
-      changes.forget();
+      changes.stop();
     },
   };
 }

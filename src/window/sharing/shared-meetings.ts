@@ -182,7 +182,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
         drop(id, { wasOpen: isOnScreen(id), wasFiled: filed === true });
         context.push();
       }
-      slices.follow.scheduleChange(id);
+      slices.follow.lookAgain();
     },
     async notifyShares(): Promise<void> {
       await notifyShares();
