@@ -51,7 +51,7 @@ export function createController(deps: WindowDeps) {
   const slices = Object.assign(context.slices, makeSlices(context));
   const { screen, push } = context;
 
-  const actions: Takes<ActionName> = {
+  const actions = {
     ...slices.navigation.actions,
     ...slices.signIn.actions,
     ...slices.signOut.actions,
@@ -72,7 +72,8 @@ export function createController(deps: WindowDeps) {
     ...slices.meetingsList.actions,
     ...slices.sharing.actions,
     ...slices.onTime.actions,
-  };
+  } satisfies Takes<ActionName>;
+  const known = new Map<string, (payload: object) => unknown>(Object.entries(actions));
 
   /** Does one of the window's actions, whoever asks. The window itself only waits for the next state. */
   async function handle(name: string, payload?: unknown): Promise<ActionResult> {
@@ -81,12 +82,12 @@ export function createController(deps: WindowDeps) {
       if (slices.permissions.hasChanged()) push();
       return { ok: true };
     }
-    if (!Object.hasOwn(actions, name)) {
+    const act = known.get(name);
+    if (!act) {
       screen.notice = { kind: "error", code: "bad_request", text: "Unknown action." };
       push();
       return { ok: false, error: "unknown_action" };
     }
-    const act = actions[name as ActionName] as (payload: object) => unknown;
     let answer: ActionResult;
     const waiting = clock.setTimeout(push, SHOW_MS);
     try {
@@ -109,10 +110,7 @@ export function createController(deps: WindowDeps) {
     isOccupied: slices.navigation.isOccupied,
     isBusy: () => context.current() !== null,
     /** Before the window or the application goes: what was pressed last can't be taken back any more. */
-    flushCards(): void {
-      void slices.decisions.dmFlush();
-      slices.cards.flushCards();
-    },
+    flushCards: slices.cards.flushCards,
     beforeQuit: slices.recording.beforeQuit,
     /** A line from the rest of the application. */
     showNotice({ kind, code, text }: { kind?: string; code?: string; text?: string }): void {

@@ -66,9 +66,9 @@ export function unlessGone(error: unknown): void {
   if (failureCode(error) !== "not_found") throw error;
 }
 
-export function failureText(code: string): string {
-  return Object.hasOwn(NOTICE, code) ? NOTICE[code as keyof typeof NOTICE] : UNKNOWN_FAILURE;
-}
+const TEXTS = new Map<string, string>(Object.entries(NOTICE));
+
+export const failureText = (code: string): string => TEXTS.get(code) ?? UNKNOWN_FAILURE;
 
 export function noticeOf(error: unknown): Notice {
   const code = failureCode(error);

@@ -11,15 +11,13 @@ const LONGEST = { question: 200, helper: 500, placeholder: 80, cta: 40, skip: 40
 const LONGEST_LABEL = 40;
 /** While the words arrive, more of them fit. */
 const ROOM = { question: 300, helper: 700 };
-/** The page has gone on with its own words long before; after this the step may be asked for again. */
-const LONGEST_MS = 60_000;
 
 /**
  * The welcome's words, written by the server for this person, piece by piece. They are asked for once a run for each
  * step and language; the page has words of its own for what fails or takes too long, so nobody sees a failure.
  */
 export function createOnboardingWords(context: WindowContext) {
-  const { client, clock, log } = context;
+  const { client, log } = context;
   const copies: Record<string, OnboardingCopyEntry> = {};
 
   async function read(
@@ -62,14 +60,12 @@ export function createOnboardingWords(context: WindowContext) {
       copies[key] = entry;
       context.push();
       const line = new AbortController();
-      const timer = clock.setTimeout(() => line.abort(), LONGEST_MS);
       try {
         await read(entry, step, lang, line.signal);
       } catch (error) {
         entry.status = "failed";
         log("onboarding-copy-failed", { step, code: failureCode(error) });
       } finally {
-        clock.clearTimeout(timer);
         line.abort();
       }
     },

@@ -46,11 +46,10 @@ export function createOnboarding(context: WindowContext): OnboardingSlice {
 
   async function finish(payload: Arrived<OnboardingActions["onboarding:finish"]>): Promise<void> {
     if (!context.me()) return;
-    const { generation } = client.api;
     // The last step's button asks for the microphone, and the welcome stays until that is answered.
     await slices.permissions.askOnce();
     const me = context.me();
-    if (!me || client.api.generation !== generation) return;
+    if (!me) return;
 
     screen.notice = null;
     screen.view = "home";

@@ -17,6 +17,7 @@ import {
 import type { Arrived, Shown, Takes, WindowContext } from "../context.ts";
 import { need, Refused } from "../notices.ts";
 import { createCardOverlay } from "./card-overlay.ts";
+import { parseEdits } from "./parse-follow-ups.ts";
 
 export type Cards = {
   actions: Takes<keyof CardActions>;
@@ -152,7 +153,7 @@ export function createCards(context: WindowContext): Cards {
       option: typeof payload.option === "string" ? payload.option : undefined,
       seconds: button?.do === "snooze" ? button.seconds : undefined,
       key: typeof payload.key === "string" ? payload.key : undefined,
-      edits: isEdited && isRecord(payload.edits) ? payload.edits : undefined,
+      edits: isEdited ? parseEdits(payload.edits) : undefined,
       now: payload.now === true || isEnding(),
     });
     entry.side = side;

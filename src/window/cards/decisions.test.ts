@@ -116,19 +116,6 @@ test("what an account owes waits in the file for its return, and an old row for 
   assert.deepEqual(owed(), []);
 });
 
-test("a link that was removed just before a sign-out or a quit is gone for good", async (t) => {
-  const { act, server, link, owed, signIn, history, controller } = await twoMeetings(t);
-  await act("decision:unlink", link);
-  const offline = server.control.trouble(ROUTE, { cut: "before" });
-  controller.flushCards();
-  assert.equal(owed()[0]?.priorKey, link.priorKey, "a quit waits for nobody, but the file knows");
-  offline();
-  await act("signout");
-  await signIn();
-  await act("nav", { view: "meeting", id: link.meetingId });
-  await until(() => history() === undefined && owed().length === 0, "the end");
-});
-
 test("a link of a followed meeting is removed although the person goes on at once", async (t) => {
   const office = await aWindow(t);
   await office.signIn();

@@ -25,8 +25,6 @@ export type Decisions = {
   dmUid(): string | null;
   /** Somebody is signed in, or the connection is back: what is owed goes. */
   dmRetryAll(): Promise<void>;
-  /** Sends what could still be taken back: whoever pressed it is about to leave. */
-  dmFlush(): Promise<void>;
 };
 
 const PRIOR_KEY = /^[0-9a-f]{16}$/;
@@ -49,11 +47,9 @@ export function createDecisions(context: WindowContext): Decisions {
 
   function unlink(payload: Arrived<DecisionActions["decision:unlink"]>) {
     need(payload, "meetingId", "priorMeetingId", "priorKey");
-    const [meetingId, priorMeetingId, priorKey] = [
-      payload.meetingId,
-      payload.priorMeetingId,
-      payload.priorKey,
-    ].map(String) as [string, string, string];
+    const meetingId = String(payload.meetingId);
+    const priorMeetingId = String(payload.priorMeetingId);
+    const priorKey = String(payload.priorKey);
     if (!PRIOR_KEY.test(priorKey) || !UUID.test(priorMeetingId)) throw new Refused("bad_request");
     const where = payload.where === "minutes" ? "minutes" : "live";
     return unlinks.add({ meetingId, priorMeetingId, priorKey, where });
@@ -116,6 +112,5 @@ export function createDecisions(context: WindowContext): Decisions {
     },
     dmUid,
     dmRetryAll: unlinks.retryAll,
-    dmFlush: unlinks.flush,
   };
 }

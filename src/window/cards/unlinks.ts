@@ -46,8 +46,6 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
   const unlinks = new Map<string, Unlink>();
   /** The accounts whose owed links are in memory. The file's other rows are nobody's to change. */
   const loaded = new Set<string>();
-  /** Rows that were given up, should the file refuse to lose them. */
-  const givenUp = new Set<string>();
 
   const serverIdOf = (id: string) => attempt(() => slices.minutes.serverIdOf(id)) ?? null;
   const isOld = (at: number) => at <= 0 || clock.now() - at > OWED_MS;
@@ -61,13 +59,10 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
   function dropOld(): void {
     const rows = file.read();
     const old = rows.filter(({ accountId, at }) => isOld(at) && !loaded.has(accountId));
-    const news = old.filter((row) => !givenUp.has(JSON.stringify(row)));
-    for (const row of news) {
-      givenUp.add(JSON.stringify(row));
-      reportFailure("offline", row.where, row.accountId === account() ? row.meetingId : null);
-    }
-    const isKept = old.length > 0 && !file.write(rows.filter((row) => !old.includes(row)));
-    if (isKept && news[0]) reportFailure("other", news[0].where);
+    if (old.length === 0) return;
+    for (const { where, accountId, meetingId } of old)
+      reportFailure("offline", where, accountId === account() ? meetingId : null);
+    file.write(rows.filter((row) => !old.includes(row)));
   }
 
   /** Must come before the account's first save: what an earlier run left owed would be written over. */
@@ -183,11 +178,6 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     isDone: (key: string) => unlinks.get(key)?.phase === "done",
     view: (): Record<string, UnlinkView> =>
       Object.fromEntries([...unlinks].map(([key, { phase }]) => [key, { phase }])),
-    /** Nobody can take back what was just pressed any more. What isn't heard in time waits in the file. */
-    async flush(): Promise<void> {
-      const held = [...unlinks].filter(([, { phase }]) => phase === "undo");
-      await Promise.all(held.map(([key]) => send(key)));
-    },
     /** Sends all that waits. */
     async retryAll(): Promise<void> {
       dropOld();

@@ -57,15 +57,12 @@ export function createEnding(context: WindowContext) {
   }
 
   async function end(now: boolean): Promise<Stopped | "ending"> {
-    const meant = store.cur;
     const canUndo = () => !now && undoMs > 0 && store.cur?.status === "recording";
     // The minutes must know the answers that are still held back.
     if (canUndo() && !isOpenFor(store.cur)) slices.cards.flushCards();
     else await slices.cards.flushAndWait();
     screen.notice = null;
     const { cur } = store;
-    // It ended by itself while the answers went out, and the next one has begun.
-    if (meant && cur && cur !== meant) return false;
     if (isOpenFor(cur)) return now ? close() : "ending";
     drop();
     const press = endPress(cur, clock.now());

@@ -30,7 +30,7 @@ export function liveViewOf(
     elapsed: meeting.elapsed || 0,
     status: meeting.status,
     guest: isGuest(me),
-    capture: { sys: meeting.sys === true, mic: (meeting.mic as unknown) !== false },
+    capture: { sys: meeting.sys === true, mic: true },
     off,
     offReason: off ? offReason(meeting, context) : null,
     failNote: followup?.failNote ?? null,

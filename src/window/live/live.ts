@@ -11,6 +11,7 @@ import {
   type ViewAs,
 } from "../../ui/index.ts";
 import { relaunchLine } from "../../words/safeguards.ts";
+import { parseEdits } from "../cards/parse-follow-ups.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "../context.ts";
 import { createLiveRows, type LiveRow } from "../lists/live-badges.ts";
 import { need, Refused } from "../notices.ts";
@@ -157,7 +158,7 @@ export function createLive(context: WindowContext): Live {
         const decision = oneOf(["confirm", "reject", "dismiss"], payload.decision);
         const id = context.meetingOf(payload);
         if (!id || !decision) throw new Refused("bad_request");
-        return bridge.resolveAction(id, String(payload.actionId), decision, payload.edits as never);
+        return bridge.resolveAction(id, String(payload.actionId), decision, parseEdits(payload.edits));
       },
     },
     state: ({ current, view }) => ({

@@ -1,4 +1,3 @@
-import { oneOf } from "../../base/one-of.ts";
 import { guestLeft, LINKS } from "../../client/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { EndingView, RecordingActions, RecordNotice, UiState } from "../../ui/index.ts";
@@ -15,12 +14,6 @@ export type RecordingSlice = {
   /** The application is about to end. */
   beforeQuit(): void;
 };
-
-/** How a meeting stands after the choice for it. The second press of a double click finds it made. */
-const CHOSEN = {
-  continue: ["recording"],
-  end: ["waiting", "transcribing", "summarizing", "done"],
-} as const;
 
 /** Starting and ending a recording, and what people must know before they record others. */
 export function createRecordingSlice(context: WindowContext): RecordingSlice {
@@ -61,16 +54,12 @@ export function createRecordingSlice(context: WindowContext): RecordingSlice {
     await startRecording();
   }
 
-  async function recover(
-    action: keyof typeof CHOSEN,
-    payload: { readonly id?: unknown },
-  ): Promise<{ ok: true }> {
+  async function recover(action: "continue" | "end", payload: { readonly id?: unknown }) {
     need(payload, "id");
     screen.notice = null;
-    const id = String(payload.id);
-    const { ok } = await recovery[action](id);
-    if (!ok && !oneOf(CHOSEN[action], slices.minutes.recordOf(id)?.status)) throw new Refused("conflict");
-    return { ok: true };
+    const answer = await recovery[action](String(payload.id));
+    if (!answer.ok) throw new Refused("conflict");
+    return answer;
   }
 
   return {

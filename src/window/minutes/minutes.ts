@@ -80,8 +80,6 @@ export function createMinutes(context: WindowContext): Minutes {
     context.push();
     try {
       await api.setTodo(id, index, on);
-      // Home may have been read again meanwhile.
-      showTick(id, index, on);
       remindAsTicked(id, remoteOf(id)?.summary?.actionItems?.[index]?.task, on);
     } catch (error) {
       showTick(id, index, was);

@@ -6,7 +6,8 @@ const ARABIC_LETTERS = /[\u0621-\u064a\u066e-\u06d3\ufb50-\ufdff\ufe70-\ufeff]/g
 const ARABIC = /[\u0621-\u06d3]/g;
 
 function mostly(text: string, arabic: RegExp): Language | null {
-  const [ar, en] = [arabic, /[a-z]/gi].map((letters) => text.match(letters)?.length ?? 0) as [number, number];
+  const count = (letters: RegExp) => text.match(letters)?.length ?? 0;
+  const [ar, en] = [count(arabic), count(/[a-z]/gi)];
   return ar + en === 0 ? null : ar >= en ? "ar" : "en";
 }
 

@@ -24,8 +24,6 @@ type Sheet = {
   /** The language that the server takes by itself, once it is known. */
   standard: Language | null;
   copied: boolean;
-  /** New words were asked for, and haven't come yet. */
-  isRenewing: boolean;
   /** Chosen while a request was on its way: each one costs the server a draft. */
   wanted: Language | null;
 };
@@ -39,8 +37,6 @@ export function createRecap(context: WindowContext): Recap {
   const { client, screen, slices } = context;
   const draftRemote = createDrafting({ api: client.api });
   let sheet: Sheet | null = null;
-  /** What the last drafts were written from, by meeting and language. The server keeps a draft whatever changes. */
-  const sources = new Map<string, string>();
 
   async function draft(id: string, options: { lang?: Language; regenerate: boolean }): Promise<Draft> {
     const remote = screen.remote?.id === id ? screen.remote : null;
@@ -52,15 +48,9 @@ export function createRecap(context: WindowContext): Recap {
   const asksFreely = ({ isChosen, standard }: Sheet) => !isChosen && standard === null;
 
   async function ask(own: Sheet, { isFree = false, regenerate = false } = {}): Promise<void> {
-    Object.assign(own, { phase: "drafting", copied: false, isRenewing: regenerate });
+    Object.assign(own, { phase: "drafting", copied: false });
     context.push();
-    const source = sourceOf(slices.minutes.meetingView(own.meetingId));
-    const isOld = LANGUAGES.some((lang) => {
-      const last = (isFree || lang === own.lang) && sources.get(`${own.meetingId} ${lang}`);
-      return last && last !== source;
-    });
-    const options = { ...(!isFree && { lang: own.lang }), regenerate: regenerate || isOld };
-    const answer = await draft(own.meetingId, options);
+    const answer = await draft(own.meetingId, { ...(!isFree && { lang: own.lang }), regenerate });
     // Closed, or opened for other minutes.
     if (sheet !== own) return undefined;
     const text = answer.ok && answer.text?.trim() ? answer.text : "";
@@ -68,10 +58,9 @@ export function createRecap(context: WindowContext): Recap {
 
     const written = answer.lang ?? majorityOf(text) ?? own.lang;
     own.standard = answer.defaultLang ?? own.standard ?? (isFree ? written : null);
-    sources.set(`${own.meetingId} ${written}`, source);
     own.drafts[written] = { text, subject: subjectOf(answer.subject) };
     const { wanted } = own;
-    Object.assign(own, { lang: wanted ?? written, phase: "ready", wanted: null, isRenewing: false });
+    Object.assign(own, { lang: wanted ?? written, phase: "ready", wanted: null });
     return own.drafts[own.lang] ? undefined : ask(own);
   }
 
@@ -95,7 +84,6 @@ export function createRecap(context: WindowContext): Recap {
         isChosen: false,
         standard: null,
         copied: false,
-        isRenewing: false,
         wanted: null,
       };
     screen.notice = null;
@@ -118,7 +106,7 @@ export function createRecap(context: WindowContext): Recap {
 
   function again(): Promise<void> | undefined {
     if (!sheet || sheet.phase === "drafting") return undefined;
-    return sheet.phase === "ready" || sheet.isRenewing
+    return sheet.phase === "ready"
       ? ask(sheet, { regenerate: true })
       : ask(sheet, { isFree: asksFreely(sheet) });
   }
@@ -176,19 +164,9 @@ export function createRecap(context: WindowContext): Recap {
     state: ({ view: shown, minutes }) => ({ recap: view(shown === "meeting" ? minutes : null) }),
     forget() {
       sheet = null;
-      sources.clear();
     },
   };
 }
-
-/** What a draft tells of the minutes. */
-const sourceOf = (minutes: MeetingView | null): string =>
-  JSON.stringify([
-    minutes?.title,
-    minutes?.summary,
-    minutes?.decisions,
-    minutes?.actionItems.map(({ task, owner, due }) => [task, owner, due]),
-  ]);
 
 function subjectOf(given: string | undefined): string | null {
   const line = (given ?? "").replace(/[\r\n]+/g, " ").trim();

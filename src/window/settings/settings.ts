@@ -82,8 +82,9 @@ export function createSettings(context: WindowContext): Settings {
       },
       "open:link"({ key }) {
         // The page names one of our own addresses; it can't bring one along.
-        if (typeof key !== "string" || !Object.hasOwn(LINKS, key)) throw new Refused("bad_request");
-        return context.openAddress(LINKS[key as keyof typeof LINKS]);
+        const address = Object.entries(LINKS).find(([name]) => name === key)?.[1];
+        if (!address) throw new Refused("bad_request");
+        return context.openAddress(address);
       },
       "update:start"() {
         screen.notice = null;

@@ -206,7 +206,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       return open === sheet;
     } catch (error) {
       noteFailure(kind, error);
-      sheet.error = errorKey(error) as ShareError;
+      sheet.error = errorKey(error);
       return false;
     } finally {
       sheet.busy = false;
