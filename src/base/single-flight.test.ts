@@ -10,25 +10,22 @@ test("a second press during a start is refused once the first has settled, and t
       new Promise<{ ok: boolean }>((resolve, reject) => {
         settleRun.push((value) => (value instanceof Error ? reject(value) : resolve(value)));
       }),
-    (running) => ({ ok: false, reason: "already recording", running }),
   );
 
   const first = start("tray");
   const second = start("window");
   await settle();
   assert.equal(settleRun.length, 1);
-  assert.equal(start.inFlight(), true);
   settleRun[0]!({ ok: true });
   assert.deepEqual(await first, { ok: true });
-  assert.deepEqual(await second, { ok: false, reason: "already recording", running: { ok: true } });
-  assert.equal(start.inFlight(), false);
+  assert.equal(await second, undefined);
 
   const failing = start("tray");
   const waiting = start("window");
   await settle();
   settleRun[1]!(new Error("no microphone"));
   await assert.rejects(failing, /no microphone/);
-  assert.deepEqual(await waiting, { ok: false, reason: "already recording", running: undefined });
+  assert.equal(await waiting, undefined);
 
   void start("tray");
   await settle();

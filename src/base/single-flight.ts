@@ -1,16 +1,15 @@
 /**
- * Lets one run of `run` happen at a time. A call during a run starts nothing: it waits for the running one and
- * gets `busy` of its result, or `busy` of nothing when it failed.
+ * Lets one run of `run` happen at a time. A call during a run starts nothing: it waits for the running one, and answers
+ * nothing.
  */
-export function singleFlight<Args extends unknown[], Result, Busy = undefined>(
+export function singleFlight<Args extends unknown[], Result>(
   run: (...args: Args) => Result | Promise<Result>,
-  busy?: (running: Result | undefined) => Busy,
 ) {
   let flight: Promise<Result> | undefined;
-  const gate = async (...args: Args): Promise<Result | Busy> => {
+  return async (...args: Args): Promise<Result | undefined> => {
     if (flight) {
-      const result = await flight.catch(() => undefined);
-      return busy?.(result) as Busy;
+      await flight.catch(() => {});
+      return undefined;
     }
     // The run begins in a later turn, so that one which throws at once fails like any other.
     const own = Promise.resolve().then(() => run(...args));
@@ -21,5 +20,4 @@ export function singleFlight<Args extends unknown[], Result, Busy = undefined>(
       flight = undefined;
     }
   };
-  return Object.assign(gate, { inFlight: () => flight !== undefined });
 }

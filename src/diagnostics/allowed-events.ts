@@ -1,4 +1,5 @@
-import type { LogFields, LogLevel } from "../base/log.ts";
+import { isRecord } from "../base/is-record.ts";
+import type { LogLevel } from "../base/log.ts";
 import { scrub } from "./scrub.ts";
 
 /** One event as it waits for the maker's server and as the server gets it. */
@@ -226,7 +227,7 @@ export function uploadable(event: {
   const { at, ev, level, meetingId } = event;
   if (typeof ev !== "string" || !MAY_LEAVE.test(ev) || !UPLOADED_NAME.test(ev)) return null;
   const fields: DiagUploadRecord["fields"] = {};
-  for (const [name, value] of Object.entries((event.fields ?? {}) as LogFields)) {
+  for (const [name, value] of Object.entries(isRecord(event.fields) ? event.fields : {})) {
     if (!UPLOADED_FIELDS.has(name) || isDenied(name)) continue;
     if (typeof value === "boolean") fields[name] = value;
     else if (typeof value === "number" && Number.isFinite(value))
@@ -240,8 +241,8 @@ export function uploadable(event: {
 
 /** A record of the app log as the exported file may show it; null when it stays here. */
 export function exportable(record: unknown, homes?: string[]): ExportRecord | null {
-  if (typeof record !== "object" || record === null) return null;
-  const { ts, lvl, ev, n: _n, ...fields } = record as LogFields;
+  if (!isRecord(record)) return null;
+  const { ts, lvl, ev, n: _n, ...fields } = record;
   if (typeof ev !== "string" || !MAY_LEAVE.test(ev)) return null;
   const shown: ExportRecord = {
     ts: typeof ts === "string" ? ts.slice(0, 30) : null,

@@ -3,6 +3,7 @@ import type { AnalyticsSettings } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Clock } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
+import { joinRun } from "../base/join-run.ts";
 import type { LogFields } from "../base/log.ts";
 import { oneOf } from "../base/one-of.ts";
 import type { UiState } from "../ui/index.ts";
@@ -57,7 +58,6 @@ export function createAnalytics(deps: AnalyticsDeps) {
   const welcome = createWelcomeReport(emit);
   let state: UiState | null = null;
   let step: ObStep | undefined;
-  let flight: Promise<void> | undefined;
 
   function send(event: UsageEvent, fields: LogFields): boolean {
     // That somebody switched it off is the last thing to be told.
@@ -146,12 +146,7 @@ export function createAnalytics(deps: AnalyticsDeps) {
     }
   }
 
-  function tellAccount(): Promise<void> {
-    flight ??= sendChoice().finally(() => {
-      flight = undefined;
-    });
-    return flight;
-  }
+  const tellAccount = joinRun(sendChoice);
 
   /** Also without a word from this person: another device of the account decides for all. */
   function turn(on: boolean, choice: Partial<AnalyticsSettings> = {}): void {
@@ -249,7 +244,7 @@ function idHash(userId: string): string {
 }
 
 function codeOf(error: unknown): string {
-  const { code, status } = (error ?? {}) as { code?: unknown; status?: unknown };
+  const { code, status } = isRecord(error) ? error : {};
   const word = String((status && `http_${status}`) || code || "");
   return (
     word

@@ -1,6 +1,7 @@
 import { readFileSync, rmSync, statSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import type { Clock, Timer } from "../base/clock.ts";
+import { isRecord } from "../base/is-record.ts";
 import type { LogFields, LogLevel } from "../base/log.ts";
 import { type DiagUploadRecord, isAnalytics, needsYes, uploadable } from "./allowed-events.ts";
 
@@ -110,7 +111,7 @@ export function createUploadQueue(deps: UploadQueueDeps) {
       try {
         await send({ client: deps.client(), events: batch });
       } catch (error) {
-        const status = (error as { status?: unknown } | null)?.status;
+        const { status } = isRecord(error) ? error : {};
         // A body that the server refuses for its shape or size would be refused for ever.
         if (status !== 400 && status !== 413) return false;
       }
@@ -174,14 +175,14 @@ function readQueue(file: string, ownerOf: () => string | null): DiagUploadRecord
     if (!stat.isFile() || stat.size > LARGEST_FILE) return [];
     const content: unknown = JSON.parse(readFileSync(file, "utf8"));
     // An older version wrote the bare list, without an owner.
-    const stamped = Array.isArray(content) ? null : (content as { owner?: unknown; events?: unknown } | null);
+    const stamped = isRecord(content) ? content : null;
     const events = stamped ? stamped.events : content;
     if (!Array.isArray(events)) return [];
     const isOurs = stamped !== null && isOwner(stamped.owner, ownerOf);
     return events
       .slice(-UPLOAD_MAX)
-      .map((event) => (typeof event?.at === "string" ? uploadable(event) : null))
-      .filter((record) => record !== null && (isOurs || !isAnalytics(record))) as DiagUploadRecord[];
+      .flatMap((event) => (typeof event?.at === "string" && uploadable(event)) || [])
+      .filter((record) => isOurs || !isAnalytics(record));
   } catch {
     return [];
   }

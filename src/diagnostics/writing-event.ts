@@ -1,3 +1,4 @@
+import { isRecord } from "../base/is-record.ts";
 import type { LogLevel } from "../base/log.ts";
 
 /** A rewrite as diagnostics tell it: how it went and in which buckets, never the text or where it was written. */
@@ -51,8 +52,8 @@ const LEN: Buckets = {
 
 /** Turns the app log's record of one rewrite into its event; null when the record tells no outcome. */
 export function writingEvent(record: unknown): WritingDiag | null {
-  if (typeof record !== "object" || record === null) return null;
-  const { outcome, why, selection, ms, chars, engine } = record as Record<string, unknown>;
+  if (!isRecord(record)) return null;
+  const { outcome, why, selection, ms, chars, engine } = record;
   const told = outcomeOf(outcome, String(why));
   if (!told) return null;
   const fields: WritingDiag["fields"] = { outcome: told[0] };

@@ -8,12 +8,15 @@ export const MANIFEST_URL = `${DEFAULT_BASE}/download/latest.json`;
 const HOSTS = [HOST_PAIRS[0].preferred, HOST_PAIRS[0].legacy, ...DOWNLOAD_HOSTS];
 export const PACKAGE_MAX = 700 * 1024 * 1024;
 
-const PLATFORM_KEYS = { "darwin arm64": "mac-arm64", "win32 x64": "win-x64" } as const;
-export type PlatformKey = (typeof PLATFORM_KEYS)[keyof typeof PLATFORM_KEYS];
+export type PlatformKey = "mac-arm64" | "win-x64";
+const PLATFORM_KEYS = new Map<string, PlatformKey>([
+  ["darwin arm64", "mac-arm64"],
+  ["win32 x64", "win-x64"],
+]);
 
 /** The name of a computer's package in the manifest; undefined where the maker has none for it. */
 export function platformKeyOf(system: string, processor: string): PlatformKey | undefined {
-  return (PLATFORM_KEYS as Record<string, PlatformKey>)[`${system} ${processor}`];
+  return PLATFORM_KEYS.get(`${system} ${processor}`);
 }
 
 /** The newest release, as far as this computer is concerned. */
@@ -54,7 +57,7 @@ function entryOf(entry: unknown): PackageEntry | null {
 }
 
 const isSize = (size: unknown): size is number =>
-  Number.isInteger(size) && (size as number) >= 1 && (size as number) <= PACKAGE_MAX;
+  typeof size === "number" && Number.isInteger(size) && size >= 1 && size <= PACKAGE_MAX;
 
 /** Read from the text itself: a parsed address no longer tells of a port that goes without saying, or of "..". */
 function addressOf(address: unknown): string | null {

@@ -1,4 +1,4 @@
-import { execFile, spawn } from "node:child_process";
+import { type ExecFileException, execFile, spawn } from "node:child_process";
 
 export type Programs = {
   /** Runs a program to its end and fails for no exit code: -1 stands for one that didn't start or took too long. */
@@ -27,8 +27,7 @@ export const nodeRunner: Programs = {
   },
 };
 
-function codeOf(error: Error | null): number {
+function codeOf(error: ExecFileException | null): number {
   if (!error) return 0;
-  const { code } = error as { code?: unknown };
-  return typeof code === "number" ? code : -1;
+  return typeof error.code === "number" ? error.code : -1;
 }

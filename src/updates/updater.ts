@@ -1,8 +1,8 @@
 import { attempt } from "../base/attempt.ts";
 import type { Clock, Timer } from "../base/clock.ts";
 import { isRecord } from "../base/is-record.ts";
+import { joinRun } from "../base/join-run.ts";
 import type { LogEvent } from "../base/log.ts";
-import { singleFlight } from "../base/single-flight.ts";
 import type { Fetch, HostSwitch } from "../client/index.ts";
 import type { UpdateView } from "../ui/index.ts";
 import { faultCode } from "./fault-code.ts";
@@ -98,7 +98,9 @@ export function createUpdater(deps: UpdaterDeps) {
     try {
       text = await readManifest();
     } catch (failure) {
-      log("update-check-failed", { code: faultCode(failure) ?? (failure as Error).name });
+      log("update-check-failed", {
+        code: faultCode(failure) ?? (failure instanceof Error ? failure.name : undefined),
+      });
       return { ok: false, why: "offline" };
     }
     const release = parseManifest(text, key);
@@ -119,7 +121,7 @@ export function createUpdater(deps: UpdaterDeps) {
     log("update-available", { version });
     return { ok: true, newer: true, version };
   }
-  const check = singleFlight(look, (running) => running as Checked);
+  const check = joinRun(look);
 
   function postpone(fields?: { late: true }): Applied {
     log("update-refused-busy", fields);
@@ -191,7 +193,7 @@ export function createUpdater(deps: UpdaterDeps) {
     },
     check,
     /** Downloads, checks and installs the newer version: only for the person's own tap. */
-    apply: singleFlight(update, (running) => running as Applied),
+    apply: joinRun(update),
     /** Puts the found version off until there is another one. A version that the server refuses can't be kept. */
     later(): boolean {
       if (!key || required) return false;

@@ -1,11 +1,10 @@
 import { isRecord } from "../../base/is-record.ts";
-import type { SharingWord } from "../../words/sharing.ts";
 
 /** The choice "Shared with me" in the organisation menu. */
 export const SHARED = "shared";
 
 /** The share sheet's line for a call that failed. */
-export function errorKey(error: unknown): SharingWord {
+export function errorKey(error: unknown) {
   const { code, reason, field } = factsOf(error);
   if (code === "forbidden" && reason === "outside_off") return "outsideOff";
   if (code === "conflict" && reason === "share_limit") return "meetingLimit";
