@@ -24,15 +24,9 @@ type Sheet = Omit<ShareSheetView, "undo" | "suggestions" | "noMatch"> & {
   suggestions: Suggestions;
   /** The address of the share that was just removed. */
   undo: string | null;
-  /** Where the meeting is filed, for the server. */
-  orgId: string | null;
   invited: SuggestionView[];
-  /** What stands in the field has the shape of an address. */
-  isAddress: boolean;
   /** The text whose suggestions show. */
   answered: string | null;
-  /** So many questions for suggestions are on their way. */
-  asking: number;
   /** The text that was just shared with: a late question for it would bring it back. */
   shared: string | null;
   /** The text that the line of failure is about. */
@@ -63,20 +57,16 @@ const kept = (value: unknown): string =>
       .trim(),
     FIELD_MAX,
   );
-const hasAddressShape = (value: unknown): boolean =>
-  /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(String(value ?? "").trim());
 
 /** The sheet that says who may read a meeting's minutes. An answer for a sheet that was closed belongs to nobody. */
 export function createShareSheet(context: WindowContext, { noteFailure, orgRef, switchOff }: SheetDeps) {
   const { client, screen, slices } = context;
   const { api } = client;
   let open: Sheet | null = null;
-  /** Grow with each question, for people to choose from and for the shares: of several answers the last one counts. */
+  /** Grows with each question for people to choose from: of several answers the last one counts. */
   let asked = 0;
-  let listed = 0;
 
   function close(): void {
-    asked++;
     open = null;
   }
 
@@ -98,65 +88,45 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       org: orgRef(orgId) ?? orgRef(own?.id ?? null),
       suggestions: NOBODY,
       undo: null,
-      orgId,
       invited: invitedTo(record?.context?.calendarEvent?.attendees, me.user.email),
-      isAddress: false,
       answered: "",
-      asking: 0,
       shared: null,
       failed: null,
     };
   }
 
-  /** A read that failed unsays nothing: what was just shared is shared. */
-  function readFailed(sheet: Sheet, error: unknown): void {
-    noteFailure("load", error);
-    if (!sheet.justShared && !sheet.resent && sheet.undo === null)
-      sheet.error = "shareFailed" satisfies ShareError;
-  }
-
   /** Reads who may read the minutes. A list that is there stays when it can't be read again. */
   async function readShares(sheet: Sheet): Promise<void> {
-    const list = ++listed;
     try {
-      const shares = await api.listShares(sheet.meetingId);
-      // Until there is a list, an older answer is better than none.
-      if (open !== sheet || (list !== listed && sheet.status === "ready")) return;
-      const limit = Number(shares.limit);
+      const { items, limit, outsideAllowed } = await api.listShares(sheet.meetingId);
       Object.assign(sheet, {
         status: "ready",
         ...(sheet.status === "error" && { error: null }),
-        items: sharesOf(shares.items),
-        limit: limit > 0 ? limit : LIMIT,
-        outsideAllowed: shares.outsideAllowed !== false,
+        items: sharesOf(items),
+        limit: Number(limit) > 0 ? Number(limit) : LIMIT,
+        outsideAllowed: outsideAllowed !== false,
       });
     } catch (error) {
-      if (open !== sheet) return;
-      // A later read says how it stands.
-      if (sheet.status === "ready" || list !== listed) noteFailure("load", error);
-      else if (failureCode(error) === "not_found") {
-        noteFailure("load", error);
+      noteFailure("load", error);
+      if (open !== sheet || sheet.status === "ready") return;
+      if (failureCode(error) === "not_found") {
         close();
         switchOff();
-      } else {
-        sheet.status = "error";
-        readFailed(sheet, error);
-      }
+      } else Object.assign(sheet, { status: "error", error: "shareFailed" satisfies ShareError });
     }
   }
 
   /** Reads who could be chosen for the text in the field. The person may type on meanwhile. */
   async function readPeople(sheet: Sheet): Promise<void> {
-    const [mine, { q }] = [asked, sheet];
-    sheet.asking++;
+    const mine = ++asked;
+    const { q } = sheet;
     try {
       const people = await api.shareSuggestions(sheet.meetingId, q);
-      if (open === sheet && mine === asked)
-        Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
+      if (mine === asked) Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
     } catch (error) {
-      if (open === sheet && mine === asked) readFailed(sheet, error);
-    } finally {
-      sheet.asking--;
+      noteFailure("load", error);
+      // Without a text nobody waits for an answer.
+      if (mine === asked && q) sheet.error = "shareFailed";
     }
   }
 
@@ -166,7 +136,6 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const id = String(meetingId);
     const meeting = context.me() && slices.minutes.meetingView(slices.minutes.recordOf(id)?.id ?? id);
     if (!meeting?.canShare || !meeting.serverId) return;
-    close();
     const sheet = sheetFor(meeting);
     open = sheet;
     screen.notice = null;
@@ -181,7 +150,6 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const { shared } = sheet;
     sheet.shared = null;
     if (q && q === shared) return;
-    asked++;
     sheet.q = q;
     if (sheet.failed !== q) sheet.error = null;
     await readPeople(sheet);
@@ -238,8 +206,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       sheet.failed = text;
       return;
     }
-    asked++;
-    Object.assign(sheet, { justShared: true, shared: text, q: "", isAddress: false });
+    Object.assign(sheet, { justShared: true, shared: text, q: "" });
     await load(sheet);
   }
 
@@ -275,10 +242,9 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const sheet = open;
     if (!sheet) return;
     const id = cutText(String(recentId), 64);
-    const org = sheet.orgId ?? sheet.org?.id;
     try {
-      if (!org) throw new Refused("bad_request");
-      await api.forgetShareRecipient(org, id).catch(unlessGone);
+      if (!sheet.org) throw new Refused("bad_request");
+      await api.forgetShareRecipient(sheet.org.id, id).catch(unlessGone);
       const { recent } = sheet.suggestions;
       sheet.suggestions = { ...sheet.suggestions, recent: recent.filter((one) => one.recentId !== id) };
     } catch (error) {
@@ -294,7 +260,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       return start(payload.meetingId);
     },
     "share:edit"({ q }) {
-      if (open) Object.assign(open, { q: kept(q), isAddress: hasAddressShape(q), error: null, failed: null });
+      if (open) Object.assign(open, { q: kept(q), error: null, failed: null });
     },
     "share:query": ({ q }) => ask(q),
     "share:add": add,
@@ -319,16 +285,13 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     close,
     view(): ShareSheetView | null {
       if (!open) return null;
-      const { orgId, invited, isAddress, answered, asking, shared, failed, ...sheet } = open;
+      const { invited, answered, shared, failed, ...sheet } = open;
       const suggestions = stillToChoose(sheet.suggestions, sheet.items, invited);
-      const isSettled = sheet.status === "ready" && !sheet.busy && !sheet.error && asking === 0;
-      const noMatch =
-        isSettled &&
-        sheet.q !== "" &&
-        sheet.q === answered &&
-        !isAddress &&
-        !looksLikeEmail(sheet.q) &&
-        Object.values(suggestions).every((list) => list.length === 0);
+      const { status, busy, error, q } = sheet;
+      // With the sign of an address in it, the text is no name that could be found.
+      const isName = q !== "" && q === answered && !q.includes("@");
+      const isSettled = status === "ready" && !busy && !error;
+      const noMatch = isSettled && isName && Object.values(suggestions).every((list) => list.length === 0);
       return { ...sheet, undo: sheet.undo !== null, suggestions, noMatch };
     },
   };

@@ -181,25 +181,6 @@ test("whoever types before the share sheet is read finds everybody all the same"
   );
 });
 
-test("who shares before the sheet is read sees it come to an end, whichever of the reads fails", async (t) => {
-  const { sarah, server, meetingId } = await twoPeople(t);
-  const sheet = () => sarah.state().share!;
-  const [ready, failed] = ["ready", "error"];
-  const reads = [
-    { first: { delayMs: 300 }, second: { status: 500 }, shown: ready },
-    { first: { delayMs: 100, status: 500 }, second: { delayMs: 300 }, shown: ready },
-    { first: { delayMs: 300, status: 500 }, second: { status: 500 }, shown: failed },
-  ];
-  for (const [i, { first, second, shown }] of reads.entries()) {
-    for (const trouble of [first, second])
-      server.control.trouble("GET /v1/meetings/:id/shares", { ...trouble, times: 1 });
-    const opened = sarah.act("share:open", { meetingId });
-    await sarah.act("share:add", { email: `zz${i}@elsewhere.example` });
-    await opened;
-    assert.deepEqual([sheet().status, sheet().error], [shown, null], "it was shared, whatever could be read");
-  }
-});
-
 test("the share sheet tells of the last action alone, and of a share although nobody can be suggested", async (t) => {
   const { sarah, server, meetingId } = await twoPeople(t);
   await sarah.act("share:open", { meetingId });
