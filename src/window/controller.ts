@@ -55,7 +55,7 @@ export function createController(deps: WindowDeps) {
     ...slices.navigation.actions,
     ...slices.signIn.actions,
     ...slices.signOut.actions,
-    ...slices.deletion.actions,
+    ...slices.accountDeletion.actions,
     ...slices.onboarding.actions,
     ...slices.permissions.actions,
     ...slices.settings.actions,

@@ -1,4 +1,4 @@
-import { createDeletion, type Deletion } from "./account/delete-account.ts";
+import { type AccountDeletion, createAccountDeletion } from "./account/delete-account.ts";
 import { createOnboarding, type OnboardingSlice } from "./account/onboarding.ts";
 import { createSignInScreen, type SignInScreen } from "./account/sign-in-screen.ts";
 import { createSignOut, type SignOut } from "./account/sign-out.ts";
@@ -35,7 +35,7 @@ export type Slices = {
   permissions: PermissionRows;
   signIn: SignInScreen;
   signOut: SignOut;
-  deletion: Deletion;
+  accountDeletion: AccountDeletion;
   recording: RecordingSlice;
   live: Live;
   minutes: Minutes;
@@ -59,7 +59,7 @@ export const makeSlices = (context: WindowContext): Slices => ({
   permissions: createPermissionRows(context),
   signIn: createSignInScreen(context),
   signOut: createSignOut(context),
-  deletion: createDeletion(context),
+  accountDeletion: createAccountDeletion(context),
   recording: createRecordingSlice(context),
   live: createLive(context),
   minutes: createMinutes(context),

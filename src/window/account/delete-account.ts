@@ -9,7 +9,7 @@ import {
 import type { Takes, WindowContext } from "../context.ts";
 import { failureCode, info } from "../notices.ts";
 
-export type Deletion = {
+export type AccountDeletion = {
   actions: Takes<Extract<keyof AccountActions, `account:${string}`>>;
   forget(): void;
   view(): DeleteAccountView | null;
@@ -34,7 +34,7 @@ const DELETED =
 const FLUSH_MS = 2000;
 
 /** Deleting the account: why, which may be skipped, then a typed word. The meetings on this computer stay. */
-export function createDeletion(context: WindowContext): Deletion {
+export function createAccountDeletion(context: WindowContext): AccountDeletion {
   const { client, account, clock, screen, slices, store, log, report } = context;
   let dialog: DeleteAccountView | null = null;
 

@@ -51,7 +51,7 @@ export function createSettings(context: WindowContext): Settings {
         backfill: slices.meetingsList.backfill(),
         canTurnOff: context.turnOffServer !== undefined,
         canDeleteAccount: me !== null,
-        deleteAccount: me && slices.deletion.view(),
+        deleteAccount: me && slices.accountDeletion.view(),
         writing: writing.view(me !== null),
         ...(analytics && { analytics: { on: attempt(analytics.isOn) !== false } }),
         ...(ontime && { ontime }),
