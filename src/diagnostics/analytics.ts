@@ -175,7 +175,7 @@ export function createAnalytics(deps: AnalyticsDeps) {
       }),
     /** Hears each press before anything comes of it, so that it counts on the screen where it was made. */
     action: (name: string, payload: unknown) => void attempt(() => press(name, payload)),
-    /** True for what the window tells of itself alone: nobody else needs it. */
+    /** True for the window's reports about itself: they are for the analytics alone. */
     fromWindow(name: string, payload: unknown): boolean {
       const { a, step: shown } = isRecord(payload) ? payload : {};
       if (name === "ana:ob") attempt(() => showStep(shown));
@@ -204,7 +204,7 @@ export function createAnalytics(deps: AnalyticsDeps) {
       const acct = idHash(user.id);
       const acctGuest = user.kind === "guest";
       const isAnother = Boolean(before) && before !== acct;
-      // Whoever signs in takes along what they did as a guest.
+      // A guest who signs in takes along what they did before.
       const hasJoined = isAnother && wasGuest === true && !acctGuest;
       if (isAnother && !hasJoined) {
         dropAll("account_changed");
@@ -228,7 +228,7 @@ export function createAnalytics(deps: AnalyticsDeps) {
       if (settings().pending) save({ pending: false });
       if (!isSame) turn(!analyticsOff);
     },
-    /** Nobody is known any more: the upload must hold analytics before this. */
+    /** The account has left: the upload must hold analytics before this. */
     signedOut(): void {
       dropAll("signed_out");
       if (enabled) save({ acct: null, acctGuest: null });

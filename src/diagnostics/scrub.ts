@@ -1,8 +1,8 @@
 import { homedir, userInfo } from "node:os";
 
 /**
- * A text without what could tell who somebody is: home folders, account names in paths, e-mail addresses. Whoever
- * has many texts to clean reads the home folders once: the system takes its time to name them.
+ * A text without what could tell who somebody is: home folders, account names in paths, e-mail addresses. For
+ * many texts, read the home folders once and hand them in: the system takes its time to name them.
  */
 export function scrub(value: unknown, max = 120, homes = homeFolders()): string {
   let text = String(value ?? "").replace(/[\u0000-\u001f\u007f]+/g, " ");

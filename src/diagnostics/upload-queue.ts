@@ -38,8 +38,8 @@ type UploadQueueDeps = {
 
 /**
  * The events that wait for the maker's server, in memory and in a file, so that the crash report of the last run
- * goes out in the next. The file is read before the first use of the queue: whoever comes first, nothing that an
- * earlier run left is written over.
+ * goes out in the next. The file is read before the first use of the queue, so that what an earlier run left is never
+ * written over.
  */
 export function createUploadQueue(deps: UploadQueueDeps) {
   const { clock, upload, queueFile, ownerOf } = deps;
@@ -193,7 +193,7 @@ function isOwner(owner: unknown, ownerOf: () => string | null): boolean {
   try {
     present = ownerOf() || null;
   } catch {
-    // Nobody is known: only what nobody owned is taken.
+    // Without a known account only records without an owner are taken.
   }
   return (owner === null || typeof owner === "string") && (owner || null) === present;
 }

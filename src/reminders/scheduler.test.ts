@@ -146,7 +146,7 @@ for (const { name, goes, told, ...given } of DAYS)
     assert.deepEqual(computer.told, told);
   });
 
-test("whoever signs in is not reminded before it is known whether they want it", async (t) => {
+test("after a sign-in nothing reminds before the account's settings are known", async (t) => {
   const { server, store, told } = await aComputer(t, { isAway: true });
   const tasks = [task("bank", "07:00")];
   store.merge(tasks);

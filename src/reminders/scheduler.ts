@@ -49,7 +49,7 @@ export function createReminders(deps: RemindersDeps) {
   let timer: Timer | undefined;
   let isStarted = false;
   let isStopped = false;
-  /** The plan was lost, and nobody has made it anew. */
+  /** The plan was lost, and has not been made anew from the tasks yet. */
   let isLost = false;
   let wasRecording = false;
   /** The account's list, read after the computer has slept: it tells what was done on another device meanwhile. */
@@ -251,7 +251,7 @@ export function createReminders(deps: RemindersDeps) {
       clock.clearTimeout(timer);
       letGo();
     },
-    /** The tasks of whoever is signed in. What is planned stays until they change. */
+    /** Takes the account's tasks. What is planned stays until they change. */
     attach(tasks: Tasks): void {
       letGo();
       store = tasks;

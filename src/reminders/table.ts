@@ -11,7 +11,7 @@ export type ReminderItem = {
   at: number;
   kind: Commitment["kind"];
   text: string;
-  /** Nobody may read it on a locked screen. */
+  /** The text must not be read on a locked screen. */
   hide: boolean;
   meetingStartedAt: string | null;
   windowType: Commitment["window"]["type"];

@@ -33,7 +33,7 @@ type Download = {
   onArrived(total: number): void;
 };
 
-/** Downloads a package. It fails unless every byte is the one that the manifest promised. */
+/** Downloads a package, and fails unless its size and digest are those of the manifest. */
 export async function download({ fetch, clock, entry, file, onArrived }: Download): Promise<void> {
   const hash = createHash("sha256");
   const written = await open(file, "wx", 0o600);

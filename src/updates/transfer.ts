@@ -29,7 +29,7 @@ export async function transfer({ clock, limitMs, ...wanted }: Transfer): Promise
   } catch (failure) {
     throw failure instanceof NoAnswer ? new Refused("timeout") : failure;
   } finally {
-    // Whatever the server still sends is for nobody; what was taken is taken whole.
+    // The rest of the answer isn't needed; a part that was taken is written whole.
     line.abort();
     await reading.catch(() => {});
   }

@@ -39,7 +39,7 @@ export function createController(deps: WindowDeps) {
     },
     fail(error) {
       const notice = noticeOf(error);
-      // Whoever wanted it has left: nobody here is to know.
+      // The person who pressed has signed out meanwhile: the next one needn't know.
       if (notice.code === "session_changed") return;
       context.screen.notice = notice;
       log("ui-error", { code: notice.code });
@@ -75,9 +75,9 @@ export function createController(deps: WindowDeps) {
   } satisfies Takes<ActionName>;
   const known = new Map<string, (payload: object) => unknown>(Object.entries(actions));
 
-  /** Does one of the window's actions, whoever asks. The window itself only waits for the next state. */
+  /** Does one of the window's actions, for the page or for another part of the application. The page only waits for the next state. */
   async function handle(name: string, payload?: unknown): Promise<ActionResult> {
-    // Asked every second while permissions show: a state nobody needs would be drawn under the person's typing.
+    // The page asks every second while permissions show: a needless state would be drawn under the person's typing.
     if (name === "perm:poll") {
       if (slices.permissions.hasChanged()) push();
       return { ok: true };

@@ -48,7 +48,7 @@ export function createAppWindow(needs: AppWindowNeeds): DesktopWindow {
   window.on("first paint", () => window.show());
   if (isMac) fullScreenBands(window);
   else window.setMenuBarVisible(false);
-  // A page that could not be read stays hidden; whoever opened the window sees its process and reloads it.
+  // A page that could not be read stays hidden until the window's owner reloads it.
   void window.load(needs.htmlPath).catch(() => {});
   return window;
 }

@@ -56,7 +56,7 @@ export class Refused extends Error {
   }
 }
 
-/** The code that any failure carries, whoever it comes from. */
+/** The code that a failure of the server, the disk or the window carries. */
 export function failureCode(error: unknown): string {
   return isRecord(error) && typeof error.code === "string" && error.code ? error.code : "internal";
 }

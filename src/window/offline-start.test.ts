@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { meeting, workshop } from "./testing/a-meeting.ts";
 import { aWindow } from "./testing/a-window.ts";
 
-test("after a start without a connection, what is missing is put down to the connection alone", async (t) => {
+test("after a start without a connection, each screen says that only the connection is missing", async (t) => {
   const first = await aWindow(t, { hear: workshop });
   await first.signIn();
   await first.act("onboarding:finish", {});

@@ -96,7 +96,7 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
       "closed",
       ifCurrent(() => {
         window = null;
-        // Over the next window's Home nobody could tell whose minutes it shares.
+        // Over the next window's Home the share sheet wouldn't say which minutes it shares.
         void controller.handle("share:close");
         onSight();
       }),

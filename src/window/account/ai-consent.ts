@@ -20,7 +20,7 @@ export function aiView(me: Me | null): AiView | null {
   };
 }
 
-/** Whoever goes through the welcome lets the server write their minutes: its last step says so. */
+/** The person's yes to minutes that the server writes. The last step of the welcome says that it gives this yes. */
 export function createAiConsent({ client, store, me, log }: WindowContext) {
   function allow({ org }: AiView): boolean {
     try {

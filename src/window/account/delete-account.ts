@@ -71,7 +71,7 @@ export function createAccountDeletion(context: WindowContext): AccountDeletion {
     Object.assign(open, { working: true, error: null });
     context.push();
 
-    // Before any wait: whoever signs in meanwhile must not lose their account.
+    // Before any wait: another person who signs in meanwhile must not lose their account.
     const { generation } = client.api;
     const analyticsOff = context.analytics && !context.analytics.isOn();
     await flushDiagnostics();

@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { meeting, workshop } from "../testing/a-meeting.ts";
 import { aWindow } from "../testing/a-window.ts";
 
-test("what one person has seen, asked for and written shows to nobody who comes after", async (t) => {
+test("after a sign-out the next person sees nothing that the one before has opened, searched or written", async (t) => {
   const window = await aWindow(t, { hear: workshop });
   const { act, state, states, signIn } = window;
   await signIn();

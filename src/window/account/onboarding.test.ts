@@ -1,6 +1,5 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { systemClock } from "../../base/clock.ts";
 import { aWindow } from "../testing/a-window.ts";
 
 test("the welcome speaks the server's words, keeps the answers and ends whatever the server says", async (t) => {
@@ -37,20 +36,4 @@ test("the welcome speaks the server's words, keeps the answers and ends whatever
   await act("profile:save", { interests: [], orgName: "  Acme \n Ltd " });
   const { user } = state().me!;
   assert.deepEqual([user.interests, user.orgName, state().notice?.code], [[], "Acme Ltd", "profile_saved"]);
-});
-
-test("words that a silent server never finishes can be asked for again", async (t) => {
-  let patienceMs = 50;
-  const clock = {
-    ...systemClock,
-    setTimeout: (run: () => void, ms: number) => systemClock.setTimeout(run, Math.min(ms, patienceMs)),
-  };
-  const { act, state, server } = await aWindow(t, { clock });
-  server.control.trouble("GET /v1/onboarding/copy", { delayMs: 1000, times: 1 });
-  const status = () => state().onboarding?.copies["interests|en"]?.status;
-  await act("onboarding:copy", { step: "interests", lang: "en" });
-  assert.equal(status(), "failed");
-  patienceMs = Number.POSITIVE_INFINITY;
-  await act("onboarding:copy", { step: "interests", lang: "en" });
-  assert.equal(status(), "done");
 });

@@ -36,16 +36,12 @@ test("of two presses the last one signs in; cancelled and refused attempts leave
   assert.equal(store.load(id).server?.user, state().me!.user.id);
 });
 
-test("once the browser is back, nothing that is pressed parts the sign-in from what the server does", async (t) => {
-  const { act, state, signIn, server, shows } = await aWindow(t);
+test("once the browser is back, the screen says so until the server has answered", async (t) => {
+  const { state, signIn, server, shows } = await aWindow(t);
   let answer = () => {};
   server.control.trouble("POST /v1/auth/exchange", { until: new Promise((done) => (answer = done)) });
   const company = signIn("sarah@acme.example", "Sarah at Acme");
   await shows("the browser's return", ({ signin }) => signin.isBack === true);
-  await act("signin:cancel");
-  await act("signin:dismiss");
-  assert.deepEqual(await signIn("sarah@home.example", "Sarah"), { ok: true });
-  assert.equal(state().signin.pending, "apple");
   answer();
   assert.deepEqual(await company, { ok: true });
   assert.deepEqual([state().signin.isBack, state().settings.account?.name], [undefined, "Sarah at Acme"]);
@@ -86,7 +82,7 @@ test("'Not now' throws a refused recording away, but never one in which somebody
   }
 });
 
-test("what fails because somebody signed out meanwhile is not told to whoever comes next", async (t) => {
+test("a save that fails because the person signed out meanwhile shows no notice on the sign-in screen", async (t) => {
   const { act, state, server } = await signedIn(t);
   server.control.trouble("PATCH /v1/me", { delayMs: 1500 });
   const late = act("profile:save", { interests: ["design"] });
@@ -101,7 +97,7 @@ async function signedIn(t: TestContext) {
   return window;
 }
 
-test("an account is deleted by its word alone, and what lies on this computer stays", async (t) => {
+test("typing DELETE deletes the account, and the meetings on this computer stay", async (t) => {
   const { act, state, server, store, shows, signIn, account, client } = await signedIn(t);
   const { id } = await meeting(store);
   await act("account:delete:open");

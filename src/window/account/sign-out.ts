@@ -21,7 +21,7 @@ export function createSignOut(context: WindowContext): SignOut {
   /** The meeting that the question is about: with its end the question goes, and never comes back for another. */
   let asked: MeetingRecord | null = null;
 
-  /** `session` is the one that the person meant: whoever has signed in since stays. */
+  /** `session` is the one that the person meant: an account that has signed in since stays. */
   async function signOut(session: number): Promise<SignedOut> {
     slices.signIn.cancelFlow();
     asked = null;

@@ -63,7 +63,7 @@ test("a link to an earlier decision is removed after its undo, however the line 
   await shows("the earlier meeting", ({ meeting }) => meeting?.id === earlier.id);
 });
 
-test("after a start, older minutes still have what stands beside them", async (t) => {
+test("after a restart, older minutes still show their cards and earlier decisions", async (t) => {
   const { home, server, later, history, account, state } = await twoMeetings(t);
   const [before, cards] = [history(), state().meeting?.cards];
   assert.ok(before?.length && cards?.length);
@@ -74,7 +74,7 @@ test("after a start, older minutes still have what stands beside them", async (t
   assert.deepEqual([next.state().meeting?.decisionHistory, next.state().meeting?.cards], [before, cards]);
 });
 
-test("a refusal shows at once, a server in trouble is asked eight times", async (t) => {
+test("removing a link fails at once when the server refuses, and after eight tries when the server is in trouble", async (t) => {
   const { act, shows, server, clock, link, phase, told, owed } = await twoMeetings(t);
   server.control.trouble(ROUTE, { status: 404, times: 1 });
   await act("decision:unlink", link);
@@ -93,7 +93,7 @@ test("a refusal shows at once, a server in trouble is asked eight times", async 
   assert.equal(told.filter((event) => event === "meeting.decision_unlink_failed").length, 2);
 });
 
-test("what an account owes waits in the file for its return, and an old row for nobody", async (t) => {
+test("a removed link that the server hasn't heard of waits for its account, but no longer than a week", async (t) => {
   const { act, shows, server, clock, link, phase, owed, signIn, home, told } = await twoMeetings(t);
   const offline = server.control.trouble(ROUTE, { cut: "before" });
   await act("decision:unlink", link);

@@ -44,7 +44,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
   const { client, clock, slices, log, report } = context;
   const file = createUnlinkStore(join(context.folder, "server-unlinks.json"));
   const unlinks = new Map<string, Unlink>();
-  /** The accounts whose owed links are in memory. The file's other rows are nobody's to change. */
+  /** The accounts whose owed links are in memory. The file's other rows stay as they are. */
   const loaded = new Set<string>();
 
   const serverIdOf = (id: string) => attempt(() => slices.minutes.serverIdOf(id)) ?? null;
@@ -55,7 +55,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     report("meeting.decision_unlink_failed", { code, where }, "warn", serverId);
   }
 
-  /** What nobody came back for in a week is given up. Links in memory end by themselves. */
+  /** Gives up the file's rows of accounts that didn't come back within a week. Links in memory end by themselves. */
   function dropOld(): void {
     const rows = file.read();
     const old = rows.filter(({ accountId, at }) => isOld(at) && !loaded.has(accountId));

@@ -45,7 +45,7 @@ test("Home that couldn't be read is asked for again with a later state, and with
   }
 });
 
-test("what was said of the connection goes with it, and what was said of a recording with the next one", async (t) => {
+test("a notice of the lost connection goes when Home can be read, and one of a failed recording when the next begins", async (t) => {
   const { server, act, signIn, shows, state, store, controller } = await aWindow(t);
   await signIn();
   await act("onboarding:finish", {});

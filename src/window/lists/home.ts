@@ -142,7 +142,7 @@ export function createHome(context: WindowContext): HomeSlice {
     return local.among(items, { orgId: viewOrg, hasMore: items.length >= PAGE, most: PAGE });
   }
 
-  /** Nobody waits for it: the page shows what has come when it is there. */
+  /** Draws Home by itself once it has been read, so no action needs to wait for it. */
   const refreshHome = coalesced(clock, PACE_MS, (quiet?: boolean) => refresh(quiet).then(context.push));
 
   return {

@@ -86,7 +86,7 @@ test("meetings that only this computer has stand in Home and in the list, each o
   assert.deepEqual(await shown(next, "Kept plan"), [0, 0]);
 });
 
-test("among the account's pages they stand by their date, and no more at once than a page holds", async (t) => {
+test("this computer's own meetings stand by their date among the account's, a page of them at a time", async (t) => {
   const window = await aWindow(t);
   const { act, state, store, client, signIn } = window;
   await signIn();

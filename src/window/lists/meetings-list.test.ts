@@ -57,7 +57,7 @@ test("the list of all meetings: pages, series, months, people", async (t) => {
   assert.deepEqual([list().items, list().filters.range], [[], "7d"]);
 });
 
-test("whoever has read to the end of the list stays there, whatever changes", async (t) => {
+test("a list that was read to its end stays whole when meetings come and go", async (t) => {
   const { act, state, signIn, client } = await aWindow(t);
   await signIn();
   await act("onboarding:finish", {});

@@ -19,7 +19,7 @@ export function createEnding(context: WindowContext) {
   const isOpenFor = (meeting: MeetingRecord | null): boolean =>
     open !== null && meeting?.status === "recording" && meeting.id === open.id;
 
-  /** Takes the window away and answers it: whoever has it ends the meeting, or lets it go on. */
+  /** Ends the time in which End can be taken back, and answers what was pressed. */
   function drop() {
     const was = open;
     open = null;

@@ -13,8 +13,8 @@ type LastWordsDeps = {
 };
 
 /**
- * Whoever types an owner into a task and lets the meeting end means it, whatever ends it: the task goes into the minutes
- * with what stands there, also when the window was closed meanwhile.
+ * An owner or a date that stands typed in a task's card when the meeting ends goes into the minutes with the task, also
+ * when the window was closed meanwhile.
  */
 export function createLastWords({ liveView, unsaved, me, answer }: LastWordsDeps) {
   /** A native card stays until the server has taken its answer. */

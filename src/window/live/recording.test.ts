@@ -59,7 +59,7 @@ test("a first recording waits for the notice, never for the server, and End can 
   assert.equal(store.load(cur!.id).lastSeg, true, "nobody is asked whether it was over");
 });
 
-test("a call that begins leaves who types alone, and one that ends shows its minutes to whoever was in it", async (t) => {
+test("a recording that begins doesn't take the screen from a person who types, and its minutes open when it ends", async (t) => {
   let isTyping = true;
   const { act, state, store, shows, signIn } = await aWindow(t, { hear: workshop, isTyping: () => isTyping });
   await signIn();
@@ -112,7 +112,7 @@ test("a meeting that can't be ended goes on being heard, and its account stays",
   await shows("the way back", ({ signin }) => signin.reason === "account");
 });
 
-test("who ends a meeting to sign out is signed out at once, and the meeting keeps every word", async (t) => {
+test('"End and sign out" signs out at once, and the meeting keeps every word', async (t) => {
   const { act, store, signIn, client, state } = await aWindow(t);
   await signIn();
   await act("onboarding:finish", {});
@@ -128,7 +128,7 @@ test("who ends a meeting to sign out is signed out at once, and the meeting keep
   console.log(meeting.error, meeting.pending, meeting.summary, meeting.segments.length);
 });
 
-test("whoever ends a meeting to sign out ends only the one that was asked about", async (t) => {
+test('"End and sign out" ends only the meeting that the question was about', async (t) => {
   const { act, store, client } = await aWindow(t);
   await act("onboarding:finish", {});
   for (const isPressedBefore of [false, true]) {
@@ -170,7 +170,7 @@ test("a meeting that was cut off goes on, or ends, as the person chooses", async
   await shows("the minutes' end", () => meeting.status === "done");
 });
 
-test("what a recording has to say is seen on its own screen alone", async (t) => {
+test("a meeting counts as shown on its own screen and on its minutes alone", async (t) => {
   const { act, state, store, controller } = await aWindow(t, { hear: workshop });
   await act("onboarding:finish", {});
   const earlier = await aMeeting(store);

@@ -47,7 +47,7 @@ export function createRecordingSlice(context: WindowContext): RecordingSlice {
     if (!me || !isWaiting) return;
     const recordingNoticeAt = new Date(context.clock.now()).toISOString();
     recordingNotice.read(me.user.id, recordingNoticeAt);
-    // Nobody waits for the server here: a slow line would cost the beginning of the meeting.
+    // The recording doesn't wait for the server: a slow line would cost the beginning of the meeting.
     context.updateMe({ onboarding: { recordingNoticeAt } }).catch((error: unknown) => {
       log("notice-sync-failed", { code: failureCode(error) });
     });

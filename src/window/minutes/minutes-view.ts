@@ -100,7 +100,7 @@ function outcomeOf(
   const { gate, overridable } = recordGate(meeting, me());
   // The question has been answered since, here or on another device.
   const isAnswered = pending === "cloud" && gate === "local";
-  // Nobody can say yes for an organisation before it is known which.
+  // The question can only be asked once it is known for which organisation.
   const isUnsorted = pending && (isOwn ? gate === "unsorted" : pending === "context");
   const held = isUnsorted ? "unsorted" : isAnswered ? "local" : (pending ?? null);
   return {

@@ -7,7 +7,7 @@ import type { RemoteMeeting } from "./remote-meeting.ts";
 
 const MOST_INVITEES = 12;
 const QUOTES_EACH = 3;
-/** Shorter lines tell nobody's voice. */
+/** By a shorter line no speaker is recognised. */
 const SHORTEST_QUOTE = 12;
 const LONGEST_QUOTE = 140;
 

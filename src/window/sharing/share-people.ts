@@ -65,7 +65,7 @@ export function invitedTo(
     .slice(0, MOST_ATTENDEES);
 }
 
-/** Who is still to choose from: nobody twice, and nobody who can read the minutes already. */
+/** The people still to choose from: each once, and without those who can read the minutes already. */
 export function stillToChoose(
   given: Suggestions,
   items: readonly ShareEntry[],

@@ -58,7 +58,7 @@ const kept = (value: unknown): string =>
     FIELD_MAX,
   );
 
-/** The sheet that says who may read a meeting's minutes. An answer for a sheet that was closed belongs to nobody. */
+/** The sheet that says who may read a meeting's minutes. An answer for a sheet that was closed is dropped. */
 export function createShareSheet(context: WindowContext, { noteFailure, orgRef, switchOff }: SheetDeps) {
   const { client, screen, slices } = context;
   const { api } = client;
@@ -125,7 +125,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       if (mine === asked) Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
     } catch (error) {
       noteFailure("load", error);
-      // Without a text nobody waits for an answer.
+      // With an empty field the person isn't looking for anybody.
       if (mine === asked && q) sheet.error = "shareFailed";
     }
   }

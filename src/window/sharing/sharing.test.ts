@@ -164,7 +164,7 @@ test("the share sheet takes addresses alone, and only the answers to its own que
   assert.deepEqual([sarah.state().share, sarah.state().meeting!.canShare], [null, false]);
 });
 
-test("whoever types before the share sheet is read finds everybody all the same", async (t) => {
+test("a person who types before the share sheet is read finds people all the same", async (t) => {
   const { sarah, server, meetingId } = await twoPeople(t);
   await sarah.act("share:open", { meetingId });
   await sarah.act("share:add", { email: "zz@elsewhere.example" });
@@ -181,7 +181,7 @@ test("whoever types before the share sheet is read finds everybody all the same"
   );
 });
 
-test("the share sheet tells of the last action alone, and of a share although nobody can be suggested", async (t) => {
+test("the share sheet says what the last press did, also while no people can be suggested", async (t) => {
   const { sarah, server, meetingId } = await twoPeople(t);
   await sarah.act("share:open", { meetingId });
   const sheet = () => sarah.state().share!;

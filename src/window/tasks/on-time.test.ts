@@ -121,7 +121,7 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
   assert.deepEqual(asked, ["done 200", "done 200"]);
 });
 
-test("what is ticked in the minutes reminds no more, and the tasks of a deleted meeting are gone", async (t) => {
+test("a task that is ticked in the minutes reminds no more, and a deleted meeting's tasks are gone", async (t) => {
   const { act, items, client, store, state, shows } = await afterMeeting(t, { trash: async () => {} });
   const { id } = store.list()[0]!;
   const { ontime } = client;
@@ -161,7 +161,7 @@ test("what is ticked in the minutes reminds no more, and the tasks of a deleted 
   });
 });
 
-test("under the minutes only what has a time ahead is ticked, and what the person chose counts", async (t) => {
+test("of the suggested reminders those with a time ahead are ticked, and the person's own choice counts", async (t) => {
   const reported: object[] = [];
   const { act, items, state, client, store } = await afterMeeting(t, {
     report: (event, fields) => void (event === "reminder.confirmed" && reported.push(fields!)),
@@ -192,7 +192,7 @@ test("under the minutes only what has a time ahead is ticked, and what the perso
   assert.deepEqual([state().view, state().home.upcoming?.adding], ["home", "health"]);
 });
 
-test("Home's list does what its rows offer, and nothing of it stays for the next person", async (t) => {
+test("the buttons of Home's task list do what they say, and the next person to sign in sees none of its tasks", async (t) => {
   const added: string[] = [];
   const { act, state, client, signIn, shows, server, told } = await aWindow(t, {
     reminders: { notifications: () => "denied", createdHere: (id) => void added.push(id) },
