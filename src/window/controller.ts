@@ -75,7 +75,10 @@ export function createController(deps: WindowDeps) {
   } satisfies Takes<ActionName>;
   const known = new Map<string, (payload: object) => unknown>(Object.entries(actions));
 
-  /** Does one of the window's actions, for the page or for another part of the application. The page only waits for the next state. */
+  /**
+   * Does one of the window's actions, for the page or for another part of the application. The page only waits for the
+   * next state.
+   */
   async function handle(name: string, payload?: unknown): Promise<ActionResult> {
     // The page asks every second while permissions show: a needless state would be drawn under the person's typing.
     if (name === "perm:poll") {

@@ -121,19 +121,11 @@ export function createWindowLife({ makeWindow, noteMe, usage, onSight, ...deps }
   };
 
   return {
+    ...controller,
     current,
     open,
-    isSeen: (meetingId) => isInFront(window) && (!meetingId || controller.shownMeeting() === meetingId),
-    isOccupied: controller.isOccupied,
     act,
-    push: controller.push,
-    askSignin: controller.askSignin,
-    guestLimited: controller.guestLimited,
-    sessionEnded: controller.sessionEnded,
-    showNotice: controller.showNotice,
-    autoAiConsent: controller.autoAiConsent,
-    flushCards: () => void controller.flushCards(),
-    beforeQuit: controller.beforeQuit,
+    isSeen: (meetingId) => isInFront(window) && (!meetingId || controller.shownMeeting() === meetingId),
   };
 }
 
