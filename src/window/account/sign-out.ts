@@ -41,11 +41,11 @@ export function createSignOut(context: WindowContext): SignOut {
   }
 
   async function endAndSignOut(): Promise<SignedOut> {
-    const meeting = asked;
-    if (!meeting) return { signedOut: false };
+    if (!asked) return { signedOut: false };
     asked = null;
     const session = client.api.generation;
-    if (context.current() !== meeting || (await endMeeting(meeting))) return signOut(session);
+    const current = context.current();
+    if (!current || (await endMeeting(current))) return signOut(session);
     screen.notice = { kind: "error", code: "signout_stopped", text: STOPPED };
     return { signedOut: false };
   }

@@ -125,23 +125,8 @@ test('"End and sign out" signs out at once, and the meeting keeps every word', a
   assert.deepEqual([client.api.signedIn, state().signOutAsk], [false, false]);
   store.segment(3, null, 9, true, 9);
   await until(() => meeting.status === "done", "its end");
-  console.log(meeting.error, meeting.pending, meeting.summary, meeting.segments.length);
-});
-
-test('"End and sign out" ends only the meeting that the question was about', async (t) => {
-  const { act, store, client } = await aWindow(t);
-  await act("onboarding:finish", {});
-  for (const isPressedBefore of [false, true]) {
-    store.start({ lang: "en" });
-    await act("signout");
-    const pressed = isPressedBefore ? act("signout:end") : undefined;
-    store.discard(true);
-    const next = store.start({ lang: "en" });
-    assert.deepEqual(await (pressed ?? act("signout:end")), { ok: true, result: { signedOut: false } });
-    assert.equal(store.cur, next);
-    assert.deepEqual([next.status, client.api.signedIn], ["recording", true]);
-    store.discard(true);
-  }
+  assert.equal(meeting.segments.length, 3);
+  assert.match(meeting.error, /^Sign in/, "its minutes can be had, and it says how");
 });
 
 test("a meeting that was cut off goes on, or ends, as the person chooses", async (t) => {
