@@ -1,8 +1,7 @@
-import { isRecord } from "../base/is-record.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 
 /** The code of a failure, or of what caused it: a request that fails names its reason only there. */
 export function faultCode(failure: unknown): string | undefined {
-  const { code, cause } = isRecord(failure) ? failure : {};
-  if (typeof code === "string" && code) return code;
-  return cause ? faultCode(cause) : undefined;
+  const cause = failure instanceof Error ? failure.cause : undefined;
+  return errorCodeOf(failure) || errorCodeOf(cause) || undefined;
 }

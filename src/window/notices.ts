@@ -1,4 +1,4 @@
-import { isRecord } from "../base/is-record.ts";
+import { errorCodeOf } from "../base/error-message.ts";
 import type { Notice } from "../ui/index.ts";
 
 const IN_USE =
@@ -57,9 +57,7 @@ export class Refused extends Error {
 }
 
 /** The code that a failure of the server, the disk or the window carries. */
-export function failureCode(error: unknown): string {
-  return isRecord(error) && typeof error.code === "string" && error.code ? error.code : "internal";
-}
+export const failureCode = (error: unknown): string => errorCodeOf(error) || "internal";
 
 /** Lets a failure pass that only says that what is to go has gone already: by a second press, or elsewhere. */
 export function unlessGone(error: unknown): void {
