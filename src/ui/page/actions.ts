@@ -12,10 +12,7 @@ type Needs = {
 
 /** Everything that can be pressed comes by here: the page does its own part, and the application hears the rest. */
 export function createActions({ presses, leavePopup, send }: Needs) {
-  const handlers = Object.assign({}, ...presses) as Record<
-    string,
-    ((payload: unknown, press: Press) => unknown) | undefined
-  >;
+  const handlers: Record<string, (payload: unknown, press: Press) => unknown> = Object.assign({}, ...presses);
 
   return function onAction(control: HTMLElement, event?: MouseEvent): void {
     const name = control.dataset.a;
@@ -23,7 +20,7 @@ export function createActions({ presses, leavePopup, send }: Needs) {
     const press = { control, event };
     const payload = collect(control);
     if (control.closest(".pop") && name !== "home:pick") leavePopup();
-    const handler = Object.hasOwn(handlers, name) ? handlers[name] : undefined;
+    const handler = handlers[name];
     const sent = handler ? handler(payload, press) : payload;
     if (sent !== DONE) send(name, sent);
   };

@@ -24,7 +24,7 @@ import { createMeetingsList } from "./meetings-list.ts";
 import { createMemory } from "./memory.ts";
 import { createOnboardingCopy } from "./onboarding-copy.ts";
 import { createOrganisationChoice } from "./organisation.ts";
-import { createTimers, focusOn, type Page, type Send } from "./page.ts";
+import { createTimers, focusOn, type Page } from "./page.ts";
 import { cardPresses } from "./presses/cards.ts";
 import { homePresses } from "./presses/home.ts";
 import { livePresses } from "./presses/live.ts";
@@ -75,7 +75,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
     clock,
     timers,
     state: () => state,
-    send: sendAny as Send,
+    send: (name, ...[payload]) => sendAny(name, payload),
     render: () => renderer.render(),
     isDrawing: () => renderer.isDrawing(),
     changed: drawing.changed,

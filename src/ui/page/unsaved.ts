@@ -1,5 +1,4 @@
 import { oneLine } from "../../base/cut-text.ts";
-import type { Interest } from "../state/onboarding.ts";
 import type { UiState } from "../state/ui-state.ts";
 import { profInit } from "../views/onboarding-draft.ts";
 import { fieldKey, screenKey } from "./keep-place.ts";
@@ -78,8 +77,7 @@ function isOver(key: string, typed: string, state: UiState): boolean {
   const [, , scope = "", name = ""] = key.split("|");
   const upcoming = state.home?.upcoming;
   if (scope.startsWith("ot") && upcoming && !upcoming.adding && !upcoming.resched) return true;
-  const [list, interest] = name.split(".");
-  if (list === "interests")
-    return (profInit(state).interests[interest as Interest] === true) === (typed === "on");
+  const [list, interest = ""] = name.split(".");
+  if (list === "interests") return (profInit(state).interests[interest] === true) === (typed === "on");
   return !WAITS.test(scope);
 }

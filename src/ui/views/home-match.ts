@@ -10,19 +10,6 @@ import { tx, type Ui } from "./toolkit.ts";
 export const SC_KEYS = ["tasks", "meetings", "all", "record", "rewrite"] as const;
 export type Shortcut = (typeof SC_KEYS)[number];
 
-/** Words that name each shortcut; people type them with and without hamza and dots. */
-const SC_KW: Readonly<Record<Shortcut, string>> = {
-  tasks:
-    "task,tasks,todo,to-do,action item,action items,assigned,مهمة,مهمه,مهام,تكليف,تكليفات,واجب,واجبات,تاسك,تاسكات",
-  meetings:
-    "meeting,meetings,recent,latest,last,previous,اجتماع,إجتماع,أجتماع,اجتماعات,إجتماعات,أجتماعات,لقاء,لقاءات,اخر,آخر,أخر,اخير,أخير,اخيرة,اخيره,أخيرة,أخيره,حديثة,حديثه",
-  all: "all,every,everything,full,complete,كل,الكل,جميع,كافة,كافه,بالكامل",
-  record:
-    "record,recording,start recording,capture,transcribe,تسجيل,سجل,ابدأ,أبدأ,إبدأ,بدء,تشغيل,تفريغ,ريكورد",
-  rewrite:
-    "rewrite,rephrase,writing,write,edit,revise,fix,improve,polish,text,اعادة,إعادة,أعادة,صياغة,صياغه,كتابة,كتابه,اكتب,أكتب,إكتب,تعديل,عدل,اصلاح,إصلاح,أصلاح,اصلح,أصلح,إصلح,تحسين,حسن,نص,نصي,رتب",
-};
-
 /** Words that only stand around them. */
 const SC_FILL =
   "show,display,view,give,tell,find,me,my,mine,where,what,which,is,are,the,a,an,of,to,for,list,open,please,can,could,would,i,want,need,اعرض,أعرض,إعرض,اظهر,أظهر,إظهر,ارني,أرني,إرني,ورني,لي,حقي,خاصتي,اين,أين,إين,وين,ما,ماذا,هو,هي,يكون,ال,قائمة,قائمه,مفتوح,مفتوحة,مفتوحه,رجاء,فضلا,لو,سمحت,اريد,أريد,إريد,ابي,أبي,إبي,ابغى,أبغى,إبغى,ابغي,أبغي,إبغي";
@@ -43,10 +30,24 @@ export const scWords = (text: string): string[] =>
     .map((word) => (word.length > 3 && word.startsWith("ال") ? word.slice(2) : word));
 
 const wordsOf = (entries: string): string[] => [...new Set(entries.split(",").flatMap(scWords))];
-const KEYWORDS = Object.fromEntries(SC_KEYS.map((key) => [key, wordsOf(SC_KW[key])])) as Record<
-  Shortcut,
-  string[]
->;
+
+/** Words that name each shortcut; people type them with and without hamza and dots. */
+const KEYWORDS: Readonly<Record<Shortcut, string[]>> = {
+  tasks: wordsOf(
+    "task,tasks,todo,to-do,action item,action items,assigned,مهمة,مهمه,مهام,تكليف,تكليفات,واجب,واجبات,تاسك,تاسكات",
+  ),
+  meetings: wordsOf(
+    "meeting,meetings,recent,latest,last,previous,اجتماع,إجتماع,أجتماع,اجتماعات,إجتماعات,أجتماعات,لقاء,لقاءات,اخر,آخر,أخر,اخير,أخير,اخيرة,اخيره,أخيرة,أخيره,حديثة,حديثه",
+  ),
+  all: wordsOf("all,every,everything,full,complete,كل,الكل,جميع,كافة,كافه,بالكامل"),
+  record: wordsOf(
+    "record,recording,start recording,capture,transcribe,تسجيل,سجل,ابدأ,أبدأ,إبدأ,بدء,تشغيل,تفريغ,ريكورد",
+  ),
+  rewrite: wordsOf(
+    "rewrite,rephrase,writing,write,edit,revise,fix,improve,polish,text,اعادة,إعادة,أعادة,صياغة,صياغه,كتابة,كتابه,اكتب,أكتب,إكتب,تعديل,عدل,اصلاح,إصلاح,أصلاح,اصلح,أصلح,إصلح,تحسين,حسن,نص,نصي,رتب",
+  ),
+};
+
 const FILLERS = new Set(wordsOf(SC_FILL));
 
 /** A word may carry a short ending: "tasks", «مهامي». */

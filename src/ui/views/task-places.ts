@@ -1,19 +1,19 @@
 import type { WindowUi } from "../state/window-ui.ts";
 
-type List<Key extends string, Row> = { key: Key; items: readonly Row[] };
+type List<Row> = { key: string; items: readonly Row[] };
 /** `from`: the list to which the task belongs by now. */
-type Placed<Key extends string, Row> = { key: Key; items: { row: Row; from: Key }[] };
+type Placed<Row> = { key: string; items: { row: Row; from: string }[] };
 
 /** Lists of tasks with every row in the place that it had; what is new comes below the others. */
-export function inPlaces<Key extends string, Row>(
-  lists: readonly List<Key, Row>[],
+export function inPlaces<Row>(
+  lists: readonly List<Row>[],
   idOf: (row: Row) => string,
   places: WindowUi["places"] = {},
-): Placed<Key, Row>[] {
+): Placed<Row>[] {
   const rows = new Map(
     lists.flatMap(({ key, items }) => items.map((row) => [idOf(row), { row, from: key }] as const)),
   );
-  const keys = new Set([...(Object.keys(places) as Key[]), ...lists.map(({ key }) => key)]);
+  const keys = new Set([...Object.keys(places), ...lists.map(({ key }) => key)]);
   const take = (id: string) => {
     const found = rows.get(id);
     rows.delete(id);
