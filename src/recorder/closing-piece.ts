@@ -55,3 +55,5 @@ export function createClosingPiece({ clock, closeWithoutSound, recordingSettled 
     settled: (): Promise<void> => settled ?? Promise.resolve(),
   };
 }
+
+export type ClosingPiece = ReturnType<typeof createClosingPiece>;

@@ -128,9 +128,8 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
     },
     beforeStop(meeting, reason) {
       // First of all: the call watch forgets the call as its recording ends.
-      const answer = callEnd.beforeStop(meeting, reason) ?? undefined;
+      callEnd.beforeStop(meeting, reason);
       if (!isEndOfWatch(reason)) watch.notifyManualStop(endedBy(meeting, reason));
-      return answer;
     },
     call: () => watch.call() ?? (watch.isInCall() ? { isOn: true, isOver: false, isGone: false } : undefined),
   });

@@ -41,7 +41,7 @@ export function runTrials({ run, store, recording, meetingWindow }: Needs): void
     await forMs(3000);
     const done = new Promise<MeetingRecord>((resolve) => store.once("done", resolve));
     const stoppedAt = clock.now();
-    recording.control.stopMeeting();
+    recording.control.stopMeeting("trial");
     await forMs(1200);
     await picture(meetingWindow.window(), join(folder, "canvas-progress.png"));
     const meeting = await Promise.race([done, forMs(DONE_MS)]);
