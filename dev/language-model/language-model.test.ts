@@ -70,7 +70,7 @@ test("the same is found in written sentences and in speech without capitals and 
 
 test("the program writes the minutes of an English and of an Arabic meeting", async () => {
   const ask = createPi({ program: languageModel(), environment: () => ({ env: process.env, cloud: false }) });
-  const contexts = { orgs: {}, projects: [], denyTitleKeywords: [], rules: [] };
+  const contexts = { orgs: [], projects: [] };
   const write = async (lines: string[]) => {
     const text = lines.map((line, i) => `[00:0${i}] ${line}`).join("\n");
     return (await localMinutes(aMeeting({ elapsed: 60 }), { ask, contexts, text })).summary;

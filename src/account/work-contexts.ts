@@ -4,18 +4,20 @@ import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { Me, Organisation } from "../client/index.ts";
-import type { ContextOrg, Contexts, NotesStore } from "../context/index.ts";
+import type { NotesStore } from "../context/index.ts";
 import type { Language } from "../words/language.ts";
 import { organisationName } from "../words/organisations.ts";
 
 const SLUG = /^[a-z0-9][a-z0-9_-]{0,39}$/;
 
-/** The account's organisations, as meetings are filed under them here. Nothing else of the account gets that far. */
-export function contextsFrom(me: Me | null): Contexts {
-  const orgs: Record<string, ContextOrg> = {};
-  for (const org of fitting(me)) {
+/**
+ * What contexts.json tells of the account's organisations, under which meetings are filed here. Nothing else of the account
+ * gets that far.
+ */
+export function contextsFrom(me: Me | null) {
+  const orgs = fitting(me).map((org) => {
     const detect: Record<string, unknown> = isRecord(org.detect) ? org.detect : {};
-    orgs[org.slug] = {
+    const told = {
       name: String(org.name || org.slug).slice(0, 80),
       emails: texts(detect.emails),
       domains: texts(detect.domains),
@@ -24,8 +26,9 @@ export function contextsFrom(me: Me | null): Contexts {
       aliases: texts(detect.aliases),
       cloudSummary: cloudOf(org),
     };
-  }
-  return { orgs, projects: [], denyTitleKeywords: [], rules: [] };
+    return [org.slug, told] as const;
+  });
+  return { orgs: Object.fromEntries(orgs), projects: [], denyTitleKeywords: [], rules: [] };
 }
 
 /** For people, in the account's own order: a record would not keep it for short keys that are numbers. */

@@ -1,11 +1,4 @@
 export { type ChromeProfiles, readChromeProfiles } from "./chrome-profiles.ts";
-export {
-  type ContextOrg,
-  type ContextProject,
-  type Contexts,
-  knownOrgs,
-  knownProjects,
-  loadContexts,
-} from "./contexts.ts";
+export { type Contexts, contextsIn, loadContexts } from "./contexts.ts";
 export { chooseNotesStore, type NotesStore } from "./notes-store.ts";
 export { type ContextInput, resolve } from "./resolve.ts";

@@ -1,7 +1,7 @@
 import { isRecord } from "../base/is-record.ts";
 import type { CalendarEvent } from "../record/index.ts";
 import { domainOf, titleWords } from "./context-text.ts";
-import { type Contexts, type KnownOrg, knownOrgs } from "./contexts.ts";
+import type { ContextOrg } from "./contexts.ts";
 
 const MINUTE = 60_000;
 
@@ -9,13 +9,12 @@ const MINUTE = 60_000;
 export function pickEvent(
   events: readonly CalendarEvent[],
   { callStart, windowTitle }: { callStart: number; windowTitle?: string | null | undefined },
-  contexts: Pick<Contexts, "orgs">,
+  orgs: readonly ContextOrg[],
 ): CalendarEvent | null {
   const shown = new Set(titleWords(windowTitle));
   let left = events.filter((event) => fits(event, callStart));
   left = best(left, (event) => titleWords(event.title).filter((word) => shown.has(word)).length);
   left = best(left, (event) => -Math.abs(event.start! - callStart));
-  const orgs = knownOrgs(contexts);
   const owners = new Set(left.map((event) => orgOfAddress(event.account, orgs) ?? event.id ?? event));
   return owners.size === 1 ? left[0]! : null;
 }
@@ -40,7 +39,10 @@ function best(events: CalendarEvent[], score: (event: CalendarEvent) => number):
 }
 
 /** The organisation that an address belongs to: by the address itself, else by its domain. */
-export function orgOfAddress(address: string | null | undefined, orgs: KnownOrg[]): KnownOrg | undefined {
+export function orgOfAddress(
+  address: string | null | undefined,
+  orgs: readonly ContextOrg[],
+): ContextOrg | undefined {
   const wanted = (address ?? "").trim().toLowerCase();
   if (!wanted) return undefined;
   return (

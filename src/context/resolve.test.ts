@@ -6,10 +6,10 @@ import { tempFolder } from "../base/testing/temp-folder.ts";
 import { type CalendarEvent, unsortedContext } from "../record/index.ts";
 import { readChromeProfiles } from "./chrome-profiles.ts";
 import { hitsOf } from "./context-text.ts";
-import { type Contexts, loadContexts } from "./contexts.ts";
+import { contextsIn, loadContexts } from "./contexts.ts";
 import { type ContextInput, classify, resolve } from "./resolve.ts";
 
-const contexts = {
+const contexts = contextsIn({
   orgs: {
     orrin: {
       name: "Orrin",
@@ -30,7 +30,7 @@ const contexts = {
     { id: "kite", name: "Kite", org: "orrin", keywords: ["kite", "الإطلاق"] },
     { id: "lost", org: "nobody", keywords: ["kite"] },
   ],
-} as unknown as Contexts;
+});
 const callStart = new Date(2026, 10, 3, 9).getTime();
 const minute = 60_000;
 const event = (fields: Partial<CalendarEvent> = {}): CalendarEvent => ({
@@ -219,13 +219,13 @@ test("a keyword counts as a word of its own, in any script", () => {
 
 test("files that are missing, damaged or of another shape say nothing", (t) => {
   const file = join(tempFolder(t), "file.json");
-  const unknown = { orgs: {}, projects: [], denyTitleKeywords: [], rules: [] };
+  const unknown = { orgs: [], projects: [] };
   assert.deepEqual(loadContexts(file), unknown);
   writeFileSync(file, "{,}");
   assert.deepEqual(loadContexts(file), unknown);
   assert.deepEqual(readChromeProfiles(file), { profiles: new Map(), lastActive: [], lastUsed: null });
   writeFileSync(file, JSON.stringify({ orgs: null, projects: {}, rules: [1], later: 2 }));
-  assert.deepEqual(loadContexts(file), { ...unknown, orgs: null, projects: {}, rules: [1], later: 2 });
+  assert.deepEqual(loadContexts(file), unknown);
   assert.equal(resolve({ callStart, windowTitle: "x" }, loadContexts(file)).state, "unsorted");
   const profile = {
     info_cache: { P1: { name: "Work", user_name: "Me@X.example" }, P2: 5 },

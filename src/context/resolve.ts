@@ -1,7 +1,7 @@
 import type { CalendarEvent, ContextEvidence, WorkContext } from "../record/index.ts";
 import type { ChromeProfiles } from "./chrome-profiles.ts";
 import { domainOf, hitsOf, plain } from "./context-text.ts";
-import { type Contexts, type KnownOrg, knownOrgs, knownProjects } from "./contexts.ts";
+import type { ContextOrg, Contexts } from "./contexts.ts";
 import { orgOfAddress, pickEvent } from "./pick-event.ts";
 
 /** Whatever is known of a call at the moment. */
@@ -22,16 +22,15 @@ export type ContextInput = {
  * Which organisation a meeting belongs to, and how sure that is. Each sign names one organisation with a weight;
  * the weights of one organisation add up as independent chances do.
  */
-export function resolve(input: ContextInput, contexts: Contexts): WorkContext {
+export function resolve(input: ContextInput, { orgs, projects }: Contexts): WorkContext {
   const { app = {}, windowTitle = null, prior } = input;
   const callStart = typeof input.callStart === "number" ? input.callStart : Date.now();
-  const orgs = knownOrgs(contexts);
   const evidence: ContextEvidence[] = [];
-  const add = (kind: string, org: KnownOrg, w: number, value: string) =>
+  const add = (kind: string, org: ContextOrg, w: number, value: string) =>
     evidence.push({ kind, value: value.replaceAll("@", " at "), org: org.id, w });
   let account: string | null = null;
 
-  const event = pickEvent(input.calendarEvents ?? [], { callStart, windowTitle }, contexts);
+  const event = pickEvent(input.calendarEvents ?? [], { callStart, windowTitle }, orgs);
   const host = orgOfAddress(event?.account, orgs);
   if (event && host) {
     const named = event.calendar && !event.calendar.includes("@");
@@ -58,7 +57,7 @@ export function resolve(input: ContextInput, contexts: Contexts): WorkContext {
   for (const org of orgs)
     if (bundle && org.defaultApps.includes(bundle)) add("app-default", org, 0.6, app.name || app.bundle!);
 
-  const project = weighProjects(input, event, contexts, orgs, add);
+  const project = weighProjects(input, event, { orgs, projects }, add);
   const known = evidence.some(({ kind }) => kind === "browser-profile");
   const scores = scoresOf(evidence);
   const [best, orgConfidence] = ranked(scores)[0] ?? [null, 0];
@@ -108,7 +107,7 @@ function profileInUse(known: ChromeProfiles | null | undefined): { email: string
 }
 
 /** The domain of each attendee but the person. */
-function guestDomains(event: CalendarEvent | null, orgs: KnownOrg[]): string[] {
+function guestDomains(event: CalendarEvent | null, orgs: ContextOrg[]): string[] {
   const own = new Set(orgs.flatMap((org) => org.emails));
   return (event?.attendees ?? [])
     .filter(({ email }) => !own.has((email ?? "").trim().toLowerCase()))
@@ -117,8 +116,8 @@ function guestDomains(event: CalendarEvent | null, orgs: KnownOrg[]): string[] {
 }
 
 /** An organisation that most attendees come from counts alone; without one, each counts a little. */
-function weighAttendees(domains: string[], orgs: KnownOrg[]): [KnownOrg, number][] {
-  const counts = new Map<KnownOrg, number>();
+function weighAttendees(domains: string[], orgs: ContextOrg[]): [ContextOrg, number][] {
+  const counts = new Map<ContextOrg, number>();
   for (const domain of domains) {
     const org = orgs.find((one) => one.domains.includes(domain));
     if (org) counts.set(org, (counts.get(org) ?? 0) + 1);
@@ -132,17 +131,16 @@ function weighAttendees(domains: string[], orgs: KnownOrg[]): [KnownOrg, number]
 function weighProjects(
   input: ContextInput,
   event: CalendarEvent | null,
-  contexts: Contexts,
-  orgs: KnownOrg[],
-  add: (kind: string, org: KnownOrg, w: number, value: string) => void,
+  { orgs, projects }: Contexts,
+  add: (kind: string, org: ContextOrg, w: number, value: string) => void,
 ): string | null {
   const heads = plain([input.windowTitle, event?.title].map((title) => title ?? "").join(" | "));
   // The search runs on the main process's event loop.
   const said = plain(input.transcript).slice(0, 400_000);
-  const spoken = new Map<KnownOrg, number>();
+  const spoken = new Map<ContextOrg, number>();
   let inHeads: string | null = null;
   let inTranscript: string | null = null;
-  for (const { id, name, org: orgId, keywords } of knownProjects(contexts)) {
+  for (const { id, name, org: orgId, keywords } of projects) {
     const org = orgs.find((one) => one.id === orgId);
     if (!org) continue;
     if (keywords.some((keyword) => hitsOf(keyword, heads) > 0)) {

@@ -25,7 +25,7 @@ export const tokens = (query: string): string[] =>
 export function scoreMeeting(meeting: MeetingRecord, searched: readonly string[]): number {
   if (searched.length === 0) return 0;
   const { title, summary } = meeting;
-  const tasks = (summary?.actionItems ?? []).map((item) => item?.task ?? item);
+  const tasks = summary?.actionItems.map(({ task }) => task);
   const lists = [summary?.decisions, summary?.topicsDiscussed, summary?.risks, tasks];
   const fields: [weight: number, text: string][] = [
     [4, plainWords(title)],

@@ -1,18 +1,18 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Contexts } from "../context/index.ts";
+import { contextsIn } from "../context/index.ts";
 import { unsortedContext } from "../record/index.ts";
 import { aMeeting } from "../record/testing/a-meeting.ts";
 import { localMinutes, summaryOf } from "./local-minutes.ts";
 import { toMarkdown } from "./minutes-markdown.ts";
 
-const contexts = {
+const contexts = contextsIn({
   orgs: { orrin: { name: "Orrin Ltd" }, acme: { name: "Acme" } },
   projects: [
     { id: "kite", name: "Kite", org: "orrin", keywords: ["launch", ""] },
     { id: "secret", org: "acme", keywords: ["merger"] },
   ],
-} as unknown as Contexts;
+});
 
 test("what of a meeting reaches the model", async () => {
   const calls: string[][] = [];

@@ -1,5 +1,5 @@
 import { cutText } from "../base/cut-text.ts";
-import { type Contexts, knownProjects } from "../context/index.ts";
+import type { Contexts } from "../context/index.ts";
 import { dur, type MeetingRecord } from "../record/index.ts";
 import { NAMES, orgId } from "./layout.ts";
 
@@ -79,11 +79,11 @@ function scopedHints({ context }: Pick<MeetingRecord, "context">, contexts: Cont
   const event = context.calendarEvent;
   const invited = (event?.attendees ?? []).map(({ name }) => String(name ?? "").trim());
   const people = [...new Set(invited)].filter((name) => name && !name.includes("@")).slice(0, 30);
-  const projects = knownProjects(contexts)
+  const projects = contexts.projects
     .filter((project) => project.org === org)
     .map(({ name, keywords }) => [name, ...keywords].filter(Boolean).join(" / "));
   return [
-    `Organisation: ${contexts.orgs?.[org]?.name || NAMES[org]}.`,
+    `Organisation: ${contexts.orgs.find(({ id }) => id === org)?.name ?? NAMES[org]}.`,
     event?.title && `Calendar event title: ${JSON.stringify(cutText(event.title, 120))}.`,
     people.length > 0 && `Invited people (display names): ${people.join(", ")}.`,
     projects.length > 0 && `Known projects (glossary): ${projects.join("; ")}.`,

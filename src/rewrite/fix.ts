@@ -37,7 +37,7 @@ export async function fix(
   try {
     answer = await run(draft, context);
   } catch (error) {
-    const { meta } = (error ?? {}) as { meta?: unknown };
+    const { meta } = isRecord(error) ? error : {};
     return { ok: false, why: whyOf(error), meta: took(isRecord(meta) ? meta : {}) };
   }
   const { text, ...told } = typeof answer === "string" ? { text: answer } : answer;
@@ -50,7 +50,7 @@ export async function fix(
 }
 
 function whyOf(error: unknown): FixFailure {
-  const { why, name, message } = (error ?? {}) as { why?: unknown; name?: unknown; message?: unknown };
+  const { why, name, message } = isRecord(error) ? error : {};
   if (why === "signed_out" || why === "no_key" || why === "limit") return why;
   return /abort|timeout/i.test(`${name} ${message}`) ? "timeout" : "model";
 }

@@ -1,8 +1,7 @@
 import type { ServerRecord } from "../account/index.ts";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
-import type { Api } from "../client/index.ts";
-import { codeOf } from "../client/index.ts";
+import { type Api, ApiError, codeOf } from "../client/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import { type EngineAnswer, noModel, type RewriteContext, timedOut } from "./fix.ts";
 import { ENGINES, type LoadedSettings, saveSettings } from "./settings.ts";
@@ -64,7 +63,7 @@ export function createServerRewrite({ api, packaged, record, settingsFile, words
         })
         .catch((error: unknown) => {
           const isLate = ["timeout", "rate_limited"].includes(codeOf(error));
-          throw isLate || (error as { status?: unknown }).status === 429 ? timedOut() : noModel();
+          throw isLate || (error instanceof ApiError && error.status === 429) ? timedOut() : noModel();
         });
       if (answer.ok) {
         const marks = { engine: SERVER, model: "", cut: answer.styleCut === true };

@@ -95,7 +95,7 @@ test("the last card goes along in its own words, without what has lost its sourc
 });
 
 test("what the minutes have captured is named, with the rule about it", () => {
-  const captured = [{ task: "Call the bank", owner: "Sara" }, "Write"];
+  const captured = [{ task: "Call the bank", owner: "Sara" }, { task: "Write" }];
   const closing = followupPrompt(meeting, "", "ar", { final: true, captured });
   assert.match(closing.prompt, /It lasted 32 min\./);
   assert.deepEqual(dataOf(closing.prompt, "Action items already in the minutes"), ["Call the bank", "Write"]);

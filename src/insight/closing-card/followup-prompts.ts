@@ -1,4 +1,5 @@
 import {
+  type ActionItem,
   type EarlierMeeting,
   type FollowupCard,
   type FollowupItem,
@@ -51,7 +52,7 @@ export type ProposeOptions = {
   final?: boolean;
   earlier?: readonly EarlierMeeting[];
   /** The action items of the minutes. */
-  captured?: readonly unknown[];
+  captured?: readonly ActionItem[];
   elapsed?: number;
 };
 
@@ -76,7 +77,7 @@ export function followupPrompt(
   const label = lines
     ? "Where the previous card's items arose; say anew what is still open"
     : "Previous card";
-  const items = captured.slice(0, 15).map((item) => cut((item as { task?: unknown })?.task ?? item, 140));
+  const items = captured.slice(0, 15).map((item) => cut(item.task, 140));
   return {
     system: proposeSystem(lang, final, { hasCaptured: items.length > 0, only }),
     prompt: [

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { attempt } from "../../base/attempt.ts";
 import { localDay } from "../../base/local-time.ts";
 import { fieldOf } from "../../base/model-text.ts";
-import { knownOrgs, loadContexts } from "../../context/index.ts";
+import { loadContexts } from "../../context/index.ts";
 import type { FollowupHistory, Meetings } from "../../meetings/index.ts";
 import { type FixedOrg, orgId } from "../../minutes/index.ts";
 import {
@@ -109,23 +109,19 @@ function orgOf({ context }: MeetingRecord): FixedOrg | null {
 }
 
 function ownAddresses({ options }: Store): ReadonlySet<string> {
-  const orgs = attempt(() => knownOrgs(loadContexts(join(options.notes.DIR, "contexts.json"))));
-  return new Set(orgs?.flatMap(({ emails }) => emails));
+  const { orgs } = loadContexts(join(options.notes.DIR, "contexts.json"));
+  return new Set(orgs.flatMap(({ emails }) => emails));
 }
 
 const dateOf = ({ startedAt, timezone }: Earlier) => localDay(startedAt, timezone);
 
-function decisionsOf({ summary }: Earlier): string[] {
-  const decisions: unknown[] = Array.isArray(summary?.decisions) ? summary.decisions : [];
-  return decisions.filter((text): text is string => typeof text === "string" && text.trim() !== "");
-}
+const decisionsOf = ({ summary }: Earlier): string[] =>
+  (summary?.decisions ?? []).filter((text) => text.trim());
 
-function openOf({ summary, todo }: Earlier): EarlierMeeting["open"] {
-  const items = Array.isArray(summary?.actionItems) ? summary.actionItems : [];
-  return items.flatMap((item, i) =>
-    item?.task && !todo?.[i] ? [{ task: item.task, owner: fieldOf(item.owner) }] : [],
+const openOf = ({ summary, todo }: Earlier): EarlierMeeting["open"] =>
+  (summary?.actionItems ?? []).flatMap(({ task, owner }, i) =>
+    task && !todo?.[i] ? [{ task, owner: fieldOf(owner) }] : [],
   );
-}
 
 /** Never a transcript. */
 function shownToModel(earlier: Earlier, place: number, isAgenda: boolean): EarlierMeeting {

@@ -39,9 +39,8 @@ export function scrubGone(meeting: MeetingRecord, isGone: IsGone): boolean {
 export function scrubCards(meeting: MeetingRecord, isGone: IsGone): boolean {
   let hasChanged = scrubLiveCards(meeting, isGone);
 
-  const asks = meeting.linkAsk?.asks;
-  const isNamed = asks?.some(({ choices }) => choices.some(({ id }) => isGone(id)));
-  if (Array.isArray(asks) && isNamed) {
+  const asks = meeting.linkAsk?.asks ?? [];
+  if (asks.some(({ choices }) => choices.some(({ id }) => isGone(id)))) {
     const next = asks.map((ask) => {
       const choices = ask.choices.filter(({ id }) => !isGone(id));
       if (choices.length === ask.choices.length) return ask;

@@ -32,8 +32,7 @@ export type FeatureOptions = {
   now?: number;
 };
 
-const named = (names: unknown[]): string[] =>
-  names.filter((name): name is string => typeof name === "string" && name.trim() !== "");
+const named = (names: (string | null | undefined)[]): string[] => names.flatMap((name) => name?.trim() || []);
 
 /** What the running meeting is called before it has minutes. */
 function liveNames({ title = "", context }: LinkedMeeting): string[] {
@@ -72,12 +71,11 @@ function comparison(
   const { own = new Set(), text = "", now = meeting.startedAt ?? Date.now() } = options;
   const invited = people(meeting, own);
   const said = namingWordsIn(`${liveTitle(meeting)} ${text.slice(-SAID)}`);
-  const wasSaid = (tag: unknown): boolean => {
-    const parts = typeof tag === "string" ? [...namingWords(tag)] : [];
+  const wasSaid = (tag: string): boolean => {
+    const parts = [...namingWords(tag)];
     return parts.length > 0 && parts.every((part) => said.has(part));
   };
   return (earlier) => {
-    const tags = earlier.summary?.tags;
     const project = meeting.context?.project;
     const then = people(earlier, own);
     return {
@@ -85,7 +83,7 @@ function comparison(
       people: jaccard(invited, then),
       newcomers: [...invited].filter((address) => !then.has(address)).length,
       project: project && earlier.context?.project === project ? 1 : 0,
-      topics: Math.min(1, (Array.isArray(tags) ? tags : []).filter(wasSaid).length / 2),
+      topics: Math.min(1, (earlier.summary?.tags ?? []).filter(wasSaid).length / 2),
       recent: Math.max(0, 1 - Math.max(0, now - (earlier.startedAt || 0)) / (DAYS * DAY_MS)),
     };
   };

@@ -30,10 +30,8 @@ export function retagPrompt(meetings: readonly Tagged[], known: readonly string[
     id,
     title: clipped(title || summary?.title, 120),
     topic: clipped(summary?.topic, 200),
-    discussed: listOf(summary?.topicsDiscussed)
-      .slice(0, 6)
-      .map((text) => clipped(text, 120)),
-    oldTags: listOf(summary?.tags).slice(0, 8),
+    discussed: (summary?.topicsDiscussed ?? []).slice(0, 6).map((text) => clipped(text, 120)),
+    oldTags: summary?.tags.slice(0, 8) ?? [],
   }));
   const reuse =
     known.length > 0 ? `\n- Already used by the owner, reuse them when they fit: ${quoted(known)}.` : "";

@@ -1,6 +1,6 @@
 import { isRecord } from "../../base/is-record.ts";
 import { objectIn } from "../../base/json-answer.ts";
-import type { ActionItem, MeetingRecord, MeetingSummary, TopicGraph } from "../../record/index.ts";
+import type { MeetingRecord, MeetingSummary, TopicGraph } from "../../record/index.ts";
 import { plainWords } from "../language/text-tools.ts";
 import { clipped, listOf, TOPIC } from "./topic-request-parts.ts";
 import { weaveSystem } from "./weave-prompt-text.ts";
@@ -17,11 +17,9 @@ export type People = ReadonlyMap<string, string>;
 
 /** What the model is shown of one meeting. */
 export function digest({ id, title, summary }: Woven) {
-  const texts = (list: unknown, count: number, most: number) =>
-    listOf(list)
-      .slice(0, count)
-      .map((text) => clipped(text, most));
-  const tasks = listOf(summary?.actionItems).map((item) => (isRecord(item) && item.task) || item);
+  const texts = (list: readonly string[] = [], count: number, most: number) =>
+    list.slice(0, count).map((text) => clipped(text, most));
+  const tasks = summary?.actionItems.map(({ task }) => task);
   return {
     id,
     title: clipped(title || summary?.title, 120),
@@ -31,7 +29,7 @@ export function digest({ id, title, summary }: Woven) {
     decisions: texts(summary?.decisions, 10, 140),
     actions: texts(tasks, 12, 140),
     attendees: texts(summary?.attendees, 12, 50),
-    oldTags: listOf(summary?.tags).slice(0, 8),
+    oldTags: summary?.tags.slice(0, 8) ?? [],
   };
 }
 
@@ -89,8 +87,8 @@ export function parseWeave(
   for (const { id, summary } of meetings) {
     const entry = Object.hasOwn(entries, id) ? entries[id] : undefined;
     if (!isRecord(entry)) continue;
-    const perItem = (items: unknown, lists: unknown) =>
-      listOf(items).map((_item, i) => usable(listOf(lists)[i]).slice(0, 2));
+    const perItem = (items: readonly unknown[] = [], lists: unknown) =>
+      items.map((_item, i) => usable(listOf(lists)[i]).slice(0, 2));
     const discussed = perItem(summary?.topicsDiscussed, entry.discussed);
     const decisions = perItem(summary?.decisions, entry.decisions);
     const actions = perItem(summary?.actionItems, entry.actions);
@@ -142,8 +140,9 @@ export function applyWeave(
 }
 
 function renamePeople(summary: MeetingSummary, people: People): void {
-  const kept = (name: string) => (typeof name === "string" && people.get(name.trim())) || name;
-  if (Array.isArray(summary.attendees)) summary.attendees = [...new Set(summary.attendees.map(kept))];
-  const renamed = (item: ActionItem) => (item?.owner ? { ...item, owner: kept(item.owner) } : item);
-  if (Array.isArray(summary.actionItems)) summary.actionItems = summary.actionItems.map(renamed);
+  const kept = (name: string) => people.get(name.trim()) ?? name;
+  summary.attendees = [...new Set(summary.attendees.map(kept))];
+  summary.actionItems = summary.actionItems.map((item) =>
+    item.owner ? { ...item, owner: kept(item.owner) } : item,
+  );
 }
