@@ -24,7 +24,7 @@ export type Cards = {
   state(shown: Shown): Pick<UiState, "cardAck" | "cardFailed">;
   forget(): void;
   /** The cards to draw of a server's list, with what the person has answered. */
-  cardsView(cards: unknown, meetingId: string): DrawnCard[];
+  cardsView(cards: readonly unknown[], meetingId: string): DrawnCard[];
   /** Sends every answer that is still held for an undo; answers how many there were. */
   flushCards(): number;
   /** The same, and waits a moment for the answers on their way. */
@@ -88,8 +88,7 @@ export function createCards(context: WindowContext): Cards {
   }
 
   /** Only this side can report what can't be drawn. */
-  function cardsView(list: unknown, meetingId: string): DrawnCard[] {
-    if (!Array.isArray(list)) return [];
+  function cardsView(list: readonly unknown[], meetingId: string): DrawnCard[] {
     const serverId = UUID.test(meetingId) ? meetingId.toLowerCase() : undefined;
     const { cards, notes } = readOnce(list);
     for (const { id, type, reason } of notes) {

@@ -1,4 +1,3 @@
-import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
 import { applyLive, type Client, type LiveState, type Meeting } from "../../client/index.ts";
 import { blankCard, type MeetingRecord, STATUSES } from "../../record/index.ts";
@@ -102,7 +101,6 @@ export function createFollow(context: WindowContext): Follow {
   }
 
   function applyState(own: Followed, state: LiveState): void {
-    if (!isRecord(state)) return;
     const { meeting } = own;
     // Earlier meetings keep the server's ids: the recording device may have others.
     applyLive(meeting, state, {});

@@ -1,5 +1,3 @@
-import { isRecord } from "../../base/is-record.ts";
-import { oneOf } from "../../base/one-of.ts";
 import { isGuest, recordGate } from "../../client/index.ts";
 import { kindOf } from "../../meetings/index.ts";
 import { isByDefault, type MeetingRecord, piecesOf } from "../../record/index.ts";
@@ -10,7 +8,6 @@ import type { WindowContext } from "../context.ts";
 /** So many words are said before the first follow-ups are due. */
 const PREPARE_WORDS = 60;
 const STREAM_MAX = 80;
-const REASONS = ["call", "interruption", "manual"] as const;
 
 /** What the live screen shows of a meeting, whichever device records it. */
 export function liveViewOf(
@@ -48,7 +45,7 @@ export function liveViewOf(
     ending: context.slices.recording.endingView(meeting),
     storage: isRecording ? kindOf(meeting.storage) : null,
     waits: piecesOf(meeting).some((piece) => piece.status === "waiting"),
-    ...(Array.isArray(live?.cards) && {
+    ...(live?.cards && {
       cards: context.slices.cards.cardsView(live.cards, meeting.server?.id ?? meeting.id),
     }),
   };
@@ -67,13 +64,9 @@ function offReason(meeting: MeetingRecord, { client, store }: WindowContext): Li
 }
 
 function pausedView({ paused }: MeetingRecord): PausedView | null {
-  if (!isRecord(paused)) return null;
+  if (!paused) return null;
   const { reason, since, keep } = paused;
-  return {
-    reason: oneOf(REASONS, reason) ?? "manual",
-    since: typeof since === "number" ? since : null,
-    keep: keep === true,
-  };
+  return { reason, since, keep: keep === true };
 }
 
 /** It was recorded here and is over; its end may still be on its way to the server. */

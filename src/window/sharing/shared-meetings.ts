@@ -173,9 +173,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
       if (remote?.shared) drop(remote.id, { wasOpen: isOnScreen(remote.id), wasFiled: false });
     },
     dropWithdrawn: () => dropWithdrawn().catch((error: unknown) => noteFailure("list", error)),
-    onShareChanged({ id: given, shared, filed }: { id: string; shared: boolean; filed?: true }): void {
-      if (typeof given !== "string" || !given) return;
-      const id = given.slice(0, 64);
+    onShareChanged({ id, shared, filed }: { id: string; shared: boolean; filed?: true }): void {
       if (shared) waiting.add(id);
       else {
         waiting.delete(id);
