@@ -1,7 +1,7 @@
 import { ApiError } from "../../client/index.ts";
 import type { WindowContext } from "../context.ts";
 import { failureCode, info, need, Refused, unlessGone } from "../notices.ts";
-import { dropRows } from "./held-rows.ts";
+import { dropRows } from "./change-rows.ts";
 
 const OFFLINE = "The meeting could not be deleted. Try again when you are online.";
 const IN_USE = "The meeting could not be deleted. Close its files in other programs, then try again.";

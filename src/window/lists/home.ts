@@ -4,7 +4,7 @@ import { type Home, isGuest, type Me, type SharedToo } from "../../client/index.
 import { type HomeActions, type ListRow, SHARED, type UiState } from "../../ui/index.ts";
 import type { Shown, Takes, WindowContext } from "../context.ts";
 import { failureCode, isUnreached, need, Refused } from "../notices.ts";
-import { type ChangeRow, changedPage, type HeldRow } from "./held-rows.ts";
+import { type AnyRow, type ChangeRow, changedPage } from "./change-rows.ts";
 import { readPage } from "./list-page.ts";
 import { createLocalRows } from "./local-rows.ts";
 import { createSearch } from "./search.ts";
@@ -20,7 +20,7 @@ export type HomeSlice = {
   /** Home as the server last gave it; deletions and withdrawn shares change it in place. */
   page(): Home | null;
   /** Every meeting that Home and the search hold. */
-  rows(): HeldRow[];
+  rows(): AnyRow[];
   /** Changes them, or takes away those for which it answers null. */
   changeRows(change: ChangeRow): void;
   /** How many meetings others have shared with the account. */

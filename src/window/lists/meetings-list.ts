@@ -4,12 +4,12 @@ import { createListCache, type MeetingQuery } from "../../client/index.ts";
 import type { BackfillView, ListRow, MeetingsActions, OpenSeries, UiState } from "../../ui/index.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "../context.ts";
 import { failureCode, need, Refused } from "../notices.ts";
+import { type ChangeRow, changedPage } from "./change-rows.ts";
 import { createMeetingDeletion } from "./delete-meeting.ts";
 import { createEarlierMeetings } from "./earlier-meetings.ts";
-import { type ChangeRow, changedPage } from "./held-rows.ts";
 import { cleanFilters, keyOf, newTo, type Part, readPage, timesOf, withLaterPages } from "./list-page.ts";
 import { createLocalRows } from "./local-rows.ts";
-import { EMPTY, type HeldList, meetingsView, PAGE, seriesOf } from "./meetings-view.ts";
+import { EMPTY, type ListState, meetingsView, PAGE, seriesOf } from "./meetings-view.ts";
 
 export type MeetingsList = {
   actions: Takes<keyof MeetingsActions>;
@@ -39,7 +39,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
   const cache = createListCache({ file: join(context.folder, "server-meetings-cache.json"), clock });
   const earlier = createEarlierMeetings(context);
   const local = createLocalRows(context);
-  let list: HeldList | null = null;
+  let list: ListState | null = null;
 
   const userId = () => context.me()?.user.id;
 
@@ -56,10 +56,10 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
   }
   const pageOf = (part: Part): MeetingQuery => ({ ...queryOf(part), group: "series" });
 
-  function begin(part: Part): HeldList {
+  function begin(part: Part): ListState {
     const hasShared = slices.home.sharedTotal() > 0;
     const key = keyOf(part, hasShared);
-    const own: HeldList = { ...EMPTY, ...part, key, facets: list?.facets ?? EMPTY.facets, refreshing: true };
+    const own: ListState = { ...EMPTY, ...part, key, facets: list?.facets ?? EMPTY.facets, refreshing: true };
     // Without a connection nobody knows whether anything is shared: either copy is better than none.
     const saved = cache.get(userId(), key) ?? cache.get(userId(), keyOf(part, !hasShared));
     if (!saved) return own;
@@ -94,7 +94,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
         },
         expanded: Object.fromEntries(Object.entries(own.expanded).filter(isListed)),
         ...{ status: "ready", refreshing: false, stale: false },
-      } satisfies Partial<HeldList>);
+      } satisfies Partial<ListState>);
       save();
     } catch (error) {
       if (list !== own) return;

@@ -4,7 +4,7 @@ import { cleanFilters, timesOf } from "./list-page.ts";
 import type { createLocalRows } from "./local-rows.ts";
 
 /** The list as it is held: one part of all meetings, as far as it has been read. */
-export type HeldList = Omit<MeetingsView, "now" | "orgs" | "more"> & {
+export type ListState = Omit<MeetingsView, "now" | "orgs" | "more"> & {
   /** So many of this computer's own meetings, which the account's pages lack, have come among them. */
   room: number;
   /** Which saved copy belongs to it. */
@@ -14,7 +14,7 @@ export type HeldList = Omit<MeetingsView, "now" | "orgs" | "more"> & {
 
 export const PAGE = 30;
 
-export const EMPTY: HeldList = {
+export const EMPTY: ListState = {
   key: "",
   filters: cleanFilters(null),
   anchor: null,
@@ -44,7 +44,7 @@ export const seriesOf = (given: Partial<OpenSeries>): OpenSeries => ({
 /** What the page shows of the list: with the meetings that only this computer has, and the marks of those in progress. */
 export function meetingsView(
   { clock, slices }: WindowContext,
-  list: HeldList,
+  list: ListState,
   { me, local }: Pick<Shown, "me"> & { local: ReturnType<typeof createLocalRows> },
 ): MeetingsView {
   const { withLiveAll } = slices.live;
@@ -62,7 +62,7 @@ export function meetingsView(
 }
 
 function withLocal(
-  list: HeldList,
+  list: ListState,
   local: ReturnType<typeof createLocalRows>,
   now: number,
 ): Pick<MeetingsView, "items" | "more" | "total" | "totalRows" | "status" | "stale"> {

@@ -2,7 +2,7 @@ import { type FoundMeeting, listed } from "../../client/index.ts";
 import type { FoundView, SearchView } from "../../ui/index.ts";
 import { organisationName } from "../../words/organisations.ts";
 import type { WindowContext } from "../context.ts";
-import type { ChangeRow } from "./held-rows.ts";
+import type { ChangeRow } from "./change-rows.ts";
 
 /** `org`: null for every organisation; undefined for the one that the window shows. */
 type Wanted = { org?: string | null | undefined; limit: number };

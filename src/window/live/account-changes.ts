@@ -2,7 +2,7 @@ import { coalesced } from "../../base/coalesced.ts";
 import type { Client } from "../../client/index.ts";
 import { phaseOf } from "../../words/meetings-in-progress.ts";
 import type { WindowContext } from "../context.ts";
-import { dropRows } from "../lists/held-rows.ts";
+import { dropRows } from "../lists/change-rows.ts";
 import { remoteMeeting } from "../minutes/remote-meeting.ts";
 import { failureCode } from "../notices.ts";
 

@@ -3,7 +3,7 @@ import { singleFlight } from "../../base/single-flight.ts";
 import { isGuest, type SharedInfo, sharedOf } from "../../client/index.ts";
 import type { OrgRef, ShareNote, SharingActions } from "../../ui/index.ts";
 import type { Arrived, Takes, WindowContext } from "../context.ts";
-import { changeRows, dropRows } from "../lists/held-rows.ts";
+import { changeRows, dropRows } from "../lists/change-rows.ts";
 import { need, Refused } from "../notices.ts";
 
 type SharedDeps = {

@@ -2,9 +2,9 @@ import type { Shared } from "../../client/index.ts";
 import type { WindowContext } from "../context.ts";
 
 /** What the rows of all lists have in common: Home's, the search's, the meetings list's and its series'. */
-export type HeldRow = { id: string; shared?: Shared | null };
+export type AnyRow = { id: string; shared?: Shared | null };
 /** Answers the row as it is now, or null when it has gone. */
-export type ChangeRow = <Row extends HeldRow>(row: Row) => Row | null;
+export type ChangeRow = <Row extends AnyRow>(row: Row) => Row | null;
 
 /** Changes a meeting wherever the window holds it, and wherever a saved list names it. */
 export function changeRows({ slices }: WindowContext, change: ChangeRow): void {
@@ -13,11 +13,11 @@ export function changeRows({ slices }: WindowContext, change: ChangeRow): void {
 }
 
 /** Takes meetings out of every list. */
-export const dropRows = (context: WindowContext, isGone: (row: HeldRow) => boolean): void =>
+export const dropRows = (context: WindowContext, isGone: (row: AnyRow) => boolean): void =>
   changeRows(context, (row) => (isGone(row) ? null : row));
 
 /** A page of rows after a change; what has gone counts no more. */
-export function changedPage<Row extends HeldRow, Page extends { items: Row[]; total?: number | null }>(
+export function changedPage<Row extends AnyRow, Page extends { items: Row[]; total?: number | null }>(
   page: Page,
   change: ChangeRow,
 ): Page {
