@@ -301,11 +301,6 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
     },
     /** Signed out: nothing of the account stays, and nothing it owed goes out under the next one. */
     clear,
-    /** The hash of the account whose tasks are held, where it is known. */
-    account(): string | undefined {
-      load();
-      return account;
-    },
     /** The account that is signed in. Another one's tasks go; `before` is a guest who has become this account. */
     belongTo(next: string, before?: string): void {
       load();
