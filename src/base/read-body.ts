@@ -1,8 +1,3 @@
-import { briefMemoryCleaner } from "./brief-memory.ts";
-
-/** So much may pass before its memory is freed: twice as many bytes, since the connection has a copy of its own. */
-const CLEAN_EVERY = 4 * 1024 * 1024;
-
 /**
  * Reads a body as it arrives, without ever holding more than a chunk. The first byte beyond `cap` ends the transfer
  * and is given to nobody: the answer then is false.
@@ -14,8 +9,6 @@ export async function readBody(
 ): Promise<boolean> {
   const reader = body.getReader();
   let total = 0;
-  let clean: (() => void) | undefined;
-  let cleanAt = CLEAN_EVERY;
   try {
     for (;;) {
       const { done, value } = await reader.read();
@@ -23,11 +16,6 @@ export async function readBody(
       total += value.length;
       if (total > cap) return false;
       await take(value, total);
-      if (total >= cleanAt) {
-        clean ??= briefMemoryCleaner();
-        clean();
-        cleanAt = total + CLEAN_EVERY;
-      }
     }
   } finally {
     // After the last byte this does nothing; before it, the rest need not come.
