@@ -79,16 +79,6 @@ test("unreadable settings are set aside once, and the next save is whole", (t) =
   }
 });
 
-test("settings that can't even be copied survive the next save", (t) => {
-  const s = settings(t);
-  // A folder of that name can be neither read nor copied, but moved.
-  mkdirSync(join(s.file, "precious"), { recursive: true });
-  const { saveCfg } = s.open();
-  saveCfg();
-  assert.deepEqual(JSON.parse(readFileSync(s.file, "utf8")), DEFAULTS);
-  assert.deepEqual(readdirSync(`${s.file}.corrupt-1234`), ["precious"]);
-});
-
 test("a failed save keeps the settings in memory and still shows them", (t) => {
   const s = settings(t, "{}");
   rmSync(s.folder, { recursive: true });

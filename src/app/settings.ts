@@ -1,4 +1,4 @@
-import { copyFileSync, readFileSync, renameSync } from "node:fs";
+import { copyFileSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
@@ -52,9 +52,6 @@ export function openSettings({
   clock = systemClock,
 }: SettingsDeps) {
   const file = join(folder, "config.json");
-  const aside = () => `${file}.corrupt-${clock.now()}`;
-  /** The unreadable settings lie only in config.json still: the next save would destroy them. */
-  let isOnlyCopy = false;
 
   function read(): Partial<AppConfig> {
     try {
@@ -63,11 +60,7 @@ export function openSettings({
       return saved;
     } catch (error) {
       if (errorCodeOf(error) === "ENOENT") return {};
-      try {
-        copyFileSync(file, aside());
-      } catch {
-        isOnlyCopy = true;
-      }
+      attempt(() => copyFileSync(file, `${file}.corrupt-${clock.now()}`));
       logError("config.corrupt", { msg: faultOf(error, 100) });
       return {};
     }
@@ -90,8 +83,6 @@ export function openSettings({
 
   function saveCfg(): void {
     try {
-      if (isOnlyCopy) renameSync(file, aside());
-      isOnlyCopy = false;
       atomicWrite(file, JSON.stringify(cfg), { mode: 0o600, flush: true });
     } catch (error) {
       logError("config.save_failed", { msg: faultOf(error, 100) });

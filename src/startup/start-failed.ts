@@ -3,9 +3,6 @@ import { faultOf, messageOf } from "../base/error-message.ts";
 import type { Desktop } from "../desktop/index.ts";
 import { copy } from "../words/desktop.ts";
 
-/** Nobody may be there to answer. */
-const ANSWER_MS = 60_000;
-
 /**
  * Says why the application can't start, and ends it. Neither settings nor log may be there: a full disk and a folder
  * that can't be made are the usual reasons.
@@ -13,11 +10,7 @@ const ANSWER_MS = 60_000;
 export function startFailed({ app, dialogs }: Pick<Desktop, "app" | "dialogs">, error: unknown): void {
   console.error(`The application could not start: ${faultOf(error)}`);
   const { startFailedTitle: message, startFailedBody, quit } = copy(language.fromApp(app, {}));
-  const end = () => {
-    clearTimeout(limit);
-    app.exit(1);
-  };
-  const limit = setTimeout(end, ANSWER_MS);
+  const end = () => app.exit(1);
   app.on("ready", () => {
     const detail = startFailedBody(messageOf(error));
     void dialogs.message({ kind: "error", message, detail, buttons: [quit] }).then(end, end);
