@@ -10,7 +10,7 @@ import { until } from "../src/base/testing/until.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
-test("an edit in the middle of a thought ends nothing: the next one starts the command again", async (t) => {
+test("after an edit that doesn't run, the next edit starts the command again", async (t) => {
   const folder = tempFolder(t);
   for (const name of ["src", "dev/commands"]) mkdirSync(join(folder, name), { recursive: true });
   for (const name of ["dev/run.mjs", "dev/system-tools.mjs", "package-lock.json", "package.json"])

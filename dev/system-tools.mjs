@@ -36,7 +36,7 @@ export function ensureSystemTools(needs) {
   // A new machine may still be installing its own updates.
   const patiently = ["-o", "DPkg::Lock::Timeout=120"];
   if (!run(["install", "-y", "-qq", "--no-install-recommends", ...patiently, ...packages])) {
-    // Much goes without them; whatever doesn't says so.
+    // Much works without them; a command that doesn't names what is missing.
     console.error(`apt-get could not install ${packages.join(" ")}.`);
   }
 }

@@ -7,9 +7,9 @@ import { until } from "../../src/base/testing/until.ts";
 import { viaCloud } from "../../src/rewrite/engines.ts";
 import { buildSystem } from "../../src/rewrite/prompt.ts";
 import { aWriter } from "../../src/rewrite/testing/a-writer.ts";
+import { programOf } from "../build/program-of.ts";
 import type { Order } from "../companion/scripted-program.ts";
 import { startChatService } from "../language-model/chat-service.ts";
-import { programOf } from "../language-model/program.ts";
 
 const REWRITES = 50;
 const ENGINE_MS = 500;

@@ -4,9 +4,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { removeFolder } from "../../src/base/testing/temp-folder.ts";
+import { programOf } from "../build/program-of.ts";
 import { buildRelease } from "../build/release.ts";
 import { playCalls } from "../calls/computer.ts";
-import { programOf } from "../language-model/program.ts";
 import { testSpeech } from "../speech/for-tests.ts";
 import { anHourLong } from "./samples/an-hour-long.ts";
 

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import type { Platform } from "../../src/platform/index.ts";
-import { programOf } from "../language-model/program.ts";
+import { programOf } from "../build/program-of.ts";
 
 /** A companion that sees the calls of the computer in this file. */
 export function callCompanion(computer: string): Pick<Platform, "spawnCallHelper"> {

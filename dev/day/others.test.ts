@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { faultsOfOthers } from "./others.ts";
 
-test("a window may be a moment late, but not untrue", () => {
+test("what the window says of the others may come a moment late, but must be true", () => {
   const answers = { first: 0, away: [[10, 15] as [number, number]] };
   const heard = [
     { from: 1000, to: 10_000 },

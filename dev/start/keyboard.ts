@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
 import type { Platform } from "../../src/platform/index.ts";
-import { programOf } from "../language-model/program.ts";
+import { programOf } from "../build/program-of.ts";
 
 /** The keyboard companion's place on this machine, and the sounds of a rewrite: both are in its small window. */
 export function keyboardCompanion(dataDir: string): Pick<Platform, "spawnShiftHelper" | "cue"> {

@@ -6,7 +6,7 @@ import { minutes, movedClock } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { crashReport, createRunState, rendererReport } from "./run-marker.ts";
 
-test("a run that ended without a word is reported at the next launch, an orderly one is not", async (t) => {
+test("a run that crashed is reported at the next launch, one that quit is not", async (t) => {
   const file = join(tempFolder(t), ".quorvel", "run-state.json");
   const clock = movedClock();
   let build = "";

@@ -2,7 +2,7 @@ import type { Clock } from "./clock.ts";
 
 /**
  * Paces a work that many things ask for. It never runs twice at once, and never sooner than `gapMs` after its last
- * start: whoever asks meanwhile shares one later run, with the arguments that came last. A call ends with the run
+ * start: calls in between share one later run, with the arguments that came last. A call ends with the run
  * that it joined, and doesn't fail.
  */
 export function coalesced<Args extends unknown[]>(

@@ -30,7 +30,7 @@ test("an answer's object is found among what careless models write around and in
     assert.deepEqual(parseJson(given), expected, name);
 });
 
-test("half an answer, a list and plain words are none", () => {
+test("half an object, a list and plain words give no object", () => {
   const cut = '{"title": "draft"} {"title": "Rent", "topics": [{"title": "Rent"}], "decisions": ["Pay';
   for (const given of [cut, '[{"q": "a"}, {"q": "b"}]', "{a thought}", "", null, '{"a": 1 "b"}'])
     assert.equal(objectIn(given), null, String(given));

@@ -10,7 +10,7 @@ import { mergeLines } from "./merge-lines.ts";
  * it last is the person's, and whoever is about to write over it keeps theirs first.
  */
 
-/** Stays the same when an editor, or the way to another computer, changes nothing but line ends. */
+/** Names a text. An editor, or the way to another computer, may change its line ends. */
 export function digestOf(text: string): string {
   const words = text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n");
   return createHash("sha256").update(words.trimEnd()).digest("hex").slice(0, 16);

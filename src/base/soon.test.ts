@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { soon } from "./soon.ts";
 import { movedClock } from "./testing/moved-clock.ts";
 
-test("a burst is one run, so long after its first call", async () => {
+test("calls within the wait become one run, that long after the first", async () => {
   const clock = movedClock(0);
   const runs: number[] = [];
   const redraw = soon(clock, 100, () => runs.push(clock.now()));

@@ -43,7 +43,7 @@ test("the last work is awaited, but not for ever, and a second press changes not
   }
 });
 
-test("a fault in the farewell leaves no window standing and no process running", () => {
+test("the application ends, with all its windows, though its farewell throws", () => {
   const { quitting, events } = quittingWith(
     () => [],
     () => {

@@ -33,7 +33,7 @@ type Capability = {
   tray?: Partial<Record<TrayPlace, (T: TrayWords) => MenuItem[]>>;
 };
 
-/** Where the tray's menu has room for them; "dev" shows outside a release only. */
+/** The places in the tray's menu for such lines; "dev" shows outside a release only. */
 type TrayPlace = "top" | "writing" | "calls" | "account" | "dev";
 
 /** The long-lived parts that a capability can lean on. */

@@ -9,7 +9,7 @@ import { recordedLog } from "../diagnostics/testing/recorded-log.ts";
 import { pipeline, sound, testStore } from "../meetings/testing/test-store.ts";
 import { addCodeChanges } from "./code-changes.ts";
 
-test("new code waits for a meeting's minutes, then the application restarts and the next run knows of no crash", async (t) => {
+test("new code restarts the application once a meeting has its minutes, and that counts as no crash", async (t) => {
   const folder = tempFolder(t);
   let write = (_minutes: string) => {};
   const written = new Promise<string>((done) => {

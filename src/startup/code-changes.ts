@@ -46,7 +46,7 @@ export function addCodeChanges(run: Run, { store, pill, pages }: Parts, { busy }
   run.noteBuild(start.id);
   log.log("app.build", { build: start.id, files: start.files, pid: process.pid });
 
-  /** For whoever works on the code: every edit counts at once. */
+  /** With `KELOAPP_DEV` every edit counts at once. */
   let watchers: FSWatcher[] = [];
   const changed = new Set<string>();
   const burst = soon(clock, BURST_MS, follow);

@@ -43,7 +43,7 @@ export function onReady(needs: Needs): () => void {
   speech.rules.setEngine(cfg.sttEngine ?? "cohere");
   speech.rules.setLang(cfg.sttLang ?? "auto");
 
-  // The recorder hears; the app window only shows, whatever a script in it may ask for.
+  // The recorder page hears. The app window is refused the microphone, whatever a script in it asks for.
   media.setPermissionRule(
     (page, permission) => MEDIA.includes(permission) && page !== run.account.window()?.page,
   );

@@ -59,7 +59,7 @@ export function watchRecording(
   });
   const limits = createRecordingLimits({
     isGuest: () => account.isGuest(),
-    // Whoever waits in a call until the others come is asked by then, and has time for the answer.
+    // In a call the person may be waiting for the others: the question after a silence decides there.
     wasKept: (id) => silence.kept(id) || isCallOn(),
     stopMeeting,
     tell,

@@ -233,7 +233,7 @@ function logFaults(logError: LogEvent): () => void {
   };
 }
 
-/** Other accounts of this computer could read and hear every meeting otherwise. An earlier version let them. */
+/** Keeps other accounts of this computer away from the meetings, also where an earlier version let them in. */
 function makePrivate(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   chmodSync(folder, 0o700);

@@ -15,7 +15,7 @@ export function addSpeechPackage({ env, log, lang, account }: Run, { engine, sto
     },
     stop: engine.stop,
     tray: {
-      // It looks again by itself, but whoever has just made room need not wait for that. The window offers it, too.
+      // The download goes on by itself some time after there is room again; this begins it at once, as the window does.
       top: () =>
         engine.status().state === "no-space" && !isOnScreen(account.window())
           ? [{ label: PERMISSION.download[lang()], click: () => void engine.start() }]

@@ -246,7 +246,7 @@ export function startApplication(given: ApplicationOptions) {
   };
 }
 
-/** The owner's setup has its own three, whoever is signed in. */
+/** The owner's setup files meetings under these three, whichever account is signed in. */
 const OWNER_ORGANISATIONS = [
   { slug: "orrin", name: "Orrin" },
   { slug: "quorvan", name: "Quorvan" },

@@ -36,7 +36,7 @@ const FLAGS = [
   "--disable-extensions",
   "--disable-sync",
   "--disable-search-engine-choice-screen",
-  // The last three keep hidden pages of the browser's own, which cost more than all of ours.
+  // The last three open hidden pages of the browser's own, which cost more than all of ours.
   "--disable-features=Translate,MediaRouter,WebUIOmniboxPopup,WebUIOmniboxAimPopup,SpareRendererForSitePerProcess",
   // Time fields speak the page's language, and so count 24 hours, whatever this computer's language is.
   "--enable-blink-features=LangAttributeAwareFormControlUI",

@@ -17,7 +17,7 @@ export function showSurroundings(page: DesktopPage, sight: Surroundings["sight"]
   page.onMessage((channel, args) => void attempt(() => press(channel, args)));
   const show = () => {
     const shown = { tray: sight.tray(), notifications: sight.notifications(), dialogs: sight.dialogs() };
-    // The page shows them; what their buttons do stays here.
+    // What their buttons do can't be sent, and stays here.
     page.send("sight", JSON.parse(JSON.stringify(shown)));
   };
   show();

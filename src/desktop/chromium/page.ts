@@ -117,7 +117,7 @@ export function createPage(deps: PageDeps) {
     emit("process gone", how);
   }
 
-  /** Whoever awaits something of this page hears that it won't come. */
+  /** Fails everything that still awaits an answer of this page. */
   function fail(why: string): void {
     gone = why;
     browser?.protocol.giveUp(session, why);

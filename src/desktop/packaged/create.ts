@@ -12,15 +12,15 @@ import { pageOf } from "./page.ts";
 import { createServices } from "./services.ts";
 import { shellOptions, windowOf } from "./window.ts";
 
-/** The shell's own module. Whoever starts the application hands it in: outside the shell it can't be loaded. */
+/** The shell's own module. It is handed in, since it can't be loaded outside the shell. */
 export type Shell = typeof import("electron");
 
-/** What people need with some screens, and what helps those who can't see them. */
+/** Switches that some screens need, and the one for screen readers. */
 const HEEDED = new Set(["lang", "disable-gpu", "force-device-scale-factor", "force-renderer-accessibility"]);
 
 /**
- * Whoever starts the installed application could drive its pages by the engine's switches, run a program with the
- * permissions that the person gave to it, or read all that it sends. A proxy of the system's settings stays in use.
+ * With the engine's other switches another program could drive the installed application's pages, read all that it
+ * sends, or use the permissions that the person gave to it. A proxy of the system's settings stays in use.
  */
 function heedNoOthers({ commandLine }: Shell["app"], args: readonly string[]): void {
   for (const arg of args) {

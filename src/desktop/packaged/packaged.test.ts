@@ -34,7 +34,7 @@ test("a window that is gone takes every call in silence, and what is awaited of 
   assert.deepEqual(did, ["hide", "look", "1"]);
 });
 
-test("the shell hears only of what was asked for: a name without a value would be a no", (t) => {
+test("options that nobody set aren't handed to the shell, which would take them for a no", (t) => {
   const { desktop, windows } = standIn(t);
   desktop.windows.create(SMALL);
   assert.deepEqual(windows[0]?.options, {
@@ -92,17 +92,17 @@ test("display capture gets the computer's sound, whether there is a screen, and 
   }
 });
 
-test("nobody drives the pages of the installed application from outside, or reads what it sends", (t) => {
+test("the installed application ignores switches by which others could drive its pages or read what it sends", (t) => {
   assert.deepEqual([...standIn(t).switches], ["lang"]);
 });
 
-test("one wish keeps the computer awake, however often it is said, and is taken back once", (t) => {
+test("the computer is kept awake once, however often that is asked, until it is taken back", (t) => {
   const { desktop, did } = standIn(t);
   for (const on of [false, true, true, false, false, true]) desktop.app.keepAwake(on);
   assert.deepEqual(did, ["start prevent-display-sleep", "stop 1", "start prevent-display-sleep"]);
 });
 
-test("what has left the screen for the notification centre still answers the person", (t) => {
+test("a notification that has moved to the notification centre still answers a click", (t) => {
   const { desktop, notifications } = standIn(t);
   const events: string[] = [];
   const notification = desktop.notifications.create({ title: "Minutes are ready", body: "" });
