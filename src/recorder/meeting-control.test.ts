@@ -77,7 +77,7 @@ test("a recorder page that dies again while it begins ends the meeting instead o
   assert.deepEqual([piecesOf(meeting).length, store.active()], [1, false]);
 });
 
-test("whoever didn't end a meeting is told why it ended, and how long it was", async (t) => {
+test("a person who didn't press End is told why the meeting ended, and how long it was", async (t) => {
   const { store, control, bodies } = withPage(t, async () => null);
   const meeting = store.start();
   store.setCapture({ sys: true, sysError: "" });

@@ -50,7 +50,7 @@ type StartFacts = { context?: WorkContext | null; detect?: DetectRecord; source?
 export type StartRequest = StartFacts & {
   via?: string;
   auto?: boolean;
-  /** Asked once nothing has to be waited for any more: whoever wanted the meeting may have changed their mind. */
+  /** Asked once the recording before has closed: the call may have been declined meanwhile. */
   isWanted?(): boolean;
 };
 export type StartResult = { ok: true; id: string } | { ok: false; reason: string };
@@ -150,7 +150,7 @@ export function createStarter(deps: StarterDeps) {
   function abort(meeting: MeetingRecord | null, { kind, msg = "", via, afterMs }: AbortFacts): boolean {
     // A start that was thrown away by hand meanwhile has not failed.
     if (!meeting || meeting.dropped || aborted.has(meeting)) return false;
-    // Not a start: whoever goes on with a meeting puts it back, and it holds all that was recorded before.
+    // A meeting that was to go on is put back as it was, with all that was recorded before.
     if (meeting.recovery) return false;
     aborted.add(meeting);
     const auto = isAuto(meeting);

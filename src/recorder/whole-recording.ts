@@ -169,7 +169,7 @@ export function createRecorder({ page, dirOf, wanted, note, clock, fs = nodeFs }
     return made;
   }
 
-  /** Makes the file of whatever stream a meeting has. */
+  /** Makes the file of the stream that a meeting has. */
   function finalize(id: string): WholeResult {
     try {
       const { aac, m4a } = filesOf(dirOf(id));

@@ -41,7 +41,7 @@ export type TrayDeps = {
   release: boolean;
   engineStatus(): EngineStatus;
   organisations(): Organisation[];
-  /** Whether it is there for whoever is signed in. */
+  /** Whether the person who is signed in may see this meeting. */
   isShown(row: Readonly<MeetingListRow>): boolean;
   /** What the other capabilities have to say in each place of the menu. */
   lines(place: "top" | "writing" | "calls" | "account" | "dev", T: TrayWords): MenuItem[];
@@ -155,7 +155,7 @@ export function createTray(deps: TrayDeps) {
   }
 
   function meetingsMenu(T: TrayWords): MenuItem[] {
-    // Whatever is wrong with the meetings' folder: a recording can still be stopped.
+    // A recording can still be stopped when the meetings' folder can't be read.
     const list = attempt(() => store.list().filter(deps.isShown)) ?? [];
     const groups = meetingGroups({
       list,

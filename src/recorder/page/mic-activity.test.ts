@@ -33,7 +33,7 @@ test("a second is active when it stands out from the room", () => {
   assert.equal(room(null).floorDb, -70);
 });
 
-test("whoever speaks in the room is heard beside a louder hum in the call", () => {
+test("a voice in the room counts beside a louder hum in the call", () => {
   const tracker = createMicActivity();
   for (let block = 0; block < 20 * BLOCKS_PER_SECOND; block++)
     tracker.push(0.05, block < 15 * BLOCKS_PER_SECOND ? 0.001 : 0.02);

@@ -36,7 +36,7 @@ function createSource() {
 /**
  * Tells the seconds in which the room made sound from those in which it didn't, by their level alone. A fan is
  * flat and never active; speech is, a few decibels above any noise. The microphone counts by itself, too: a hum in the
- * call may be louder than whoever speaks in the room.
+ * call may be louder than a voice in the room.
  */
 export function createMicActivity() {
   let [blocks, seconds, activeSeconds, lastActive, peakDb] = [0, 0, 0, 0, SILENT_DB];

@@ -37,9 +37,9 @@ async function playSilence(): Promise<void> {
 }
 
 /**
- * The graph runs at the pace of the loudspeaker, or whatever plays the computer's sound. Where that one goes, or hangs, its
- * clock stands still, and not even the microphone is heard. So a timer paces it, which loses sound on a busy computer: at
- * first, until the loudspeaker has played something, and whenever it doesn't, until a device has come or gone.
+ * The loudspeaker's clock drives the audio graph. When the loudspeaker goes or hangs, that clock stands still, and not even the
+ * microphone is heard. Then a timer drives the graph, which loses sound on a busy computer: at the start until the loudspeaker
+ * has played something, and after it has failed until a device has come or gone.
  */
 export function createPace(capture: Capture, changes: DeviceChanges) {
   /** The context's clock, and how many looks in a row have found it so: a busy computer halts it for a moment. */

@@ -268,7 +268,7 @@ test("a microphone that the person has muted isn't lost, one that the system tak
   assert.equal(await check(), "interruption");
 });
 
-test("whoever puts the headset away in a pause is heard by another microphone after it", async (t) => {
+test("a headset that was put away in a pause is replaced by another microphone after it", async (t) => {
   const { run } = await openRecorder(t);
   assert.equal(await run("recorder.begin()"), true);
   await run("recorder.pause() && recorder.capture.mic.getAudioTracks()[0].stop()");

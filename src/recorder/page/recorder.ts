@@ -52,7 +52,7 @@ const recorder = {
   roomLevel: room.evidence,
 };
 export type RecorderPage = typeof recorder;
-// What it captures is there for whoever looks into a running page.
+// A trial can look at what the page captures.
 Object.assign(globalThis, { recorder: { ...recorder, capture, elapsedSeconds } });
 
 const $ = (id: string) => document.getElementById(id)!;

@@ -158,7 +158,7 @@ test("a film after the call puts off no question, which stays up for as long as 
   assert.deepEqual(events, [`71:50 ${ASKED}`, "82:00 close", "82:00 ended by itself"]);
 });
 
-test("in a call's break the question waits for whoever comes back, but not for ever", async (t) => {
+test("in a call's break the question waits until somebody speaks, but not for ever", async (t) => {
   const answers = { "60:00 close": true, "96:00 close 96:00 ended by itself": false };
   for (const [then, isSpokenTo] of Object.entries(answers)) {
     const { meeting, call, watch, events, pass } = await watching(t);
