@@ -24,8 +24,6 @@ type Unlink = UnlinkView & {
   meetingId: string;
   /** On the server. */
   sid: string | null;
-  /** The hash of the account that made it. */
-  account: string | null;
   /** When it was first sent; 0 before. */
   at: number;
   tries: number;
@@ -44,8 +42,8 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
   const { client, clock, slices, log, report } = context;
   const file = createUnlinkStore(join(context.folder, "server-unlinks.json"));
   const unlinks = new Map<string, Unlink>();
-  /** The accounts whose owed links are in memory. The file's other rows stay as they are. */
-  const loaded = new Set<string>();
+  /** The account whose links these are: what an earlier run left owed has been read from the file. */
+  let owner: string | null = null;
 
   const serverIdOf = (id: string) => attempt(() => slices.minutes.serverIdOf(id)) ?? null;
   const isOld = (at: number) => at <= 0 || clock.now() - at > OWED_MS;
@@ -55,37 +53,34 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     report("meeting.decision_unlink_failed", { code, where }, "warn", serverId);
   }
 
-  /** Gives up the file's rows of accounts that didn't come back within a week. Links in memory end by themselves. */
-  function dropOld(): void {
-    const rows = file.read();
-    const old = rows.filter(({ accountId, at }) => isOld(at) && !loaded.has(accountId));
-    if (old.length === 0) return;
-    for (const { where, accountId, meetingId } of old)
-      reportFailure("offline", where, accountId === account() ? meetingId : null);
-    file.write(rows.filter((row) => !old.includes(row)));
-  }
-
-  /** Must come before the account's first save: what an earlier run left owed would be written over. */
-  function load(): void {
+  /**
+   * Takes up what the account owes, before anything is saved over it. What was owed for a week is given up. False
+   * while nobody is signed in.
+   */
+  function load(): boolean {
     const who = account();
-    if (!who || loaded.has(who)) return;
-    dropOld();
-    loaded.add(who);
-    for (const { accountId, meetingId: sid, at, ...link } of file.read()) {
-      if (accountId !== who || isOld(at)) continue;
+    if (!who || who === owner) return who !== null;
+    owner = who;
+    const rows = file.read();
+    const old = rows.filter(({ at }) => isOld(at));
+    for (const { where, accountId, meetingId } of old)
+      reportFailure("offline", where, accountId === who ? meetingId : null);
+    const due = rows.filter((row) => !old.includes(row));
+    if (old.length > 0) file.write(due);
+    for (const { accountId, meetingId: sid, at, ...link } of due) {
       const meetingId = slices.minutes.recordOf(sid)?.id ?? sid;
       const key = dmKey(meetingId, link.priorMeetingId, link.priorKey);
-      if (!unlinks.has(key))
-        unlinks.set(key, { ...link, phase: "queued", meetingId, sid, account: who, at, tries: 0 });
+      if (accountId === who && !unlinks.has(key))
+        unlinks.set(key, { ...link, phase: "queued", meetingId, sid, at, tries: 0 });
     }
+    return true;
   }
 
   function save(): boolean {
-    load();
-    const others = file.read().filter(({ accountId }) => !loaded.has(accountId));
-    const ours = [...unlinks.values()].filter(isOwed).flatMap(({ account: accountId, sid, ...link }) => {
+    const others = file.read().filter(({ accountId }) => accountId !== owner);
+    const ours = [...unlinks.values()].filter(isOwed).flatMap(({ sid, ...link }) => {
       const { priorMeetingId, priorKey, where, at } = link;
-      return accountId && sid ? { accountId, meetingId: sid, priorMeetingId, priorKey, where, at } : [];
+      return owner && sid ? { accountId: owner, meetingId: sid, priorMeetingId, priorKey, where, at } : [];
     });
     return file.write([...others, ...ours]);
   }
@@ -111,14 +106,10 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     clock.clearTimeout(own.timer);
     own.sid ??= serverIdOf(own.meetingId);
     own.at ||= clock.now();
-    const who = account();
     if (!own.sid || !UUID.test(own.sid)) fail(own, "other");
     else if (isOld(own.at)) fail(own, "offline");
-    else if (!who) later(key, own);
-    // Somebody else is here; the file keeps it for its account.
-    else if (own.account && own.account !== who) return forget();
+    else if (!load()) later(key, own);
     else {
-      own.account = who;
       await call(key, own, own.sid);
       // Signed out meanwhile: the file keeps it for its account.
       if (unlinks.get(key) !== own) return;
@@ -153,7 +144,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     if (owed && !save()) reportFailure("other", owed.where, owed.sid);
     for (const { timer } of unlinks.values()) clock.clearTimeout(timer);
     unlinks.clear();
-    loaded.clear();
+    owner = null;
   }
 
   return {
@@ -164,7 +155,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
       if (known && known.phase !== "failed") return { key, phase: known.phase };
       // The meeting may be another device's, and known only while it is on screen.
       const sid = serverIdOf(link.meetingId);
-      const own: Unlink = { ...link, phase: "undo", sid, account: account(), at: 0, tries: 0 };
+      const own: Unlink = { ...link, phase: "undo", sid, at: 0, tries: 0 };
       unlinks.set(key, own);
       again(key, own, UNDO_MS);
       return { key, phase: own.phase };
@@ -180,7 +171,6 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
       Object.fromEntries([...unlinks].map(([key, { phase }]) => [key, { phase }])),
     /** Sends all that waits. */
     async retryAll(): Promise<void> {
-      dropOld();
       load();
       const waiting = [...unlinks].filter(([, { phase }]) => phase === "queued");
       await Promise.all(waiting.map(([key]) => send(key)));
