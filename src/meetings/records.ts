@@ -3,8 +3,7 @@ import { dirname, join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { faultOf } from "../base/error-message.ts";
-import { isRecord } from "../base/is-record.ts";
-import { blankMeeting, type MeetingRecord, rowOf } from "../record/index.ts";
+import { blankMeeting, type MeetingRecord, readMeeting, rowOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
 const MEETING_ID = /^[A-Za-z0-9][A-Za-z0-9._-]*$/;
@@ -31,10 +30,8 @@ function read(store: Meetings, id: string): MeetingRecord {
 }
 
 /** Undefined for what the disk has made of one: it may have cut it, or filled it with zeros. */
-export function recordIn(text: string): MeetingRecord | undefined {
-  const record = attempt(() => JSON.parse(text) as unknown);
-  return isRecord(record) ? (record as MeetingRecord) : undefined;
-}
+export const recordIn = (text: string): MeetingRecord | undefined =>
+  readMeeting(attempt(() => JSON.parse(text)));
 
 /** It was read and is no record. One that can't be opened now may be whole. */
 export function isDamaged(store: Meetings, id: string): boolean {

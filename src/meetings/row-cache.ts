@@ -13,6 +13,10 @@ const FORM = 4;
 type Row = Readonly<MeetingListRow>;
 type Saved = [mark: string, row: Row];
 
+/** The form of the file says that its rows are whole. */
+const isRowOf = (saved: unknown, id: string): saved is Saved =>
+  Array.isArray(saved) && isRecord(saved[1]) && saved[1].id === id;
+
 /**
  * A row for each meeting as its file has it. Only the store writes these files, so each is read once in a run, and
  * over the years not even that: the rows are kept in one file, each valid as long as its record has the same size and
@@ -46,7 +50,7 @@ export function createRowCache(root: string) {
       kept = isRecord(saved) && saved.form === FORM && isRecord(saved.rows) ? saved.rows : {};
     }
     const saved = kept[id];
-    return Array.isArray(saved) && saved[1]?.id === id ? (saved as Saved) : undefined;
+    return isRowOf(saved, id) ? saved : undefined;
   }
 
   function find(id: string): Saved {

@@ -33,7 +33,7 @@ export function sayUnread(meeting: MeetingRecord): void {
 /** All that was said, without time marks. */
 export function saidText(meeting: MeetingRecord): string {
   return piecesOf(meeting)
-    .flatMap((piece) => piece.lines ?? [])
+    .flatMap((piece) => piece.lines)
     .map((line) => line.text)
     .join(" ");
 }

@@ -57,7 +57,7 @@ async function writeLocally(store: Meetings, meeting: MeetingRecord): Promise<st
       known: attempt(() => store.vault.knownTopics?.(meeting)) ?? [],
     });
     const { todo, summary: before } = meeting;
-    if (before) meeting.todo = carriedTicks(todo, before.actionItems ?? [], summary.actionItems);
+    if (before) meeting.todo = carriedTicks(todo, before.actionItems, summary.actionItems);
     meeting.summary = summary;
     if (isDefaultTitle(meeting.title)) meeting.title = clip(summary.title, 120) || meeting.title;
     return text;

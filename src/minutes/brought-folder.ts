@@ -35,7 +35,7 @@ export function broughtMeeting(store: Layout, meeting: MeetingRecord): MeetingRe
   const [document] = folder ? ownDocuments(folder, meeting) : [];
   if (!folder || !document) return undefined;
   const audio = soundIn(folder);
-  return { ...document.meeting, exportDir: folder, ...(audio && { audio }) };
+  return { ...document.read(), exportDir: folder, ...(audio && { audio }) };
 }
 
 /** The account's copy takes over the meeting's folder, and the words in it. Answers whether there was any news. */
@@ -45,9 +45,10 @@ export function joinFolder(store: Layout, meeting: MeetingRecord): boolean {
   const [document] = folder ? ownDocuments(folder, meeting) : [];
   if (!folder || !document) return false;
   const isMoved = folder !== meeting.exportDir;
-  const { timezone } = document.meeting;
+  const documented = document.read();
+  const { timezone } = documented;
   if (isMoved) Object.assign(meeting, { exportDir: folder, ...(timezone && { timezone }) });
-  return takeWords(meeting, document.meeting, folder) || isMoved;
+  return takeWords(meeting, documented, folder) || isMoved;
 }
 
 /** Another computer has recorded the meeting, and may bring its folder. */

@@ -14,8 +14,13 @@ import { importable } from "./import-guard.ts";
 export type Named = Pick<MeetingRecord, "id"> &
   Partial<Pick<MeetingRecord, "startedAt" | "exportDir" | "copy">>;
 
-/** `written`: how the files beside the document were written last; see `MeetingRecord`. */
-export type StoredDocument = { file: string; meeting: MeetingRecord; written: MeetingRecord["written"] };
+export type StoredDocument = {
+  file: string;
+  /** How the files beside it were written last; see `MeetingRecord`. */
+  written: MeetingRecord["written"];
+  /** The meeting as it was when the document was written. */
+  read(): MeetingRecord;
+};
 
 export function documentsIn(folder: string): string[] {
   const names = attempt(() => readdirSync(folder)) ?? [];
@@ -27,11 +32,18 @@ export function documentsBeside(
   folder: string,
   { id, startedAt = 0, copy }: Named,
 ): { own: StoredDocument[]; others: StoredDocument[] } {
-  const found = documentsIn(folder).flatMap((name) => documentAt(join(folder, name)) ?? []);
-  const own = found.filter(
-    ({ meeting }) => meeting.id === id && meeting.startedAt === startedAt && meeting.copy === copy,
-  );
-  return { own, others: found.filter((document) => !own.includes(document)) };
+  const own: StoredDocument[] = [];
+  const others: StoredDocument[] = [];
+  for (const name of documentsIn(folder)) {
+    const file = join(folder, name);
+    const document = isTooLarge(file) ? undefined : readJson(file);
+    // A file that nobody can read speaks for no meeting.
+    if (!isRecord(document) || !isRecord(document.meeting)) continue;
+    const { meeting, written } = document;
+    const isOwn = meeting.id === id && (meeting.startedAt ?? 0) === startedAt && meeting.copy === copy;
+    (isOwn ? own : others).push({ file, written: digestsIn(written), read: () => importable(meeting) });
+  }
+  return { own, others };
 }
 
 /** The meeting's own documents in a folder: one, unless a synced folder holds what two computers wrote at once. */
@@ -49,13 +61,6 @@ const MOST_BYTES = 20 * 1024 * 1024;
 
 export const isTooLarge = (file: string): boolean =>
   (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > MOST_BYTES;
-
-/** Undefined for a file that nobody can read: it speaks for no meeting. */
-function documentAt(file: string): StoredDocument | undefined {
-  const document = isTooLarge(file) ? undefined : readJson(file);
-  if (!isRecord(document) || !isRecord(document.meeting)) return undefined;
-  return { file, meeting: importable(document.meeting), written: digestsIn(document.written) };
-}
 
 function digestsIn(written: unknown): MeetingRecord["written"] {
   if (!isRecord(written)) return undefined;

@@ -33,9 +33,11 @@ export function sanitize(title: unknown): string {
   return cutText(text, 70).replace(/[. ]+$/, "") || "Meeting";
 }
 
+const FIXED = ["orrin", "quorvan", "personal"] as const satisfies readonly FixedOrg[];
+
 export function orgId(value: unknown): FixedOrg | null {
   const id = typeof value === "string" ? value.trim().toLowerCase() : "";
-  return Object.hasOwn(NAMES, id) ? (id as FixedOrg) : null;
+  return FIXED.find((one) => one === id) ?? null;
 }
 
 export function orgKey(value: unknown): string | null {

@@ -51,6 +51,8 @@ export function summaryOf(answer: Record<string, unknown>, elapsed: number): Mee
   };
 }
 
+const PRIORITIES = ["High", "Medium", "Low"] as const;
+
 /** Further fields of an item stay as the model gave them. */
 function taskOf(item: unknown): ActionItem[] {
   if (!isRecord(item)) {
@@ -59,7 +61,7 @@ function taskOf(item: unknown): ActionItem[] {
   }
   const { priority, ...given } = item;
   const task = fieldOf(given.task);
-  const level = fieldOf(priority) as ActionItem["priority"];
+  const level = PRIORITIES.find((known) => known === fieldOf(priority));
   return task
     ? [
         {

@@ -30,6 +30,8 @@ type Given = { [Field in keyof MinutesContent]?: unknown } & {
 };
 
 const MOST_TOPICS = 20;
+const PRIORITIES = ["High", "Medium", "Low"] as const;
+const FOLLOW_UP = ["id", "tag", "lens", "kind", "label", "text", "q", "idea", "claim", "item"] as const;
 
 export function contentOf(given: Given): MinutesContent {
   const summary: Given = isRecord(given.summary) ? given.summary : { summary: given.summary };
@@ -62,12 +64,37 @@ export const hasBody = (content: MinutesContent): boolean =>
   ].some((list) => list.length > 0);
 
 const text = (value: unknown): string => (typeof value === "string" ? value : "");
-const records = (list: unknown): Record<string, never>[] =>
-  (Array.isArray(list) ? list : []).filter(isRecord) as Record<string, never>[];
+const records = (list: unknown): Record<string, unknown>[] =>
+  (Array.isArray(list) ? list : []).filter(isRecord);
 
-/** A model that knows no owner may write the word "null" for one. */
-const tasksOf = (list: unknown): Task[] =>
-  records(list).map((task) => (text(task.owner).trim() === "null" ? { ...task, owner: null } : task));
+/** Of the fields with these names those that hold a text. */
+function textsIn<Name extends string>(
+  given: Record<string, unknown>,
+  names: readonly Name[],
+): { [Field in Name]?: string } {
+  const texts: { [Field in Name]?: string } = {};
+  for (const name of names) {
+    const value = given[name];
+    if (typeof value === "string") texts[name] = value;
+  }
+  return texts;
+}
+
+function taskOf(given: Record<string, unknown>): Task {
+  const { done, index } = given;
+  const task = textsIn(given, ["task", "owner", "due", "ownerSpeaker", "saidBy"]);
+  const priority = PRIORITIES.find((known) => known === given.priority);
+  return {
+    ...task,
+    // A model that knows no owner may write the word "null" for one.
+    ...(task.owner?.trim() === "null" && { owner: null }),
+    ...(priority && { priority }),
+    ...(typeof done === "boolean" && { done }),
+    ...(typeof index === "number" && { index }),
+  };
+}
+
+const tasksOf = (list: unknown): Task[] => records(list).map(taskOf);
 
 /** Every entry that says something. */
 export const strList = (list: unknown): string[] =>
@@ -84,13 +111,13 @@ export function decisionsOf(meeting: Given, summary: Given | null | undefined): 
 
 export function topicList(list: unknown): TopicBlock[] {
   const named = records(list).filter((topic) => text(topic.title).trim());
-  return named.slice(0, MOST_TOPICS).map((topic) => ({
-    title: text(topic.title).trim(),
-    summary: text(topic.summary).trim(),
-    points: strList(topic.points),
-    speakers: strList(topic.speakers),
-    outcome: text(topic.outcome).trim(),
-    ...(Number.isInteger(topic.startSec) && topic.startSec! >= 0 && { startSec: topic.startSec! }),
+  return named.slice(0, MOST_TOPICS).map(({ title, summary, points, speakers, outcome, startSec }) => ({
+    title: text(title).trim(),
+    summary: text(summary).trim(),
+    points: strList(points),
+    speakers: strList(speakers),
+    outcome: text(outcome).trim(),
+    ...(typeof startSec === "number" && Number.isInteger(startSec) && startSec >= 0 && { startSec }),
   }));
 }
 
@@ -98,10 +125,8 @@ const KINDS = ["ask", "better", "check", "link", "loose"];
 
 /** A list, or one list for each kind. */
 function followupsOf(given: unknown): FollowUp[] {
-  if (!isRecord(given)) return records(given);
-  return KINDS.flatMap((kind) =>
-    records(given[kind]).map((item) => ({ ...item, kind: item.kind || kind }) as FollowUp),
-  );
+  if (!isRecord(given)) return records(given).map((item) => textsIn(item, FOLLOW_UP));
+  return KINDS.flatMap((kind) => records(given[kind]).map((item) => ({ kind, ...textsIn(item, FOLLOW_UP) })));
 }
 
 /** Minutes turn to the side on which they are read: by their language, else by the first letter of their title. */

@@ -5,7 +5,7 @@ import { dur, mmss } from "../record/index.ts";
 import { type Language, listed } from "../words/language.ts";
 import { exportWords } from "../words/minutes-export.ts";
 import { itemText, type Kind, kindOf } from "../words/status.ts";
-import { contentOf, type MinutesContent } from "./minutes-content.ts";
+import { contentOf, type MinutesContent, type Task } from "./minutes-content.ts";
 
 /**
  * Minutes as one Markdown file, to hand on. The English file is a fixed format: the same minutes give the same bytes
@@ -25,7 +25,13 @@ export type ExportDoc = {
   topic: string;
   decisions: string[];
   summary: string;
-  actions: { task: string; owner: string; due: string; done: boolean; priority: Priority | "" }[];
+  actions: {
+    task: string;
+    owner: string;
+    due: string;
+    done: boolean;
+    priority: NonNullable<Task["priority"]> | "";
+  }[];
   attendees: string[];
   topics: (Omit<MinutesContent["topics"][number], "startSec"> & { start: string })[];
   topicsDiscussed: string[];
@@ -33,9 +39,6 @@ export type ExportDoc = {
   risks: string[];
   followups: { kind: Kind; text: string }[];
 };
-
-type Priority = "High" | "Medium" | "Low";
-const PRIORITIES: readonly unknown[] = ["High", "Medium", "Low"];
 
 const block = (value: string): string =>
   value
@@ -71,9 +74,10 @@ export function exportDoc(given: unknown): ExportDoc {
     decisions: lines(content.decisions),
     summary: block(content.summary),
     actions: content.tasks.flatMap(({ task, owner, due, done, priority }) => {
-      const known = PRIORITIES.includes(priority) ? (priority as Priority) : "";
       const [what, who, when] = [lineOf(task), lineOf(owner), lineOf(due)];
-      return what ? [{ task: what, owner: who, due: when, done: done === true, priority: known }] : [];
+      return what
+        ? [{ task: what, owner: who, due: when, done: done === true, priority: priority ?? "" }]
+        : [];
     }),
     attendees: lines(content.attendees),
     topics: content.topics.map((one) => ({

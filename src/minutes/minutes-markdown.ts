@@ -100,7 +100,7 @@ function summaryLines(meeting: MeetingRecord, summary: NonNullable<MeetingRecord
     ...list("Decisions", summary.decisions),
     ...section(
       "Action Items",
-      (summary.actionItems ?? []).map((item, i) => taskLine(item, Boolean(meeting.todo?.[i]))),
+      summary.actionItems.map((item, i) => taskLine(item, Boolean(meeting.todo?.[i]))),
     ),
     ...list("Risks & Open Questions", summary.risks),
   ];
@@ -121,7 +121,7 @@ export function transcriptLines(meeting: Pick<MeetingRecord, "segments" | "lang"
   return piecesOf(meeting).flatMap((piece) =>
     piece.pause
       ? [gapLine(piece, meeting.lang)]
-      : (piece.lines ?? []).map((line) => `- **${mmss(line.t)}** ${lineOf(line.text)}`),
+      : piece.lines.map((line) => `- **${mmss(line.t)}** ${lineOf(line.text)}`),
   );
 }
 

@@ -22,7 +22,7 @@ export function transcriptFile(meeting: MeetingRecord): string {
   const lines = piecesOf({ segments }).flatMap((piece) =>
     piece.pause
       ? [gapLine(piece, lang)]
-      : (piece.lines ?? []).map((line) => `- **${mmss(line.t)}** ${nameOf(line.sp)}${lineOf(line.text)}`),
+      : piece.lines.map((line) => `- **${mmss(line.t)}** ${nameOf(line.sp)}${lineOf(line.text)}`),
   );
   return transcriptMd(meeting, lines);
 }

@@ -27,7 +27,7 @@ export function writeFiles(
   folder: string,
   meeting: MeetingRecord,
 ): void {
-  const documents = ownDocuments(folder, meeting).map((document) => document.meeting);
+  const documents = ownDocuments(folder, meeting).map((document) => document.read());
   for (const document of documents) takeWords(meeting, document, folder);
   // As the document was written last, so were they: what the person has added to that can stay in its place.
   const [past, ...more] = documents;

@@ -8,6 +8,7 @@ export * from "./live-card-state.ts";
 export * from "./meeting-links.ts";
 export * from "./meeting-record.ts";
 export * from "./meeting-row.ts";
+export * from "./read-meeting.ts";
 export * from "./topic-graph.ts";
 export * from "./transcript.ts";
 export * from "./why-no-minutes.ts";

@@ -2,13 +2,13 @@ import type { MeetingRecord, Segment } from "./meeting-record.ts";
 
 /** The pieces and pauses that are there: the list may have holes. */
 export function piecesOf(meeting: Pick<MeetingRecord, "segments">): Segment[] {
-  return (meeting.segments ?? []).filter((piece): piece is Segment => Boolean(piece));
+  return meeting.segments.filter((piece): piece is Segment => Boolean(piece));
 }
 
 /** Every line with its time mark, a line each. */
 export function transcriptText(meeting: Pick<MeetingRecord, "segments">): string {
   return piecesOf(meeting)
-    .flatMap((piece) => (piece.lines ?? []).map((line) => `[${mmss(line.t)}] ${line.text}`))
+    .flatMap((piece) => piece.lines.map((line) => `[${mmss(line.t)}] ${line.text}`))
     .join("\n");
 }
 
@@ -16,7 +16,7 @@ export function transcriptText(meeting: Pick<MeetingRecord, "segments">): string
 export function wordCount(meeting: Pick<MeetingRecord, "segments">): number {
   let words = 0;
   for (const piece of piecesOf(meeting))
-    for (const line of piece.lines ?? []) words += 1 + line.text.split(/\s+/).filter(Boolean).length;
+    for (const line of piece.lines) words += 1 + line.text.split(/\s+/).filter(Boolean).length;
   return words;
 }
 

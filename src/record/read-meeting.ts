@@ -1,0 +1,19 @@
+import { isRecord } from "../base/is-record.ts";
+import { blankMeeting, blankSummary } from "./blank-meeting.ts";
+import type { MeetingRecord } from "./meeting-record.ts";
+
+/**
+ * A stored record as its type says it is. Only this application writes these files, each whole; but one of years ago lacks
+ * fields that every reader relies on by now.
+ */
+export function readMeeting(stored: unknown): MeetingRecord | undefined {
+  if (!isRecord(stored)) return undefined;
+  const { context: _unsettled, ...blank } = blankMeeting("");
+  const { segments, summary } = stored;
+  return {
+    ...blank,
+    ...stored,
+    segments: (Array.isArray(segments) ? segments : []).map((piece) => piece && { lines: [], ...piece }),
+    summary: isRecord(summary) ? { ...blankSummary(), ...summary } : null,
+  } as MeetingRecord;
+}
