@@ -45,7 +45,7 @@ export async function compress(store: Meetings, meeting: MeetingRecord): Promise
   }
   meeting.audio = joined;
   if (!store.save(meeting, false)) return;
-  // In a later turn: whoever waits for this join first saves which pieces go on under another name.
+  // In a later turn: the pieces that the server still has to read are first saved under another name.
   setImmediate(() => {
     for (const file of pieces) void rm(file, { force: true }).catch(() => {});
   });

@@ -12,7 +12,7 @@ const KEPT_MS = 14 * 24 * 60 * 60 * 1000;
 /** Throws the current recording away; `hard` when nothing worth keeping was recorded. */
 export function discard(store: Meetings, hard: boolean): void {
   const meeting = store.cur;
-  // After End it is the last meeting that stands there, and whoever declines the next one doesn't mean it.
+  // After End the finished meeting still stands there, and a person who declines the next one doesn't mean it.
   if (!meeting || !store.active()) return;
   meeting.dropped = true;
   tellRemote(store, (remote) => remote.onRemove?.(meeting));

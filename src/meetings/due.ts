@@ -68,7 +68,7 @@ export function createDue(store: Meetings) {
     watch();
   }
 
-  /** Those of a meeting that is on its way to its minutes come with them. */
+  /** The files of a meeting that is on its way to its minutes come with the minutes. */
   function bringDue(meeting: MeetingRecord): void {
     withOldFiles.delete(meeting.id);
     if (!meeting.exportDue || !isAtRest(meeting)) return;
@@ -76,7 +76,7 @@ export function createDue(store: Meetings) {
     store.emit("update", meeting);
   }
 
-  /** Somebody has deleted or moved the folder, or its drive is away: the changes wait until it is there. */
+  /** The person has deleted the meeting's folder or put it away, or its drive is away: changes wait until it is there. */
   function isMissed(id: string): boolean {
     const row = attempt(() => store.rows.get(id));
     return row?.exportDue === "changes" && !folderOf(row);
@@ -91,10 +91,10 @@ export function createDue(store: Meetings) {
 
   return {
     stop,
-    /** Its record or some of its sound is in memory only. */
+    /** The meeting's record or some of its sound is in memory only. */
     record,
     holds: (meeting: MeetingRecord): boolean => unsaved.has(meeting),
-    /** Its files for people are older than its record. */
+    /** The meeting's files for people are older than its record. */
     files({ id }: MeetingRecord): void {
       withOldFiles.add(id);
       watch();

@@ -106,7 +106,7 @@ export function lookAfterWaiting(store: Meetings): void {
 
 export async function probeEngine(store: Meetings): Promise<boolean> {
   const engine = store.live().whisper;
-  // Whoever fetches the package tells when it is there.
+  // The download of the speech package tells when it is there.
   const canStart = !store.engineWait?.() && engine?.installed();
   if (!engine || !canStart || !(await engine.ensure())) {
     const problem = store.engineBroken();

@@ -61,7 +61,7 @@ export async function writeOrHold(store: Meetings, meeting: MeetingRecord): Prom
   try {
     store.reresolve(meeting);
   } catch {
-    // It keeps the organisation it had.
+    // The meeting keeps the organisation that it had.
   }
   const held = store.gate(meeting);
   if (held) return endWithoutMinutes(store, meeting, { error: "", pending: held });

@@ -84,7 +84,7 @@ function queueMinutes(store: Meetings, meeting: MeetingRecord, options: { overri
   queueEndWork(store, () => {
     const wanted = store.queuedMinutes.get(meeting)!;
     store.queuedMinutes.delete(meeting);
-    // It may have been taken up again while it stood in the queue: new minutes now would end a recording under its
+    // The meeting may have been taken up again while it stood in the queue: new minutes now would end a recording under its
     // open microphone, or a meeting whose sound still waits. Its own end writes them.
     return isOpen(meeting) ? undefined : store.summarize(meeting, wanted);
   });

@@ -29,7 +29,7 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
   if (meeting.status !== "recording" && meeting.status !== "interrupted") return;
   try {
     const { exportDir } = meeting;
-    // Whoever shares the meetings folder may have ended the same call there first: those minutes stay as they are.
+    // A colleague who shares the meetings folder may have ended the same call first: their minutes stay as they are.
     if (exportDir && isOthers(exportDir, meeting)) store.liveExport(meeting);
     else if (exportDir && existsSync(exportDir)) writeLiveMinutes(store, exportDir, meeting);
   } catch (error) {

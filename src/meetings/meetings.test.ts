@@ -94,7 +94,7 @@ test("the list is read from disk, newest first, and names what it can't read", (
   );
 });
 
-test("what was busy when the application stopped becomes interrupted, with its card closed", (t) => {
+test("a meeting at work when the application stopped is interrupted, with its follow-up card closed", (t) => {
   const first = testStore(t);
   const cases: [string, MeetingRecord["status"], object, string, object | undefined][] = [
     ["a", "summarizing", { ask: [], at: 0 }, "interrupted", undefined],

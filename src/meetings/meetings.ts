@@ -60,7 +60,7 @@ export type MeetingsEvents = {
 };
 
 /**
- * The one store of meetings. It owns their folders and keeps one shared record for each; whoever changes a record
+ * The one store of meetings. It owns their folders and keeps one shared record for each; code that changes a record
  * asks the store to save it. Every concern is a file of its own: an operation here only hands on to it. The files
  * call each other's operations on the store, never directly, so that every call reaches the additions.
  */
@@ -357,7 +357,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   compress(meeting: MeetingRecord): Promise<void> {
     return compress(this, meeting);
   }
-  /** Saves a meeting that came to rest, with its files; the diary and whoever waits for "done" hear of it, too. */
+  /** Saves a meeting that came to rest, with its files; writes the diary, and emits "done". */
   persist(meeting: MeetingRecord): void {
     persist(this, meeting);
   }

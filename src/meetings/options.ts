@@ -19,7 +19,7 @@ export type MeetingsOptions = {
   notes: NotesStore;
   clock: Clock;
   log: StoreLog;
-  /** For what a drive that was away still holds of deleted meetings. Absent: it stays there. */
+  /** For documents that a sync service has doubled. Absent: they stay. */
   trash?: Trash;
   /** The packaged application: no owner's tool is ever run. */
   release(): boolean;

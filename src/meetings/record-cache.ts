@@ -1,22 +1,22 @@
 import type { MeetingRecord } from "../record/index.ts";
 
 /**
- * Everybody shares one record of a meeting, as long as somebody holds it. Over the years there are thousands, and those
- * at rest would fill the memory: of them the cache only knows where they are. `mustStay` tells what their files lack.
+ * All code shares one record of a meeting, as long as any of it uses the record. Over the years there are thousands, which
+ * would fill the memory: of meetings at rest the cache keeps weak references. `mustStay` tells which records their files lack.
  */
 export function createRecordCache(mustStay: (meeting: MeetingRecord) => boolean) {
   const records = new Map<string, MeetingRecord | WeakRef<MeetingRecord>>();
-  const held = (entry: MeetingRecord | WeakRef<MeetingRecord> | undefined) =>
+  const recordIn = (entry: MeetingRecord | WeakRef<MeetingRecord> | undefined) =>
     entry instanceof WeakRef ? entry.deref() : entry;
   const gone = new FinalizationRegistry<string>((id) => {
-    if (!held(records.get(id))) records.delete(id);
+    if (!recordIn(records.get(id))) records.delete(id);
   });
 
   return {
-    get: (id: string): MeetingRecord | undefined => held(records.get(id)),
+    get: (id: string): MeetingRecord | undefined => recordIn(records.get(id)),
     set(id: string, meeting: MeetingRecord): void {
       if (mustStay(meeting)) records.set(id, meeting);
-      else if (records.get(id) === meeting || held(records.get(id)) !== meeting) {
+      else if (records.get(id) === meeting || recordIn(records.get(id)) !== meeting) {
         records.set(id, new WeakRef(meeting));
         gone.register(meeting, id);
       }

@@ -33,7 +33,7 @@ function read(store: Meetings, id: string): MeetingRecord {
 export const recordIn = (text: string): MeetingRecord | undefined =>
   readMeeting(attempt(() => JSON.parse(text)));
 
-/** It was read and is no record. One that can't be opened now may be whole. */
+/** The record's file was read and holds none. A file that can't be opened now may be whole. */
 export function isDamaged(store: Meetings, id: string): boolean {
   const text = attempt(() => readFileSync(join(store.dir(id), "meeting.json"), "utf8"));
   return text !== undefined && !recordIn(text);
@@ -83,7 +83,7 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
   const file = join(store.dir(meeting.id), "meeting.json");
   let saved = true;
   try {
-    // A deleted meeting must not come back because somebody still held its record.
+    // A deleted meeting must not come back because some work still had its record.
     if (!existsSync(dirname(file))) throw new Error("the meeting's folder is gone");
     atomicWrite(file, JSON.stringify(meeting), { flush: true });
     store.rows.set(meeting.id, rowOf(meeting));

@@ -126,7 +126,7 @@ test("a piece that came although capture never answered stands in the text once"
   assert.equal(transcriptText(meeting).split("We launch in March").length, 2);
 });
 
-test("who waits for an answer, who is finished unasked, and who is left alone", (t) => {
+test("after a crash a recording waits for an answer, an ended meeting is finished unasked, and an old one is left alone", (t) => {
   const pieces = [aPiece({ status: "pending" })];
   const weekAndDay = 8 * 24 * minutes(60);
   const cases: [string, Partial<MeetingRecord>, boolean, string][] = [
@@ -157,7 +157,7 @@ test("who waits for an answer, who is finished unasked, and who is left alone", 
     const { store, clock } = made;
     const startedAt = fields.startedAt === -8 ? { startedAt: clock.now() - weekAndDay } : {};
     const meeting = left(made, "a", { ...fields, ...startedAt }, isHere);
-    const offered = recoveryOf(made).holds(meeting);
+    const offered = recoveryOf(made).awaitsAnswer(meeting);
     const button = canFinish(store, meeting);
     const finished = finishAll(store, { now: clock.now(), log() {} }).length > 0;
     const all = [offered && "offered", finished && "finished", button && "button"];
@@ -171,7 +171,7 @@ test("a file of sound counts as saved, and a meeting that waits for its answer i
   writeFileSync(join(made.store.dir("a"), "segments", "seg-0000.wav"), "");
   left(made, "b", { segments: [aPiece()], lastSeg: true });
   const recovery = recoveryOf(made);
-  const skip = recovery.holds;
+  const skip = recovery.awaitsAnswer;
   assert.deepEqual(finishAll(made.store, { now: made.clock.now(), log() {}, skip }), ["b"]);
   await settle();
   await ended(made.store);

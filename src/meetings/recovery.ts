@@ -25,7 +25,7 @@ export type RecoveryDeps = {
   log: LogEvent;
   /** Records the meeting again; answers whether capture runs. */
   continueRecording(meeting: MeetingRecord): Promise<boolean>;
-  /** Whether it is there for whoever is signed in. */
+  /** Whether the person who is signed in may see the meeting. */
   isShown(meeting: Pick<MeetingListRow, "server">): boolean;
   /** What the capsule shows may have changed. */
   onChange(): void;
@@ -39,19 +39,20 @@ export function createRecovery(deps: RecoveryDeps) {
   const { meetings, now, log, continueRecording, isShown, onChange } = deps;
   /** Ended from the capsule, and not finished yet. */
   const ending = new Set<string>();
-  /** Their minutes are being tried again. */
+  /** Meetings whose minutes are being tried again. */
   const retrying = new Set<string>();
 
   const find = (id: string) => attempt(() => meetings.load(id));
-  const holds = (meeting: MeetingRecord) => offerable(meetings, meeting);
-  const mayAnswer = (meeting: MeetingRecord) => holds(meeting) && isShown(meeting);
+  const awaitsAnswer = (meeting: MeetingRecord) => offerable(meetings, meeting);
+  const mayAnswer = (meeting: MeetingRecord) => awaitsAnswer(meeting) && isShown(meeting);
 
   function rowOf(id: string, status: string): RecoveryRow | undefined {
     if (!ending.has(id) && !retrying.has(id) && status !== "interrupted") return undefined;
     const meeting = find(id);
     if (!meeting) return undefined;
     if (retrying.has(id)) return finishingRow(meeting);
-    if (!ending.has(id)) return holds(meeting) ? offerRow(meeting, resumable(meeting, now())) : undefined;
+    if (!ending.has(id))
+      return awaitsAnswer(meeting) ? offerRow(meeting, resumable(meeting, now())) : undefined;
     if (["transcribing", "summarizing"].includes(meeting.status)) return finishingRow(meeting);
     ending.delete(id);
     return undefined;
@@ -77,8 +78,8 @@ export function createRecovery(deps: RecoveryDeps) {
         .flatMap((row) => (isShown(row) ? (rowOf(row.id, row.status) ?? []) : []))
         .sort((a, b) => (b.startedAt ?? 0) - (a.startedAt ?? 0));
     },
-    /** The meeting waits for the person's answer. */
-    holds,
+    /** The meeting waits for the person to continue or end it. */
+    awaitsAnswer,
     async continue(id: string): Promise<Continued> {
       const meeting = find(id);
       if (!meeting || !mayAnswer(meeting)) return { ok: false, reason: "not_offered" };

@@ -12,7 +12,7 @@ export function reresolve(store: Meetings, meeting: MeetingRecord): void {
     {
       ...(source && { app: { name: source.app, bundle: source.bundle, surface: source.surface } }),
       windowTitle: source?.windowTitle ?? null,
-      // It was chosen when the call began, so it counts as this call's own whatever it lacks.
+      // The calendar event was chosen when the call began, so it counts as this call's own whatever it lacks.
       calendarEvents: event
         ? [{ ...event, onlineUrlHost: event.onlineUrlHost || "x", declined: false, allDay: false }]
         : [],

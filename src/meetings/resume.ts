@@ -8,7 +8,7 @@ const ENGINE_WAIT_MS = 20_000;
 /** Finishes a saved meeting again: what has no text is transcribed, then comes its end. */
 export async function resume(store: Meetings, id: string): Promise<void> {
   const meeting = store.load(id);
-  // It is on its way already; a recording would end under its open microphone.
+  // The meeting is on its way already; a recording would end under its open microphone.
   if (isAtWork(meeting.status)) return;
   takeUpSound(store, meeting);
   meeting.status = "transcribing";

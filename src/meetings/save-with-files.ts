@@ -13,7 +13,7 @@ import {
 import type { MeetingListRow, MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** Its files for people are whole; those of any other meeting are its live minutes. */
+/** A meeting at rest has all its files for people; any other has its live minutes only. */
 export const isAtRest = ({ status }: Pick<MeetingListRow, "status">): boolean =>
   status === "done" || status === "error";
 

@@ -49,7 +49,7 @@ export function isEmptyRecording(store: Pick<Meetings, "dir" | "options">, meeti
     soundOnDisk(store, meeting.id).length === 0 &&
     !meeting.summary &&
     !WHOLE.some((name) => existsSync(join(folder, name))) &&
-    // Whoever stops within that time has recorded nothing, either.
+    // A recording that is stopped within that time holds nothing, either.
     streamSeconds(filesOf(folder).aac) <= LIMITS.shortRecordingSeconds
   );
 }

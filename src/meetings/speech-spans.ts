@@ -13,7 +13,7 @@ export function speechSpans(ffmpeg: string, file: string, total: number): Promis
   const args = ["-i", file, "-af", "silencedetect=noise=-35dB:d=0.45", "-f", "null", "-"];
   return new Promise((resolve) => {
     const limits = { timeout: LIMIT_MS, killSignal: "SIGKILL", maxBuffer: 16 * 1024 * 1024 } as const;
-    // What it said until it failed may end in a silence, and the rest of the file would never be heard.
+    // What ffmpeg said until it failed may end in a silence, and the rest of the file would never be heard.
     execFile(ffmpeg, args, limits, (failure, _out, said) => resolve(spansOf(failure ? "" : said, total)));
   });
 }

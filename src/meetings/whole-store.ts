@@ -15,10 +15,10 @@ type Row = Readonly<MeetingListRow>;
 export function markInterrupted(store: Meetings): void {
   for (const meeting of meetingsWhere(store, ({ status }) => isAtWork(status))) {
     const hadMinutes = meeting.status !== "recording" && meeting.summary;
-    // They were being written anew, and the old ones stand until there are others.
+    // The minutes were being written anew, and the old ones stand until there are others.
     meeting.status = hadMinutes ? "done" : "interrupted";
     if (!hadMinutes) attempt(() => takeUpSound(store, meeting));
-    // They were being read once more, which only the person asks for again.
+    // Its pieces were being read once more, which only the person asks for again.
     else for (const piece of audioPieces(meeting)) if (piece.status !== "done") piece.status = "error";
     // A pause ended with the recording.
     delete meeting.paused;
@@ -52,7 +52,7 @@ export async function ensureDocs(store: Meetings): Promise<void> {
   const isDue = (row: Row) => isAtRest(row) && row.exportDue;
   await inSteps(store.list().filter(isDue), ({ id }) => {
     const meeting = store.load(id);
-    // Somebody may have asked for its minutes meanwhile. Nobody is told of minutes that may be old.
+    // The person may have asked for new minutes meanwhile. Nobody is told of minutes that may be old.
     if (!isDue(meeting)) return;
     bringFiles(store, meeting);
     store.emit("update", meeting);
@@ -61,8 +61,7 @@ export async function ensureDocs(store: Meetings): Promise<void> {
     if (status !== "done" || !exportDir || !existsSync(exportDir) || documentsIn(exportDir).length > 0)
       return;
     const meeting = store.load(id);
-    // The list of its files was written with a document. That is gone because somebody has taken it away, as another computer
-    // does that deletes the meeting, or it is still on its way here.
+    // A meeting with a list of its files had a document: another computer has deleted the meeting, or has just moved its folder.
     if (meeting.written || !isRecordedHere(store, id)) return;
     store.writeDoc(meeting);
     store.options.log({ ev: "meeting-doc-added", id });

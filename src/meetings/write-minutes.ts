@@ -75,7 +75,7 @@ export function persist(store: Meetings, meeting: MeetingRecord): void {
   forgetFailedExport(meeting);
   const hasMinutes = meeting.summary && !meeting.error && !meeting.pending;
   sayUnread(meeting);
-  // New minutes are filed, also where somebody has put the folder away that was there before them.
+  // New minutes get a folder, also where the person has deleted the one before.
   if (hasMinutes && !meeting.quiet && store.exportRoot()) meeting.exportDue = true;
   store.saveWithFiles(meeting);
   attempt(() => store.options.notes.note(diaryLine(meeting)));

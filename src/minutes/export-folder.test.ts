@@ -141,7 +141,7 @@ test("the layout by organisation: filing moves the folder, and each organisation
   );
 });
 
-test("who a meeting is filed under", (t) => {
+test("a meeting is filed under a known organisation, or under none", (t) => {
   const { store, add } = exportStore(t);
   const { id } = add({ pending: "context" });
   const released: string[] = [];
@@ -239,7 +239,7 @@ test("a new folder for all meetings takes every one along, and nothing of ours s
   assert.deepEqual(rebuilt, [`${base} 2`], "one index for all of them, at the end");
 });
 
-test("what changes while an index of thousands is written stands in it", async (t) => {
+test("a meeting renamed while an index of thousands is written stands in it under its new title", async (t) => {
   const { store, add, read, tree } = exportStore(t, { flat: true });
   for (const id of ["a", "b"]) add({ id, title: id, summary: summary("", ["money"]) });
   const rebuildIndexes = deferRebuilds(store);
@@ -265,7 +265,7 @@ test("what changes while an index of thousands is written stands in it", async (
   );
 });
 
-test("what people put into the shortcut folders stays, and an emptied organisation's folder goes", (t) => {
+test("files that people put into the shortcut folders stay, and an emptied organisation's folder goes", (t) => {
   const { store, base, add, tree } = exportStore(t);
   const meeting = add({ context: filed("orrin"), summary: summary("", ["money"]) });
   store.indexes.finish();

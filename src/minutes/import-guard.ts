@@ -1,5 +1,6 @@
-import { existsSync, readdirSync } from "node:fs";
-import { dirname, join, parse, resolve } from "node:path";
+import { readdirSync } from "node:fs";
+import { dirname, parse, resolve } from "node:path";
+import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
 import { isRecord } from "../base/is-record.ts";
 import { EDITED } from "../base/keep-theirs.ts";
@@ -209,17 +210,9 @@ function isOwnFile(file: string): boolean {
  */
 export function exportDirOf(path: string, base: string): string | null {
   const folder = dirname(resolve(path));
-  try {
-    const entries = readdirSync(folder, { withFileTypes: true });
-    const isMeetingFolder =
-      existsSync(join(folder, "Minutes.md")) &&
-      !entries.some((entry) => entry.isDirectory()) &&
-      // Among several nobody can tell whose minutes these are.
-      entries.filter((entry) => entry.name.endsWith(".meeting")).length === 1 &&
-      !(base && resolve(base) === folder) &&
-      ((base && isInside(base, folder)) || entries.every((entry) => isOwnFile(entry.name)));
-    return isMeetingFolder ? folder : null;
-  } catch {
-    return null;
-  }
+  const names = attempt(() => readdirSync(folder)) ?? [];
+  // Among several documents nobody can tell whose minutes these are.
+  const isOne =
+    names.includes("Minutes.md") && names.filter((name) => name.endsWith(".meeting")).length === 1;
+  return isOne && ((base && isInside(base, folder)) || names.every(isOwnFile)) ? folder : null;
 }

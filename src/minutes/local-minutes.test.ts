@@ -14,7 +14,7 @@ const contexts = contextsIn({
   ],
 });
 
-test("what of a meeting reaches the model", async () => {
+test("the model gets the transcript, the attendees and the known topics of a meeting", async () => {
   const calls: string[][] = [];
   const ask = async (...call: [string, string]) => {
     calls.push(call);

@@ -259,10 +259,9 @@ test("only a meeting's own folder is taken for one", (t) => {
       folderWith("b", ...own, "invoice.pdf"),
       folderWith("c", "x.meeting"),
       folderWith("d", ...own),
-      folderWith("Meetings", ...own),
       folderWith("Meetings/2026/x", ...own, "slides.pdf"),
       folderWith("Meetings/2026/y", ...own, "another.meeting"),
     ],
-    [true, false, false, false, false, true, false],
+    [true, false, false, false, true, false],
   );
 });

@@ -45,7 +45,7 @@ const textsIn = ({ exportDir }: MeetingRecord) =>
       .map((name) => [name, readFileSync(join(exportDir!, name), "utf8")]),
   );
 
-test("what a person writes into the files of a meeting is kept, whatever happens to the meeting", (t) => {
+test("what a person writes into a meeting's files is kept when the meeting is renamed, ticked, filed or written anew", (t) => {
   const { store, add } = computer(t);
   const changes: Record<string, (id: string) => unknown> = {
     renamed: (id) => store.rename(id, "Launch"),
@@ -94,7 +94,7 @@ test("as long as there is nothing new to say, a person's text stays where it is"
   assert.equal(readFileSync(file, "utf8"), "Sarah has it");
 });
 
-test("whoever puts their own text back in its place keeps it at the next change, too", (t) => {
+test("a person who puts their own text back in its place keeps it at the next change, too", (t) => {
   const { store, add } = computer(t);
   const meeting = add();
   const place = (name: string) => join(meeting.exportDir!, name);
@@ -157,7 +157,7 @@ test("files from before digests are ours, unless they were changed after their d
   }
 });
 
-test("an update over untouched meetings makes not one copy", async (t) => {
+test("after an update, a change of a meeting that nobody has edited puts no copy beside its minutes", async (t) => {
   const { store, home, add } = computer(t);
   const context = { ...unsortedContext(), org: "acme", orgName: "Acme", state: "filed" as const };
   for (let n = 0; n < MEETINGS; n++) {
@@ -309,7 +309,7 @@ function withoutRoomFor(t: TestContext, part: string, run: () => void): void {
   syncBuiltinESMExports();
 }
 
-test("a full disk at End is called by its name", (t) => {
+test("when the disk is full at End, the meeting says so", (t) => {
   const { add } = computer(t);
   withoutRoomFor(t, "Minutes.md", () => {
     const { error } = add();
@@ -317,7 +317,7 @@ test("a full disk at End is called by its name", (t) => {
   });
 });
 
-test("a document stays until the next one is written, under whatever title", (t) => {
+test("when a new document finds no room, the old one stays", (t) => {
   const { store, add } = computer(t);
   const meeting = add();
   const documents = () => readdirSync(meeting.exportDir!).filter((name) => name.endsWith(".meeting"));

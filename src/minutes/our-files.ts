@@ -64,7 +64,7 @@ export function ourFiles(folder: string, meeting: Listed) {
     }
     if (present === next || known.includes(present) || isFromBefore(file))
       return { ...given, digests: [next, present] };
-    // Theirs stays theirs: they may put it back in its place.
+    // There is nothing new to say: the person's text stays as it is.
     if (known[0] === next) return undefined;
     const before = given.before?.();
     const ours = before !== undefined && isAsWritten(before, known) ? before : undefined;

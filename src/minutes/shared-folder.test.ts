@@ -110,7 +110,7 @@ const filesIn = (folder: string) =>
     readdirSync(folder).map((name) => [name, readFileSync(join(folder, name), "utf8")] as const),
   );
 
-test("whatever is done here with a colleague's opened meeting, their folder stays as it is", async (t) => {
+test("a colleague's meeting that is opened, changed and deleted here leaves their folder as it is", async (t) => {
   const base = join(tempFolder(t), "Shared");
   const [mine, theirs] = [person(t, base), person(t, base)];
   const summary = aSummary({ actionItems: [{ task: "Pay" }] });
@@ -173,7 +173,7 @@ test("of two colleagues' meetings that a service has laid into one folder, each 
   assert.deepEqual(filesIn(own.exportDir!), filesIn(other.exportDir!));
 });
 
-test("what lies in the folder that a meeting moves to stays, and what somebody wrote comes beside it", (t) => {
+test("a meeting that moves to a folder with files keeps those, and puts beside them what the person wrote", (t) => {
   const { store, add } = person(t, join(tempFolder(t), "Meetings"));
   const meeting = add({ title: "Old" });
   const old = meeting.exportDir!;
@@ -227,7 +227,7 @@ test("a folder that was renamed in the file manager is still the meeting's", (t)
   assert.equal(dirname(meeting.audio!), meeting.exportDir);
 });
 
-test("a folder that somebody has deleted or moved gets no double, and what has changed follows where it is found", async (t) => {
+test("a folder that the person has deleted or moved gets no double, and is brought up to date where it is found", async (t) => {
   const { store, home, clock, add } = person(t, join(tempFolder(t), "Meetings"));
   const base = store.exportRoot();
   const meeting = add({ title: "Plan", summary: aSummary({ actionItems: [{ task: "Pay" }] }) });
@@ -274,7 +274,7 @@ test("a folder that somebody has deleted or moved gets no double, and what has c
   assert.ok(existsSync(join(exportDir, "Minutes.md")), "its minutes were written anew");
 });
 
-test("what lies around an opened document is the person's", (t) => {
+test("renaming an opened meeting changes nothing in the folders around its document", (t) => {
   const { store, home, add } = person(t, join(tempFolder(t), "Meetings"));
   const theirs = person(t, join(tempFolder(t), "Meetings"));
   add();

@@ -31,7 +31,7 @@ export function setTodo(
   return meeting;
 }
 
-/** New minutes name their tasks in an order of their own: a tick stays with the task that somebody did. */
+/** New minutes name their tasks in an order of their own: a tick stays with its task. */
 export function carriedTicks(
   todo: Record<string, boolean> | undefined,
   before: readonly ActionItem[],

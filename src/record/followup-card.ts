@@ -66,7 +66,7 @@ export function blankCard(): FollowupCard {
   return { ask: [], better: [], check: [], link: [], loose: [] };
 }
 
-/** A card lives as long as its meeting records, whoever wrote it last. */
+/** A card is live as long as its meeting records. */
 export const isCardLive = ({ status, followup }: Pick<MeetingRecord, "status" | "followup">): boolean =>
   status === "recording" && !followup?.final;
 

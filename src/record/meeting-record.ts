@@ -6,7 +6,7 @@ import type { TopicGraph } from "./topic-graph.ts";
 import type { WorkContext } from "./work-context.ts";
 
 /**
- * One meeting, as `meeting.json` keeps it. The record is one shared object: whoever changes it asks the store
+ * One meeting, as `meeting.json` keeps it. The record is one shared object: code that changes it asks the store
  * to save it. Fields that this version doesn't know are kept through load and save.
  */
 export type MeetingRecord = {
@@ -22,7 +22,7 @@ export type MeetingRecord = {
   /** Whether system audio is captured beside the microphone; null until the recorder has said so. */
   sys: boolean | null;
   sysError: string;
-  /** It was captured at some time, whatever `sys` says by now. */
+  /** System audio was captured at some time, whatever `sys` says by now. */
   hadSys?: boolean;
   /** Pieces and pauses, each at the position of its index; the list may have holes. */
   segments: (Segment | null | undefined)[];
@@ -48,7 +48,7 @@ export type MeetingRecord = {
    * replaced then. Without a list it only reads that folder, unless it recorded the meeting.
    */
   written?: Record<string, string[]>;
-  /** Somebody has changed a colleague's meeting here: from then on theirs and this one are two, each with its folder. */
+  /** Set when a colleague's opened meeting is changed here: from then on theirs and this one are two, each with its folder. */
   copy?: string;
   vaultNote?: VaultNote;
   audio?: string;
@@ -100,7 +100,7 @@ export type MeetingRecord = {
   quiet?: boolean;
   /** The record only stands for a copy that the account keeps. */
   remote?: boolean;
-  /** It was recorded elsewhere and copied from the account. */
+  /** The meeting was recorded elsewhere and copied from the account. */
   fromServer?: true;
   /** When that copy came, as long as another computer may still bring the meeting's folder. */
   arrivedAt?: number;
@@ -119,11 +119,11 @@ export const STATUSES = [
 ] as const;
 export type MeetingStatus = (typeof STATUSES)[number];
 
-/** It records, or is on its way to its minutes. */
+/** The meeting records, or is on its way to its minutes. */
 export const isAtWork = (status: string | undefined): boolean =>
   status === "recording" || status === "transcribing" || status === "summarizing";
 
-/** Its end is still to come: it is at work, or its sound waits for the speech engine. */
+/** The meeting's end is still to come: it is at work, or its sound waits for the speech engine. */
 export const isOpen = ({ status }: Pick<MeetingRecord, "status">): boolean =>
   isAtWork(status) || status === "waiting";
 
@@ -194,7 +194,7 @@ export type ActionItem = {
   /** YYYY-MM-DD. */
   due?: string | null;
   priority?: "High" | "Medium" | "Low" | null;
-  /** It was said in so many words. */
+  /** The task was said in so many words. */
   heard?: true;
   /** Speakers' keys. */
   saidBy?: string;

@@ -1,7 +1,7 @@
 import { UNREAD } from "../words/speech-engine.ts";
 import type { MeetingRecord } from "./meeting-record.ts";
 
-/** They are stored in the meeting, compared and translated when drawn: never reword them. */
+/** These texts are stored in the meeting, compared and translated when drawn: never reword them. */
 export const NOBODY_HERE = {
   SIGNED_OUT: "Sign in to Kavo to create minutes.",
   SIGNIN:
@@ -9,9 +9,9 @@ export const NOBODY_HERE = {
 } as const;
 
 type WhyNoMinutes =
-  /** Its organisation holds them back, or nobody knows which one that is. */
+  /** The meeting's organisation holds them back, or nobody knows which one that is. */
   | "a yes"
-  /** Somebody who signs in. */
+  /** A sign-in. */
   | "a person"
   | "the connection"
   | "the speech engine"

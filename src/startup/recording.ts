@@ -255,7 +255,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
         now: clock.now(),
         log: log.log,
         // The window asks a signed-in person about these.
-        skip: (meeting: MeetingRecord) => account.signedIn() && recovery.holds(meeting),
+        skip: (meeting: MeetingRecord) => account.signedIn() && recovery.awaitsAnswer(meeting),
       });
     },
     stop() {
