@@ -1,5 +1,5 @@
 export { streamSeconds } from "./adts-stream.ts";
-export { createAudioRoute } from "./audio-route.ts";
+export { createAudioRoute } from "./lost-microphone.ts";
 export { m4aInfo, sha256Of, toM4a } from "./m4a-file.ts";
 export { createMeetingControl, type MeetingControl } from "./meeting-control.ts";
 export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";

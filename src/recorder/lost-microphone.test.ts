@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { minutes, seconds } from "../base/testing/moved-clock.ts";
-import { createAudioRoute } from "./audio-route.ts";
+import { createAudioRoute } from "./lost-microphone.ts";
 import type { LossReason, Reopened } from "./page-answers.ts";
 import { markRelaunch } from "./relaunch-mark.ts";
 import { recordingStore } from "./testing/recording-store.ts";
