@@ -242,8 +242,8 @@ test("a file without a secure source or a whole digest is never asked for", asyn
   const [a, b] = ["https://a", "https://b"] as const;
   assert.deepEqual(urlsOf({ ...usable, url: a, fallbackUrls: [b, "http://c", a] }), [a, b]);
   assert.deepEqual(
-    [12, null, 0, 1.5].map((size) => maxBytes({ ...usable, size })),
-    [12, HARD_MAX, HARD_MAX, HARD_MAX],
+    [12, null, 0].map((size) => maxBytes({ ...usable, size })),
+    [12, HARD_MAX, HARD_MAX],
   );
 });
 

@@ -60,8 +60,7 @@ export function bundledFile(kind: Kind, appFolder: string, lookUp: LookUp): stri
 
 /** The sources in the order in which they are tried. */
 export function urlsOf({ url, fallbackUrls }: ManifestEntry): string[] {
-  const all = [url, ...(Array.isArray(fallbackUrls) ? fallbackUrls : [])];
-  return [...new Set(all.filter(isHttps))];
+  return [...new Set([url, ...(fallbackUrls ?? [])].filter(isHttps))];
 }
 
 /** Without a source and a digest a file is never downloaded: what can't be verified is refused. */
@@ -72,9 +71,7 @@ export function configured(entry: ManifestEntry): boolean {
 }
 
 export function maxBytes({ size }: ManifestEntry): number {
-  return Number.isInteger(size) && size! > 0 ? size! : HARD_MAX;
+  return size || HARD_MAX;
 }
 
-function isHttps(url: unknown): url is string {
-  return typeof url === "string" && /^https:\/\//i.test(url);
-}
+const isHttps = (url: string): boolean => /^https:\/\//i.test(url);

@@ -29,7 +29,7 @@ export type PlatformSeams = {
   appFolder?: string;
   manifest?: AssetManifest;
   digestsFile?: string;
-  release?: boolean | (() => boolean);
+  release?: boolean;
   packaged?: () => boolean;
 };
 
@@ -44,7 +44,7 @@ export function systemFacts(id: PlatformId, given: PlatformSeams) {
   const unpacked = unpackedDir(folder);
   // The one Windows build is for x64, whatever processor runs it.
   const lookUp = { manifest, system: id, arch: id === "win32" ? "x64" : app.arch };
-  const packaged = () => (given.packaged ? Boolean(given.packaged()) : isPackagedShell(app));
+  const packaged = given.packaged ?? (() => isPackagedShell(app));
 
   return {
     process: app,
@@ -56,11 +56,7 @@ export function systemFacts(id: PlatformId, given: PlatformSeams) {
     systemHome: () => given.homeFolder ?? homedir(),
     env: (name: string) => app.env[name] || undefined,
     packaged,
-    release(): boolean {
-      const { release } = given;
-      if (release === undefined) return isRelease({ packaged: packaged(), dir: folder });
-      return Boolean(typeof release === "function" ? release() : release);
-    },
+    release: () => given.release ?? isRelease({ packaged: packaged(), dir: folder }),
     bundled: (kind: Kind) => bundledFile(kind, unpacked, lookUp),
     downloaded: (kind: Kind, engineDir: string) => engineFile(kind, engineDir, lookUp),
   };
