@@ -74,9 +74,11 @@ export async function reexportAll(store: Meetings): Promise<void> {
   if (!base) return;
   store.exportBases.use(base);
   const goOn = deferRebuilds(store);
-  const rows = store.list().filter((row) => row.status === "done" && folderOf(row));
-  await inSteps(rows, ({ id }) =>
-    bringFiles(store, Object.assign(store.load(id), { exportDue: true as const })),
-  );
+  const rows = store.list().filter(({ status, exportDir }) => status === "done" && exportDir);
+  await inSteps(rows, (row) => {
+    // Another computer has deleted the meeting, and its files in the folder that both share.
+    if (row.server?.status === "deleted" && !folderOf(row)) return;
+    bringFiles(store, Object.assign(store.load(row.id), { exportDue: true as const }));
+  });
   await goOn();
 }

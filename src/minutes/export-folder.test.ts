@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -237,6 +238,19 @@ test("a new folder for all meetings takes every one along, and nothing of ours s
   };
   await store.reexportAll();
   assert.deepEqual(rebuilt, [`${base} 2`], "one index for all of them, at the end");
+});
+
+test("a person who has moved the folder of all meetings and then chooses it goes on in it", async (t) => {
+  const { store, base, add, tree: before } = exportStore(t, { flat: true });
+  for (const id of ["a", "b"]) add({ id, title: id });
+  const old = before();
+  const moved = join(dirname(base), "Dropbox", "Meetings");
+  mkdirSync(dirname(moved));
+  renameSync(base, moved);
+  store.exportRoot = () => moved;
+  await store.reexportAll();
+  assert.deepEqual(tree(moved), old);
+  assert.ok(store.load("a").exportDir!.startsWith(moved));
 });
 
 test("a meeting renamed while an index of thousands is written stands in it under its new title", async (t) => {
