@@ -4,15 +4,12 @@ import { join } from "node:path";
 /** The file manager's own; nobody misses it. */
 const FINDER = ".DS_Store";
 
-/** What a run that ended while it wrote a file has left. */
-const UNFINISHED = /\.\d+\.tmp$/;
-
 /** Removes a folder that holds nothing but the given files. */
 export function removeUnlessKept(folder: string, ownFiles: readonly string[] = []): boolean {
   try {
     const own = [...ownFiles, FINDER];
     const names = readdirSync(folder);
-    if (!names.every((name) => own.includes(name.replace(UNFINISHED, "")))) return false;
+    if (!names.every((name) => own.includes(name))) return false;
     for (const name of names) rmSync(join(folder, name));
     rmdirSync(folder);
     return true;

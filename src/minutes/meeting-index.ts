@@ -57,7 +57,7 @@ export function* rebuildIndex(store: Indexed, root: string): Steps {
   const index = join(root, "Index.md");
   const { there, theirs, ours } = present(index);
   const entries = yield* entriesOf(root, listed, [there, ...takeSeconds(root)]);
-  const counts = ofOrganisation ? new Map() : countsIn(root, all);
+  const counts = ofOrganisation ? new Map() : countsIn(all);
   if (all.length + entries.length + counts.size === 0) {
     if (!theirs) rmSync(index, { force: true });
     if (ofOrganisation) attempt(() => rmdirSync(root));
@@ -94,18 +94,14 @@ const isOurLine = (line: string) => OUR_LINES.some((form) => form.test(line));
 const BEGINNING = /^# .+\n\n(?:Newest first\. |No organised meetings yet\.|\[.+\/Index\.md\))/;
 
 /**
- * What lies there. `theirs`: somebody has written in our index, which read as `ours` tells; or it is none of ours, since the
- * person may have chosen a folder of notes that has an index already.
+ * The index as it lies there. `theirs`: a person has written in it, and without their lines it reads as `ours` tells; without
+ * `ours` it is an index of the person's own, in a folder of notes that they have chosen.
  */
 function present(file: string): { there?: string; theirs?: Buffer; ours?: string | undefined } {
   if (!existsSync(file)) return {};
   const theirs = readFileSync(file);
   const there = theirs.toString();
-  // A power cut may have left nothing but zeros.
-  const lines = there
-    .replace(/^\uFEFF/, "")
-    .replaceAll("\0", "")
-    .split(/\r?\n/);
+  const lines = there.replace(/^\uFEFF/, "").split(/\r?\n/);
   const ours = lines.filter(isOurLine).join("\n");
   const isWhole = ours.length === lines.join("\n").length;
   const isOurs = BEGINNING.test(ours) || ours.trim() === "";
@@ -164,16 +160,11 @@ function orgIndex(folder: string, lines: string[]): string {
 
 const labelOf = (folder: string) => (folder === UNSORTED ? "Unsorted" : folder);
 
-/** How many meetings lie in each organisation's folder. The index there lists those of other people and computers, too. */
-function countsIn(root: string, own: ExportedRow[]): Map<string, number> {
+/** How many meetings lie in each organisation's folder. */
+function countsIn(rows: ExportedRow[]): Map<string, number> {
   const counts = new Map<string, number>();
-  for (const folder of own.map(firstOf).filter(isOrgDirName))
+  for (const folder of rows.map(firstOf).filter(isOrgDirName))
     counts.set(folder, (counts.get(folder) ?? 0) + 1);
-  for (const folder of readdirSync(root).filter(isOrgDirName)) {
-    const index = attempt(() => readFileSync(join(root, folder, "Index.md"), "utf8")) ?? "";
-    const listed = index.split(/\r?\n/).filter((line) => MEETING_LINE.test(line)).length;
-    if (listed > (counts.get(folder) ?? 0)) counts.set(folder, listed);
-  }
   return counts;
 }
 

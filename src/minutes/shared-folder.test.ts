@@ -14,7 +14,7 @@ import { basename, dirname, join } from "node:path";
 import { test } from "node:test";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { testStore } from "../meetings/testing/test-store.ts";
-import { type MeetingRecord, unsortedContext } from "../record/index.ts";
+import type { MeetingRecord } from "../record/index.ts";
 import { aMeeting, aPiece, aSummary } from "../record/testing/a-meeting.ts";
 
 type Context = { after(run: () => void): void };
@@ -320,41 +320,35 @@ test("a meeting keeps the day and the hour of the place where it was recorded", 
 });
 
 test("the index of a shared folder lists everybody's meetings, as long as they lie there", async (t) => {
-  for (const org of [null, "orrin"]) {
-    const base = join(tempFolder(t), "Shared");
-    const [mine, theirs] = [person(t, base), person(t, base)];
-    for (const { store } of [mine, theirs]) store.isFlat = () => org === null;
-    const root = org ? join(base, "Orrin") : base;
-    const index = join(root, "Index.md");
-    const context = { ...unsortedContext(), org, state: "filed" as const };
-    const titles = () => {
-      for (const { store } of [mine, theirs]) store.indexes.finish();
-      const text = existsSync(index) ? readFileSync(index, "utf8") : "";
-      return text.match(/(?<=\[)[^\]()]+(?=\]\(.*Minutes\.md)/g) ?? [];
-    };
-    const first = mine.add({ title: "First", context });
-    titles();
-    const mineAlone = readFileSync(index, "utf8");
-    const second = theirs.add({ id: "2", title: "Second", startedAt: first.startedAt + 3_600_000, context });
-    const third = mine.add({ id: "3", title: "Third", startedAt: first.startedAt + 7_200_000, context });
-    assert.deepEqual(titles(), ["Third", "Second", "First"]);
-    if (org) assert.match(readFileSync(join(base, "Index.md"), "utf8"), /\[Orrin \(3\)\]/);
-    theirs.store.rename(second.id, "Launch");
-    assert.deepEqual(titles(), ["Third", "Launch", "First"]);
+  const base = join(tempFolder(t), "Shared");
+  const [mine, theirs] = [person(t, base), person(t, base)];
+  const index = join(base, "Index.md");
+  const titles = () => {
+    for (const { store } of [mine, theirs]) store.indexes.finish();
+    const text = existsSync(index) ? readFileSync(index, "utf8") : "";
+    return text.match(/(?<=\[)[^\]()]+(?=\]\(.*Minutes\.md)/g) ?? [];
+  };
+  const first = mine.add({ title: "First" });
+  titles();
+  const mineAlone = readFileSync(index, "utf8");
+  const second = theirs.add({ id: "2", title: "Second", startedAt: first.startedAt + 3_600_000 });
+  const third = mine.add({ id: "3", title: "Third", startedAt: first.startedAt + 7_200_000 });
+  assert.deepEqual(titles(), ["Third", "Second", "First"]);
+  theirs.store.rename(second.id, "Launch");
+  assert.deepEqual(titles(), ["Third", "Launch", "First"]);
 
-    // A service that syncs the folder has kept what the two have written meanwhile.
-    const lines = readFileSync(index, "utf8").split("\n");
-    writeFileSync(index, lines.filter((line) => !line.includes("[First]")).join("\n"));
-    writeFileSync(join(root, "Index (conflicted copy).md"), mineAlone);
-    theirs.store.rename(second.id, "Plan");
-    assert.deepEqual(titles(), ["Third", "Plan", "First"]);
+  // A service that syncs the folder has kept what the two have written meanwhile.
+  const lines = readFileSync(index, "utf8").split("\n");
+  writeFileSync(index, lines.filter((line) => !line.includes("[First]")).join("\n"));
+  writeFileSync(join(base, "Index (conflicted copy).md"), mineAlone);
+  theirs.store.rename(second.id, "Plan");
+  assert.deepEqual(titles(), ["Third", "Plan", "First"]);
 
-    const toTrash = async (folder: string) => rmSync(folder, { recursive: true });
-    for (const { id } of [first, third]) await mine.store.remove(id, toTrash);
-    assert.deepEqual(titles(), ["Plan"]);
-    await theirs.store.remove(second.id, toTrash);
-    assert.deepEqual([titles(), existsSync(index)], [[], false]);
-  }
+  const toTrash = async (folder: string) => rmSync(folder, { recursive: true });
+  for (const { id } of [first, third]) await mine.store.remove(id, toTrash);
+  assert.deepEqual(titles(), ["Plan"]);
+  await theirs.store.remove(second.id, toTrash);
+  assert.deepEqual([titles(), existsSync(index)], [[], false]);
 });
 
 test("a meeting whose old name still leads to its folder is listed once", (t) => {
