@@ -1,7 +1,6 @@
 import { readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { findRegion } from "./regions.ts";
 import { notesBelow } from "./vault-files.ts";
 
 /** What the rest of a vault rests on, read back from a meeting's note: the owner may have ticked tasks in it. */
@@ -15,8 +14,6 @@ export type NoteDigest = {
   decisions: string[];
   /** Topics that belong together. */
   topicLinks: [string, string][];
-  /** The list of related meetings as it stands there. */
-  related: string | undefined;
 };
 
 /** The block of properties at the head of a note. */
@@ -94,7 +91,6 @@ export function readNote(file: string): NoteDigest | undefined {
       line.startsWith("- ") ? [line.slice(2)] : [],
     ),
     topicLinks: pairs.filter((pair): pair is [string, string] => pair.length === 2),
-    related: findRegion(text, "related")?.body,
   };
 }
 
