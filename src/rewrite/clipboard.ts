@@ -7,12 +7,10 @@ import type { RewriteFailure } from "../words/rewrite-failed.ts";
 import type { ToneFixHooks } from "./controller.ts";
 import { fix } from "./fix.ts";
 import type { ServerRewrite } from "./server-rewrite.ts";
-import type { LoadedSettings } from "./settings.ts";
 
 type ClipboardRewriteDeps = Required<Pick<ToneFixHooks, "show" | "fail">> & {
   server: ServerRewrite;
   syncWriting(): Promise<unknown>;
-  settings(): LoadedSettings;
   clipboard: Desktop["clipboard"];
   words(): DesktopWords;
   clock: Clock;
@@ -35,7 +33,7 @@ export function createClipboardRewrite(deps: ClipboardRewriteDeps): () => Promis
     if (whyAway) return fail(whyAway);
     try {
       const text = await clipboard.readText();
-      show("work", server.notice(deps.settings()) || words.rewriting, 0);
+      show("work", server.notice() || words.rewriting, 0);
       await deps.syncWriting();
       const result = await fix(text, server.rewrite, { bundle: "clipboard" }, deps.clock);
       if (!result.ok) return fail(WHY[result.why] ?? "noModel");

@@ -82,7 +82,7 @@ export function createModelCall(deps: ModelCallDeps) {
       saveSettings(files.settings, { ...settings, noticedCut: true });
       return CUT;
     }
-    if (server.takes(settings)) return server.notice(settings);
+    if (server.takes(settings)) return server.notice();
     const { label, cloud } = ENGINES[settings.engine];
     if (release || !cloud || settings.noticedCloud) return "";
     saveSettings(files.settings, { ...settings, noticedCloud: true });

@@ -77,7 +77,6 @@ export function createRewrite(deps: RewriteDeps) {
     api,
     packaged: platform.packaged(),
     record,
-    settingsFile: files.settings,
     words,
   });
   const { syncWriting, adoptStyle } = createStyleSync({ api, files, record, log: logged });
@@ -170,7 +169,7 @@ export function createRewrite(deps: RewriteDeps) {
       ),
     /** For Windows without the companion: rewrites the text that was copied. */
     rewriteClipboard: createClipboardRewrite({
-      ...{ server, syncWriting: syncBriefly, settings, words, show, fail, clock },
+      ...{ server, syncWriting: syncBriefly, words, show, fail, clock },
       clipboard: desktop.clipboard,
       log: logged,
     }),

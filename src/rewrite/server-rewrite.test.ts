@@ -50,7 +50,6 @@ test("a release leaves every draft to the server, and the text alone without a s
     "work: Rewriting… Your draft and style are sent to Kavo. Change this under Writing (32000)",
   );
   writeFileSync(writer.file("writing-style.md"), "Short.");
-  writer.record.set("noticedServer", undefined);
   for (const draft of ["i am here", "are you", "he is there"]) await writer.rewriteOf(draft);
   assert.equal(writer.seen.filter((line) => line.includes("sent to Kavo")).length, 1);
   assert.deepEqual(

@@ -1,10 +1,8 @@
 import type { ServerRecord } from "../account/index.ts";
-import { isRecord } from "../base/is-record.ts";
-import { readJson } from "../base/read-json.ts";
 import { type Api, ApiError, codeOf } from "../client/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import { type EngineAnswer, noModel, type RewriteContext, timedOut } from "./fix.ts";
-import { ENGINES, type LoadedSettings, saveSettings } from "./settings.ts";
+import { ENGINES, type LoadedSettings } from "./settings.ts";
 
 export type ServerRewriteDeps = {
   /** Null without a server or without a session. */
@@ -12,7 +10,6 @@ export type ServerRewriteDeps = {
   /** The application runs as the packaged one, the owner's copy included. */
   packaged: boolean;
   record: ServerRecord;
-  settingsFile: string;
   words(): DesktopWords;
 };
 
@@ -21,7 +18,7 @@ export type ServerRewrite = ReturnType<typeof createServerRewrite>;
 const SERVER = "server";
 
 /** The maker's server as the one that rewrites. */
-export function createServerRewrite({ api, packaged, record, settingsFile, words }: ServerRewriteDeps) {
+export function createServerRewrite({ api, packaged, record, words }: ServerRewriteDeps) {
   return {
     /** Whether a rewrite is the server's. Only a copy that isn't packaged keeps one on this computer. */
     takes: ({ engine }: Pick<LoadedSettings, "engine">): boolean =>
@@ -33,22 +30,14 @@ export function createServerRewrite({ api, packaged, record, settingsFile, words
       return record.get().signedOut === true ? "signIn" : "unreachable";
     },
 
-    /**
-     * Says once to each account where the draft goes; empty from then on. Either of two files may be lost, and the other
-     * one counts.
-     */
-    notice(settings: LoadedSettings): string {
-      const saved = readJson(settingsFile);
-      const kept = isRecord(saved) ? saved : {};
+    /** Says once to each account where the draft goes; empty from then on. */
+    notice(): string {
       const { account, guest, noticedServer: told } = record.get();
       const reader = account ?? guest ?? "";
       // An earlier version wrote `true`, which doesn't say who has read it.
-      const readers = [told, kept.noticedServer].flat().filter((one) => typeof one === "string");
+      const readers = [told].flat().filter((one) => typeof one === "string");
       if (readers.includes(reader)) return "";
-      const noticedServer = [...new Set([...readers, reader])];
-      // A file that nobody can read stays for its writer to mend; the mark below is enough.
-      if (!settings.isUnreadable) saveSettings(settingsFile, { ...kept, ...settings, noticedServer });
-      record.set("noticedServer", noticedServer);
+      record.set("noticedServer", [...readers, reader]);
       return words().rewriteNotice;
     },
 
