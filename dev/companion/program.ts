@@ -59,7 +59,8 @@ process.stdin.on("end", () => process.exit());
 
 const browser = launchBrowser({ profile, display: true });
 const { port } = server.address() as AddressInfo;
-const { targetId, command, run } = await openPage(browser, `http://127.0.0.1:${port}/`);
+const { targetId, command, run } = await openPage(browser, "about:blank");
 const { windowId } = await command("Browser.getWindowForTarget", { targetId });
 const { typing } = placesOn((await run(MEASURE_SCREEN)) as Screen);
 await command("Browser.setWindowBounds", { windowId, bounds: windowBounds(typing) });
+await command("Page.navigate", { url: `http://127.0.0.1:${port}/` });

@@ -10,6 +10,7 @@ import { labels } from "../../src/words/tray.ts";
 import { playCalls } from "../calls/computer.ts";
 import { callCompanion } from "../calls/spawn.ts";
 import { languageModel } from "../language-model/program.ts";
+import { signingIn } from "../start/makers-server.ts";
 import { type Claim, letSpeak, type Others, type OthersHeard } from "./others.ts";
 
 /** What the day asks of the application. */
@@ -51,11 +52,7 @@ calls.open("teams");
 const env = { ...process.env, HOME: home, QUORVEL_SERVER: "1", QUORVEL_SERVER_URL: server };
 const ready = new Promise<void>((done) => desktop.app.on("ready", done));
 const application = startApplication({
-  // The server's sign-in has no page to look at.
-  desktop: {
-    ...desktop,
-    files: { ...desktop.files, openAddress: async (address) => void (await fetch(address)) },
-  },
+  desktop: signingIn(desktop, { url: server }),
   pages,
   platform: {
     ...createPlatform("linux", { process: Object.create(process, { env: { value: env } }) }),

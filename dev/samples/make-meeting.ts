@@ -15,7 +15,7 @@ const SENTENCES = [
   "Sarah will write the report by Friday.",
   "Anthony will buy the tickets by next Monday.",
   "Should we change the price next year?",
-  "Thank you very much. See you next week.",
+  "See you next week.",
 ];
 const silence = (seconds: number) => Buffer.alloc(seconds * SAMPLE_RATE * 2);
 
