@@ -1,8 +1,7 @@
 /*
  * What a click was aimed at. The second click of a double click presses nothing, also where the first one has put
  * another control in its place; and a control that a drawing brings under the pointer can be pressed half a second
- * later. Ticks, switches and folds take
- * every click: a second one takes back the first. A key that is held presses once.
+ * later. Ticks, switches and folds take every click: a second one takes back the first. A key that is held presses once.
  */
 
 const SEEN_MS = 500;
@@ -30,7 +29,7 @@ export function createAim(now: () => number) {
     event.stopImmediatePropagation();
   }
 
-  /** The next control would have the keyboard by then. */
+  /** By the time that Enter repeats, another control may have the keyboard. */
   function keyDown(event: KeyboardEvent): void {
     if (event.repeat && event.key === "Enter" && !(event.target as Element).matches("textarea"))
       event.preventDefault();
@@ -47,6 +46,8 @@ export function createAim(now: () => number) {
         see(event.target as Element);
       };
       document.addEventListener("pointermove", moved, early);
+      // A finger doesn't move first.
+      document.addEventListener("pointerdown", moved, early);
       document.addEventListener("click", clicked, early);
       document.addEventListener("keydown", keyDown, early);
     },
