@@ -45,9 +45,13 @@ const teams: Service = {
   rings: true,
   isForListeners: true,
 };
-const code = ({ between }: Chance) =>
-  String(between(1000, 9999)).replace(/\d/g, (digit) => "abcdefghij"[+digit]!);
-const meet: Service = { app: CHROME, title: (chance) => `Meet - abc-${code(chance)}-xyz` };
+/** A meeting from the calendar shows its name, and any other one its code. */
+function meetTitle({ between }: Chance): string {
+  const number = between(1000, 9999);
+  const code = String(number).replace(/\d/g, (digit) => "abcdefghij"[+digit]!);
+  return `Meet - ${number % 2 === 0 ? TOPICS[number % TOPICS.length] : `abc-${code}-xyz`}`;
+}
+const meet: Service = { app: CHROME, title: meetTitle };
 const safari: Service = { ...meet, app: SAFARI, freesWhenMuted: true };
 const huddle: Service = {
   app: "com.tinyspeck.slackmacgap",
