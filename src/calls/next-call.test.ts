@@ -176,18 +176,6 @@ test("no call is offered twice, and the next call of the same application is off
       ["ends: call-ended 60s no audio"],
     ],
     [
-      "a call is joined, and its page is hidden by notes after four seconds",
-      async () => {},
-      async ({ app, title, wait }) => {
-        app("chrome", true);
-        title("chrome", "Meet #a");
-        await wait(4);
-        title("chrome", "Notes");
-        await wait(20);
-      },
-      ["companion", ...ASKED("Google Meet")],
-    ],
-    [
       "text is dictated in a browser after a call",
       async (c) => {
         await c.join("chrome", "Meet #a");
