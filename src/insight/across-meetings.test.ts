@@ -45,7 +45,7 @@ test("a meeting is found by what it was about, or by when it was", (t) => {
     assert.equal(idsOf(find(store, query, options)), expected, `${query} ${JSON.stringify(options)}`);
 });
 
-test("tags and topics are asked for by organisation, past meetings that may not go to the model", async (t) => {
+test("tags and topics are asked for by organisation, without meetings that may not go to the model", async (t) => {
   const answers: Record<string, unknown> = {};
   const batches: string[] = [];
   const { store, home, earlier, logged } = rememberingStore(t, async (_system, prompt) => {
@@ -86,7 +86,7 @@ test("tags and topics are asked for by organisation, past meetings that may not 
   assert.equal(await weaveOne(store, store.load("kept-back")), false);
 });
 
-test("between the exports of a batch the application goes on, and what it deletes stays deleted", async (t) => {
+test("a meeting deleted while a batch is written stays deleted", async (t) => {
   const ids = ["a", "b", "c"];
   const { store, home, earlier } = rememberingStore(t, async () => ({
     topics: ["fees"],

@@ -38,7 +38,7 @@ export function createClipboardRewrite(deps: ClipboardRewriteDeps): () => Promis
       const result = await fix(text, server.rewrite, { bundle: "clipboard" }, deps.clock);
       if (!result.ok) return fail(WHY[result.why] ?? "noModel");
       if (result.same) return show("done", words.alreadyGood, 1800);
-      // What was copied since is nowhere else.
+      // The person has copied something else meanwhile, which a write would lose.
       if ((await clipboard.readText()) !== text) return fail("copiedSince");
       await clipboard.writeText(result.text);
       show("done", words.onClipboard, 3500);

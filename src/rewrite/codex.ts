@@ -45,7 +45,7 @@ export function viaCodex(call: CodexCall): Promise<string> {
       cwd: folder,
       env: { ...env, PATH: `/opt/homebrew/bin:/usr/local/bin:${env.PATH ?? ""}` },
       stdio: ["ignore", "pipe", "pipe"],
-      // A group of its own, so that whatever it starts ends with it.
+      // A process group of its own, so that the programs it starts end with it.
       detached: process.platform !== "win32",
       windowsHide: true,
     });
@@ -85,7 +85,7 @@ export function viaCodex(call: CodexCall): Promise<string> {
           ? answer(written)
           : fail(Object.assign(new Error(`codex exited ${code}`), why)),
       );
-      // Until now it could still write.
+      // The program could write into the folder until it ended.
       removeFolder();
     });
   }).catch((error: unknown) => {

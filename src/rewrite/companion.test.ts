@@ -182,7 +182,7 @@ test("whatever fails says so, and the field keeps what was typed", async (t) => 
   assert.deepEqual([writer.seen, (await order({})).value], [[], DRAFT], "switched off, nothing is even read");
 });
 
-test("a companion that is slow, then gone, comes back and finds nothing left over", async (t) => {
+test("a companion that is restarted gets no answer that was meant for the last one", async (t) => {
   const { children, order, companion } = companionProgram();
   const writer = aWriter(t, {
     companion,

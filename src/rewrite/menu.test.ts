@@ -33,7 +33,7 @@ test("the menu offers what there is on this computer", (t) => {
   for (const [given, labels] of cases) assert.deepEqual(aWriter(t, given).menuLabels(), labels);
 });
 
-test("the owner's lines do as they say", (t) => {
+test("each line of the owner's menu does what it says", (t) => {
   const cfg: Given["cfg"] = {};
   const writer = aWriter(t, { cfg });
   writer.press("Double-tap");

@@ -77,7 +77,7 @@ test("a draft goes to the one engine that was chosen", async (t) => {
   assert.ok(!existsSync(told));
 });
 
-test("who gets the drafts is said once, by name", async (t) => {
+test("the person reads once which service gets the drafts", async (t) => {
   const writer = aTypist(t, { hosts: { codex: ["/nowhere/codex"] } });
   const notice =
     "work: Rewriting… Your draft and your style go to Codex (GPT). Change it in the menu, Writing (32000)";
@@ -100,7 +100,7 @@ test("settings that can't be read send no draft anywhere, and only a choice goes
   assert.equal(await writer.rewriteOf(DRAFT), "The 3 reports. | replaced | local");
 });
 
-test("the settings read as what they can mean", (t) => {
+test("a setting with an unknown value reads as the default", (t) => {
   const file = join(tempFolder(t), "writing.json");
   assert.equal(loadSettings(file, "deepseek").engine, "deepseek", "the choice of an earlier version");
   const cases: [saved: string, engine: string, model: string][] = [

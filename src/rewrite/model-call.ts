@@ -33,7 +33,7 @@ const CUT = "Replaced. Your style file is too long: its end was not used";
 /** Who rewrites a draft: the maker's server, or, in the owner's own setup, the engine that was chosen. */
 export function createModelCall(deps: ModelCallDeps) {
   const { files, server, release } = deps;
-  /** In a release the engine is never asked, so it doesn't matter what the file says of it. */
+  /** Nobody can tell which engine the person chose. A release asks none of them. */
   const isUndecided = ({ isUnreadable }: LoadedSettings) => isUnreadable && !release;
 
   const run: RunModel = async (text, context) => {

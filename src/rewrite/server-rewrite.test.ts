@@ -74,7 +74,7 @@ test("each person at a computer is told once where their drafts go", async (t) =
   assert.deepEqual(told, ["sarah", "omar"]);
 });
 
-test("whoever has signed out reads that a sign-in is needed", async (t) => {
+test("a person who has signed out reads that a sign-in is needed", async (t) => {
   const writer = aTypist(t, { release: true, server: { signedOut: true } });
   assert.equal(await writer.rewriteOf(DRAFT), `${DRAFT} | failed | signed_out`);
   writer.clipboard.text = DRAFT;
@@ -97,7 +97,7 @@ test("only the engine of this computer keeps a draft from the server, and only i
   }
 });
 
-test("what the server answers ends as the person understands it", async (t) => {
+test("each answer of the server ends in words that a person understands", async (t) => {
   const { api, control } = await makersServer(t);
   const writer = aTypist(t, { api });
   const route = "POST /v1/rewrite";
@@ -196,7 +196,7 @@ test("the account keeps what was changed last, whichever computer and whichever 
   assert.deepEqual(of("PUT /v1/me/writing").at(-1), { style: "Mine." });
 });
 
-test("what somebody wrote and had no time to send goes to nobody else's account", async (t) => {
+test("a style that one person wrote never goes to the next person's account", async (t) => {
   const { api, of } = await makersServer(t);
   const home = tempFolder(t);
   const omar = aWriter(t, { home, api, server: { account: "omar" } });

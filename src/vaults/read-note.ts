@@ -20,8 +20,8 @@ export type NoteDigest = {
 export const PROPERTY_BLOCK = /^\uFEFF?---\r?\n([\s\S]*?)\r?\n---[^\S\n]*(?:\n|$)/;
 
 /**
- * The properties at the head of a note, as they are written. Whoever changes one of them in Obsidian, or renames what
- * they link to, gets them all back in its own form, in which each element of a list has a line.
+ * The properties at the head of a note, as they are written. Obsidian writes all of them anew when the owner changes one, and
+ * then gives each element of a list a line of its own.
  */
 export function propertiesIn(text: string): ReadonlyMap<string, string> {
   const block = PROPERTY_BLOCK.exec(text)?.[1] ?? "";
@@ -42,7 +42,7 @@ export function propertiesIn(text: string): ReadonlyMap<string, string> {
   return properties;
 }
 
-/** Anything but a text or a list stands there as it reads. */
+/** The value of a property, where it is written as a JSON text or list. */
 const parsed = (raw = ""): unknown => (/^["[]/.test(raw) ? attempt(() => JSON.parse(raw)) : undefined);
 export const textProperty = (raw = ""): string => String(parsed(raw) ?? raw);
 

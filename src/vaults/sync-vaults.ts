@@ -3,7 +3,7 @@ import { inSteps } from "../base/steps.ts";
 import { type Meetings, withRecords } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 
-/** Writes every finished meeting to its vault; answers how many were written. The other copies stay as they are. */
+/** Writes the note of every finished meeting, and nothing else of the meeting; answers how many were written. */
 export async function syncVaults(store: Meetings): Promise<number> {
   const { vaultSync, deferRebuilds } = store.vault;
   if (!vaultSync) return 0;

@@ -19,8 +19,8 @@ export const notesBelow = (folder: string): string[] =>
     .filter((name) => withoutConflict(name) === name);
 
 /**
- * Leaves a file alone that holds this text already: it may be open in an editor. A new one can be made again, and is written
- * directly in half the time.
+ * Writes a file, unless it holds this text already: it may be open in an editor. A new file has nothing to lose, and is
+ * written directly, which takes half the time.
  */
 export function writeText(file: string, text: string, before: string | undefined): void {
   if (before === text) return;
@@ -38,5 +38,5 @@ export function safeName(value: unknown, most = 50): string {
   return cutText(text, most).trim();
 }
 
-/** What two names have in common when they are one file: most volumes don't tell capitals from small letters. */
+/** The same for two names that are one file: most volumes don't tell capitals from small letters. */
 export const fileKey = (name: string): string => name.normalize().toLowerCase();

@@ -96,7 +96,7 @@ export function ensureVault(vault: string): void {
 const isPlain = (name: unknown): name is string =>
   typeof name === "string" && !/^\.{0,2}$|[/\\\0]/.test(name) && basename(name) === name;
 
-/** The place of the note that a record names. Undefined for what names no note of ours: nothing is done for it. */
+/** The place of the note that a meeting's record names. Undefined where it names no file within a vault. */
 export function notePath(root: string, note: unknown): { vault: string; file: string } | undefined {
   if (!isRecord(note) || !isPlain(note.vault) || !isPlain(note.file) || !note.file.endsWith(".md"))
     return undefined;

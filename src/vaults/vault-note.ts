@@ -9,7 +9,7 @@ import { vaultOrg } from "./vault-layout.ts";
 
 const MAX_TOPICS = 8;
 
-/** Models tag every meeting with these; as topics they would join all with all. */
+/** Models tag every meeting with these words: as topics they would link all meetings to each other. */
 const JUNK_TOPICS = new Set([
   ..."no content|no decisions|none|n/a|meeting|meetings|meeting notes|meeting minutes|meeting kickoff".split(
     "|",

@@ -52,7 +52,7 @@ export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
     const { file, text } = placeFor(vault, meeting, old);
     writeText(file, noteAfter(old?.text ?? text ?? "", meetingNote(meeting, deps)), text);
     if (old && !isSamePlace(old.file, file)) rmSync(old.file);
-    // The vault that the note leaves may have counted it, also while the meeting ran.
+    // The pages of the old vault may already list this meeting.
     if (old && old.vault !== vault) rebuilds.ask(old.vault);
     return placeOf({ vault, file });
   }
@@ -113,8 +113,8 @@ const placeOf = ({ vault, file }: Pick<Note, "vault" | "file">): VaultNote => ({
 });
 
 /**
- * Where the meeting's note goes, and what it goes on from there. Two meetings of one minute may have one title, and another
- * computer may have written the note already.
+ * The file for the meeting's note, with what it holds now. It has a number where another meeting of the same minute has the
+ * same title. Another computer that shares the vault may have written the note already.
  */
 function placeFor(vault: string, meeting: MeetingRecord, old: Note | undefined) {
   const place = join(vault, "Meetings", noteNameOf(meeting));

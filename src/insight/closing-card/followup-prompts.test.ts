@@ -58,7 +58,7 @@ test("earlier meetings are digests of limited length", () => {
   assert.equal("summary" in others[0]!, false);
 });
 
-test("the last card goes along in its own words, without what has lost its source", () => {
+test("the last card is sent along, without items whose earlier meeting is gone", () => {
   const ref = (n: number) => ({ id: `id${n}`, title: "", date: "" });
   const prev: FollowupCard = {
     ...blankCard(),
@@ -94,7 +94,7 @@ test("the last card goes along in its own words, without what has lost its sourc
   );
 });
 
-test("what the minutes have captured is named, with the rule about it", () => {
+test("tasks that the minutes have already are named, so that the model doesn't repeat them", () => {
   const captured = [{ task: "Call the bank", owner: "Sara" }, { task: "Write" }];
   const closing = followupPrompt(meeting, "", "ar", { final: true, captured });
   assert.match(closing.prompt, /It lasted 32 min\./);

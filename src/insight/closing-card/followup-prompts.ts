@@ -44,7 +44,7 @@ export function earlierData(earlier: readonly EarlierMeeting[]) {
 
 export type ProposeOptions = {
   prev?: FollowupCard | null | undefined;
-  /** With the meeting's lines the last card is told by what was said where its items arose, and not in its own words. */
+  /** With these, each item of the last card is sent as what was said at its moment, and not as its text. */
   lines?: readonly TranscriptLine[];
   /** The codes of earlier meetings without which no item counts. */
   only?: readonly string[];
@@ -104,7 +104,7 @@ function previousData(
 ) {
   const kinds = KINDS.flatMap((kind) => {
     const items = [...(prev?.[kind] ?? []), ...heldCard(prev)[kind]]
-      // It would come back without its source.
+      // The model could no longer name the earlier meeting that the item rests on.
       .filter(({ ref }) => !ref || codes.has(ref.id))
       .map((item) => ({
         ...(lines ? { said: saidAt(item, lines) } : { [MAIN[kind]]: item[MAIN[kind]] }),

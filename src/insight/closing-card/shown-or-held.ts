@@ -27,7 +27,7 @@ type Answered = Pick<MeetingRecord, "memoryLinks" | "linkAsk">;
 
 export function strong(ranked: readonly RankedMeeting[], id: string): boolean {
   const [first, second] = ranked;
-  // They may have decided about somebody who reads these minutes for the first time.
+  // The earlier meeting may have decided about a guest who wasn't there, and who reads these minutes.
   if (first?.id !== id || first.f.newcomers) return false;
   const lead = first.score - (second?.score ?? 0);
   return lead >= AUTO.lead && first.f.title >= AUTO.title && first.f.people >= AUTO.people;
@@ -41,7 +41,7 @@ export function decide(meeting: Answered, ranked: readonly RankedMeeting[], id: 
   return strong(ranked, id) ? "auto" : "hold";
 }
 
-/** The card itself stays as it is. */
+/** Parts a card into what is shown and what waits for the owner. The given card isn't changed. */
 export function split(
   meeting: Answered,
   card: Partial<FollowupCard>,

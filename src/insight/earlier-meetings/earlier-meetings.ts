@@ -94,7 +94,7 @@ function isBefore(meeting: MeetingRecord): (row: MeetingListRow) => boolean {
   };
 }
 
-/** Tells the meetings of another organisation: the owner may have filed the running one anew since they were offered. */
+/** Whether an earlier meeting is another organisation's: the owner may have filed the running one anew since the last pass. */
 export function ofAnotherOrg(store: Pick<Meetings, "rows">, meeting: MeetingRecord): (id: string) => boolean {
   const org = orgOf(meeting);
   return (id) => {

@@ -18,7 +18,7 @@ export const W = { title: 40, people: 25, project: 20, topics: 10, recent: 5 } a
 export const DAYS = 45;
 export const DAY_MS = 86_400_000;
 
-/** How much of what was said last is searched for topics. */
+/** So many characters at the end of the transcript are searched for topics. */
 const SAID = 20_000;
 
 export type LinkedMeeting = Pick<MeetingRecord, "id"> &
@@ -63,7 +63,7 @@ export function people({ context }: LinkedMeeting, own: ReadonlySet<string>): Re
   return new Set(addresses.filter((address) => address.includes("@") && !own.has(address)));
 }
 
-/** Compares with one meeting; what that one says is read once for all. */
+/** Compares earlier meetings with this one, whose own words are read only once. */
 function comparison(
   meeting: LinkedMeeting,
   options: FeatureOptions,

@@ -44,7 +44,7 @@ test("earlier meetings: the linked ones and the best of the others, newest first
   assert.equal(store.history(now, "").earlier.length, 0);
 });
 
-test("what is no history of a meeting", (t) => {
+test("meetings of another organisation, project or time are no history of a meeting", (t) => {
   const { store, earlier } = rememberingStore(t);
   const summary = minutes({ actionItems: [{ task: "Call the bank", owner: "null" }] });
   const cases: [string, Partial<MeetingRecord>, boolean, number?][] = [
@@ -245,7 +245,7 @@ test("an item once shown live stays through a weaker score; the closing card has
   }
 });
 
-test("the closing card shows nothing that a model thinks of for what an unlinked meeting decided", async (t) => {
+test("what an unlinked meeting decided doesn't give itself away on the closing card", async (t) => {
   const at = "00:01";
   const [honest, covert, open] = [
     "Who pays for the branches?",

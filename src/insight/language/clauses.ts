@@ -26,7 +26,7 @@ const SUBJECTS = foldedSet(`
 /** "Only", which turns the denial before it into a claim. */
 const ONLY = "الا";
 
-/** They hold a word of denial and deny nothing. */
+/** Phrases such as "no problem", which deny nothing. */
 const NOT_NEG = [
   /(?<![\p{L}\p{N}])(?:no (?:worries|worry|problems?|doubt|wonder|wait)|not only|no no)(?![\p{L}\p{N}])/gu,
   /(?<!\S)(?:(?:لا|[وف]?ما ?في) (?:باس|شك|مشكله|مانع)|لا (?:اكثر|اقل|غير)|لا والله|ما شاء الله)(?![^\s,،.;:!?؛؟])/g,

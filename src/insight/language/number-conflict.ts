@@ -31,7 +31,7 @@ export function contradiction(record: string, said: string): Contradiction {
   ];
   for (const type of ["pct", "amount"] as const) {
     const [a, b] = [values(old, type === "pct"), values(now, type === "pct")];
-    // With only one side holding a value of its own, the other repeats part of it.
+    // Where only one side has a value that the other lacks, it just says more: that is no conflict.
     if (a.some((v) => !b.includes(v)) && b.some((v) => !a.includes(v)))
       return { conflict: true, said: b, recorded: a, type };
   }

@@ -103,7 +103,7 @@ const folded = (words: string) => new Set(words.split(" ").map((word) => fold(wo
 /** What stands between the whole part of a number and the rest. */
 export const POINT = folded("point فاصلة");
 
-/** They say how much there is of something, and not of what. */
+/** Units of money, time and size: they don't tell what is counted. */
 export const MEASURES = folded(
   "riyal riyals sar usd aed dollar dollars dirham dirhams pound pounds euro euros " +
     "hour hours day days week weeks month months year years metre metres meter meters kilo kilos ton tons " +

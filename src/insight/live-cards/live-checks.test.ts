@@ -33,7 +33,7 @@ test("a quote is found by its meaning, not by its words", () => {
   assert.equal(found("open 50 branches", ["open 40 branches", "open 50 branches", "open 50 branches"]), 1);
 });
 
-test("a denial reaches as far as its statement", () => {
+test('"not" denies its own statement, and not the next one', () => {
   const denied = (text: string) => clausesOf(text).map(({ negated }) => negated);
   const cases: [string, boolean[]][] = [
     ["we will not print and post the letters", [true, true]],

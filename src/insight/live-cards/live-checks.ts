@@ -39,7 +39,7 @@ export type Asked = {
   /** What was said, line by line. */
   texts: readonly string[];
   record: MemoryRecord | undefined;
-  /** Somebody else than the record's owner is spoken of. */
+  /** The people speak of another owner than the recorded task has. */
   ownerConflict: boolean;
 };
 
@@ -67,7 +67,7 @@ function holds(
         isRecorded &&
         numbersWithin(facts.recorded, record.text) &&
         numbersWithin(facts.said, texts[line]!) &&
-        // "We keep delivering" contradicts without a number, whatever numbers stand around it.
+        // "We stay where we are" contradicts a recorded number without naming another.
         (strongTyped(facts.said).length === 0 || contradiction(facts.recorded, facts.said).conflict)
       );
     case "commitment":
@@ -82,7 +82,7 @@ function holds(
   }
 }
 
-/** Whether somebody takes the task that the first line raises: at once, or later in its words. */
+/** Whether somebody takes the task that the first line raises: in the next lines, or later with words of the task. */
 const isTaken = ([, ...later]: readonly string[], task: string): boolean =>
   later.some(
     (text, i) => ownedHere(text) && (i < AT_ONCE || overlap(quotedWords(task), quotedWords(text)) > 0),

@@ -26,7 +26,7 @@ import { type MemoryRecord, retrieve } from "./memory-records.ts";
 export type GroundParams = {
   /** How much of a record must be spoken of. */
   topicBar: number;
-  /** So much of a record said again in the last so many lines settles what rested on it. */
+  /** Once this share of a record's words was said again in so many last lines, a card about the record is settled. */
   guardShare: number;
   guardLines: number;
 };
@@ -139,7 +139,7 @@ export function classify(
   return as("other", false, `type-${type}`);
 }
 
-/** Somebody else whom the records know is spoken of, and the task's own owner isn't. */
+/** Whether the people name another owner whom the records know, and not the task's own. */
 function namesAnotherOwner(said: string, task: MemoryRecord, records: readonly MemoryRecord[]): boolean {
   if (!task.owner || mentions(said, task.owner)) return false;
   return records.some(({ owner }) => owner.length >= 2 && owner !== task.owner && mentions(said, owner));
@@ -162,7 +162,7 @@ export function selfRepair(
   const saysRecorded = (line: LiveLine) => strongTyped(line.text).some(({ v }) => recorded.has(v));
   const isAgainstRecord = g.status === "numeric" || g.status === "historical";
 
-  // What was signed or paid against the record makes it no truer.
+  // "Already signed" settles no contradiction: people may have signed the wrong number.
   const settles = (line: LiveLine) =>
     (isAgainstRecord ? intentional(line.text) || saysRecorded(line) : resolvedCue(line.text)) ||
     (g.status === "commitment" && ownedHere(line.text));
@@ -170,7 +170,7 @@ export function selfRepair(
     sim(text, line.text) >= 0.34 || contentTokens(line.text).filter((word) => topic.has(word)).length >= 2;
   if (later.some((line) => isOnTopic(line) && settles(line))) return true;
 
-  // The record's own words come back in other lines than the ones about the candidate.
+  // People may also repeat what the record says without a word of the candidate.
   const tail = later.slice(-guardLines);
   const words = new Set(recordTexts.flatMap((source) => contentTokens(source)));
   if (tail.length === 0 || words.size === 0 || !(isAgainstRecord || g.status === "missing")) return false;

@@ -95,7 +95,7 @@ test("while the model can't be reached the card stays, and the same lines are se
   assert.equal(meeting.followup?.check.length, 1);
 });
 
-test("a finished meeting isn't written again when one goes that it was only offered", async (t) => {
+test("deleting a meeting leaves alone the finished ones that don't name it", async (t) => {
   const { say, store, earlier, meeting } = recording(t, "Open 40 branches in spring");
   earlier("offered", 2);
   await say(talk(60));

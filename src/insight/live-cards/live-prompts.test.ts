@@ -8,7 +8,7 @@ const lines = liveLines([
   { t: 5, text: "a <<<<b << c" },
 ]);
 
-test("a request puts what changes last, and nothing said can close its fence", () => {
+test("a request begins like the last one, and nothing that was said can close its fence", () => {
   const common = { records: [], lines, nowMark: "01:05" };
   const hints = ["[01:05] says 50; record m1.d0 says 40"];
   const { user } = messages({ ...common, task: "detect", newFrom: 5, pending: [], hints });
@@ -55,7 +55,7 @@ NOW 01:05`,
 
 const opportunity = { kind: "question", type: "risk", text: " Sign? ", at: "01:05" };
 
-test("a detect answer is read for what it must hold, and never recast", () => {
+test("of a detect answer only whole entries with known words count", () => {
   const read = (answer: unknown) => parseDetect(`Here:\n\`\`\`json\n${JSON.stringify(answer)}\n\`\`\``)!;
   const odd = [
     { ...opportunity, type: "suggestion" },
@@ -100,7 +100,7 @@ test("a detect answer is read for what it must hold, and never recast", () => {
   for (const answer of ["", "no", "[{},{}]", "{broken}"]) assert.equal(parseDetect(answer), null, answer);
 });
 
-test("a verify answer counts only whole", () => {
+test("a verify answer without one of its flags counts as none", () => {
   const whole = {
     same: true,
     said: " fifty ",

@@ -201,7 +201,7 @@ async function testHeld(pass: Pass): Promise<ReadyCard[]> {
       continue;
     }
     const card = await verify(pass, candidate);
-    // The model is gone: this candidate and the ones after it wait for the next pass.
+    // The model doesn't answer: this candidate and the next ones wait for another pass.
     if (card === "unreachable") break;
     if (card) ready.push(card);
     else counts.failed[type]++;
@@ -251,7 +251,7 @@ async function verify(pass: Pass, candidate: CardCandidate): Promise<ReadyCard |
   }
   await breathe();
   return {
-    // What was said a while ago when the pass began has less time left.
+    // Counted from when the candidate's last line was said, not from when the pass began.
     dueMs: pass.beganAt - Math.max(0, newestT - evT) * 1000 + PARAMS.expireS * 1000,
     type,
     text,

@@ -3,8 +3,9 @@ import { topicWords } from "../language/topic-words.ts";
 import type { MemoryRecord } from "./memory-records.ts";
 
 /**
- * The record that a live card speaks of without naming it: two of its words stand there, and one of them nobody has said here.
- * The model had all records before it, and others may read the minutes of a running meeting, too.
+ * The earlier decision or task that a live card gives away without naming its meeting: the two have two words in common, one
+ * of which nobody has said in this meeting. The card then waits until the owner links the two meetings, since colleagues may
+ * read the minutes while the meeting runs.
  */
 export function unsaidSource(
   text: string,

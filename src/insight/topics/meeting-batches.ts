@@ -18,7 +18,7 @@ type BatchWork = {
   name: "retag" | "weave";
   size: number;
   prompt(meetings: MeetingRecord[], known: readonly string[]): { system: string; prompt: string };
-  /** Reads an answer about these meetings; what it gives changes one of them, read again, and answers whether it did. */
+  /** Reads the model's answer. The function that comes back changes one of the meetings, and answers whether it did. */
   changes(answer: string, meetings: MeetingRecord[]): (meeting: MeetingRecord) => boolean;
 };
 
