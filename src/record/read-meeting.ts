@@ -10,10 +10,13 @@ export function readMeeting(stored: unknown): MeetingRecord | undefined {
   if (!isRecord(stored)) return undefined;
   const { context: _unsettled, ...blank } = blankMeeting("");
   const { segments, summary } = stored;
+  const pieces: unknown[] = Array.isArray(segments) ? segments : [];
+  // In their place: a long meeting has thousands, and lists read many meetings.
+  for (const piece of pieces) if (isRecord(piece)) piece.lines ??= [];
   return {
     ...blank,
     ...stored,
-    segments: (Array.isArray(segments) ? segments : []).map((piece) => piece && { lines: [], ...piece }),
+    segments: pieces,
     summary: isRecord(summary) ? { ...blankSummary(), ...summary } : null,
   } as MeetingRecord;
 }
