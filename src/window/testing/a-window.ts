@@ -1,6 +1,6 @@
 import { type MakersServer, startServer } from "../../../dev/server/start-server.ts";
 import { aRun } from "../../account/testing/a-run.ts";
-import { systemClock } from "../../base/clock.ts";
+import { type Clock, systemClock, type Timer } from "../../base/clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
 import { until } from "../../base/testing/until.ts";
 import type { ActionName, Actions, UiState } from "../../ui/index.ts";
@@ -43,6 +43,7 @@ export async function aWindow(t: Test, given: Given = {}) {
   const tell = (event: string) => void told.push(event);
   const states: UiState[] = [];
   const read = new Set<string>();
+  const clock = endingClock();
   let language = lang;
   let controller: Controller | undefined;
   let deps: WindowDeps | undefined;
@@ -54,7 +55,7 @@ export async function aWindow(t: Test, given: Given = {}) {
       deps = {
         client,
         store,
-        clock: systemClock,
+        clock,
         log: tell,
         report: tell,
         lang: () => language,
@@ -110,7 +111,11 @@ export async function aWindow(t: Test, given: Given = {}) {
           const answer = await made.handle(name, payload);
           return answer.ok ? answer.result : undefined;
         },
-        flushCards: () => void made.flushCards(),
+        // The last thing that a run does: its process, and every timer in it, is gone then.
+        flushCards() {
+          made.flushCards();
+          clock.end();
+        },
       };
     },
   });
@@ -140,6 +145,21 @@ export async function aWindow(t: Test, given: Given = {}) {
     async signIn(email = "sarah@quorvane.example", name = "Sarah Haddad") {
       server.control.signInAs({ email, name });
       return controller!.handle("signin", { provider: "apple" });
+    },
+  };
+}
+
+function endingClock(): Clock & { end(): void } {
+  const timers = new Set<Timer>();
+  return {
+    ...systemClock,
+    setTimeout(run, ms) {
+      const timer = systemClock.setTimeout(run, ms);
+      timers.add(timer);
+      return timer;
+    },
+    end() {
+      for (const timer of timers) systemClock.clearTimeout(timer);
     },
   };
 }
