@@ -150,8 +150,7 @@ test("a task is changed once for each operation, and done stays done", async (t)
   assert.equal((await api.createCommitment(create)).id, id);
   const done = await api.patchCommitment(id, { op: "done", opId: "op-2" });
   assert.deepEqual(await api.patchCommitment(id, { op: "snooze", opId: "op-3" }), done);
-  const { items } = await api.confirmCommitments([id], "op-4");
-  assert.deepEqual(items, [done]);
+  assert.deepEqual(await api.confirmCommitments([id], "op-4"), [done]);
   assert.deepEqual((await api.listCommitments({ status: ["scheduled", "snoozed"] })).items, []);
   await assert.rejects(api.patchCommitment("gone", { op: "done", opId: "op-5" }), { code: "not_found" });
 });
@@ -176,8 +175,8 @@ test("a recording goes on from what is here, and its voices get names", async (t
   const { state } = await api.putRecordingChunk(id, 0, sound);
   assert.equal(state, "processing");
   // One revision for the whole file, one for the voices.
-  const { speakersState, speakers } = await api.getMeeting(id, { waitS: 5, rev: rev + 1 });
-  assert.deepEqual([speakersState, speakers?.[0]], ["done", { key: "A", name: "Sarah", auto: true }]);
+  const { speakers } = await api.getMeeting(id, { waitS: 5, rev: rev + 1 });
+  assert.deepEqual([speakers?.state, speakers?.list[0]], ["done", { key: "A", name: "Sarah", auto: true }]);
   const named = await api.putSpeakerName(id, "A", "Sarah");
-  assert.deepEqual(named.speakers?.[0], { key: "A", name: "Sarah" });
+  assert.deepEqual(named.speakers?.list[0], { key: "A", name: "Sarah" });
 });

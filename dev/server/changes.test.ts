@@ -32,7 +32,7 @@ test("another device follows a meeting to its minutes, over streams that close",
       last = topic ?? "nothing yet";
     },
     onMeeting: ({ status }) => {
-      last = status;
+      last = status ?? "";
     },
   });
   t.after(meeting.stop);

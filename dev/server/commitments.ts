@@ -1,12 +1,8 @@
 import { randomUUID } from "node:crypto";
-import type {
-  Commitment,
-  CommitmentCreate,
-  CommitmentList,
-  CommitmentPatch,
-} from "../../src/client/index.ts";
+import type { Commitment, CommitmentCreate, CommitmentPatch } from "../../src/client/index.ts";
 import { changed, OPS } from "../../src/client/ontime/local-change.ts";
 import { snoozeDefault } from "../../src/client/ontime/times.ts";
+import type { CommitmentList } from "./answers.ts";
 import type { Changes } from "./changes.ts";
 import { isFor } from "./lists.ts";
 import { once } from "./once.ts";

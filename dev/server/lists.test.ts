@@ -16,20 +16,16 @@ test("catching up brings each change once, the oldest first, with what was delet
     await clock.advance(1000);
     ids.push((await api.createMeeting(newMeeting())).id);
   }
-  const since = (await api.listMeetings({ limit: 1 })).serverTime!;
+  const since = (await api.changedMeetings({})).serverTime!;
   await clock.advance(1000);
   await api.deleteMeeting(ids[3]!);
   await api.updateMeeting(ids[1]!, { title: "Budget" });
 
-  const first = await api.listMeetings({ updatedSince: since, limit: 2 });
-  await clock.advance(1000);
-  const second = await api.listMeetings({ updatedSince: since, limit: 2, cursor: first.nextCursor! });
-  assert.equal(second.serverTime, first.serverTime);
-  assert.equal(second.nextCursor, null);
-  const rows = [...first.items, ...second.items];
+  const { items: rows, nextCursor } = await api.changedMeetings({ updatedSince: since });
+  assert.equal(nextCursor, null);
   assert.deepEqual(new Set(rows.map(({ id }) => id)), new Set([ids[4], ids[3], ids[1]]));
   assert.equal(rows[0]!.id, ids[4]);
-  assert.ok(rows.find(({ id }) => id === ids[3])!.deletedAt);
+  assert.ok(rows.find(({ id }) => id === ids[3])!.isDeleted);
 });
 
 test("the list shows a series as one row, and counts months and people", async (t) => {
@@ -55,14 +51,18 @@ test("the list shows a series as one row, and counts months and people", async (
       ["Budget", undefined],
     ],
   );
-  assert.deepEqual(list.facets, {
-    months: [
-      { month: "2026-11", count: 2 },
-      { month: "2026-10", count: 2 },
-    ],
-    people: [{ name: "Omar", count: 3 }],
-  });
+  const { months, people } = list;
+  assert.deepEqual(
+    { months, people },
+    {
+      months: [
+        { month: "2026-11", count: 2 },
+        { month: "2026-10", count: 2 },
+      ],
+      people: [{ name: "Omar", count: 3 }],
+    },
+  );
   const { items } = await api.listMeetings({ series: list.items[0]!.series!.id, to: "2026-11-01T00:00:00Z" });
   assert.equal(items.length, 2);
-  assert.equal((await api.searchMeetings({ query: "budg" })).items[0]?.title, "Budget");
+  assert.equal((await api.searchMeetings({ query: "budg" }))[0]?.title, "Budget");
 });

@@ -1,7 +1,8 @@
-import type { EndBody, MinutesBody, MinutesState, ServerSummary, Weave } from "../../src/client/index.ts";
+import type { EndBody, MinutesBody, MinutesState } from "../../src/client/index.ts";
 import { discussedOf, topicsOf } from "../../src/minutes/index.ts";
 import { isDefaultTitle, langOf } from "../../src/record/index.ts";
 import { minutesOf } from "../language-model/answer.ts";
+import type { ServerSummary, Weave } from "./answers.ts";
 import type { Changes } from "./changes.ts";
 import { factsOf, idOf, transcriptOf, wordsOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";

@@ -1,6 +1,6 @@
 import packageJson from "../../package.json" with { type: "json" };
-import type { OnboardingWords, PublicConfig } from "../../src/client/index.ts";
 import { tidied } from "../language-model/plain-rules.ts";
+import type { OnboardingWords, PublicConfig } from "./answers.ts";
 import { PIECE_LIMITS } from "./pieces.ts";
 import { CHUNK_BYTES } from "./recording.ts";
 import { type Call, OpenReply, Refusal, type Routes } from "./route.ts";

@@ -1,4 +1,5 @@
-import type { SegmentAck, SegmentAnswer, SegmentBatch, SegmentBody } from "../../src/client/index.ts";
+import type { SegmentBatch, SegmentBody } from "../../src/client/index.ts";
+import type { SegmentAck, SegmentAnswer } from "./answers.ts";
 import type { Changes } from "./changes.ts";
 import type { Hear } from "./hearing.ts";
 import type { Access } from "./meeting-access.ts";

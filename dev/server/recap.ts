@@ -1,4 +1,5 @@
-import type { RecapBody, RecapResponse } from "../../src/client/index.ts";
+import type { RecapBody } from "../../src/client/index.ts";
+import type { RecapResponse } from "./answers.ts";
 import type { Access } from "./meeting-access.ts";
 import { Refusal, type Routes } from "./route.ts";
 import type { Store, StoredMeeting } from "./store.ts";

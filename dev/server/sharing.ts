@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import type { Share, ShareList, ShareSuggestion, ShareSuggestions } from "../../src/client/index.ts";
 import { looksLikeEmail } from "../../src/client/index.ts";
+import type { Share, ShareList, ShareSuggestion, ShareSuggestions } from "./answers.ts";
 import type { Changes } from "./changes.ts";
 import { idOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { tempFolder } from "../../src/base/testing/temp-folder.ts";
+import { recordIn } from "../../src/client/answers/fields.ts";
 import { COPY_STEPS } from "../../src/ui/index.ts";
 import { startServer } from "./start-server.ts";
 import { computer, newMeeting } from "./testing/computer.ts";
@@ -14,18 +15,18 @@ test("a guest who signs in keeps the meeting, as the same user or as one who was
     const guest = await api.guest();
     const { id } = await api.createMeeting(newMeeting());
     await assert.rejects(api.createMeeting(newMeeting()), { code: "signin_required" });
-    const { me, account } = await signIn("sarah@quorvane.example");
+    const { me, moved } = await signIn("sarah@quorvane.example");
     const { items } = await api.listMeetings();
     outcomes.push({
-      ...account,
+      moved,
       sameUser: me?.user.id === guest?.user.id,
       kept: items.some((row) => row.id === id),
     });
     await assert.rejects(api.guest(), { code: "signin_required" });
   }
   assert.deepEqual(outcomes, [
-    { created: true, linked: false, mergedMeetings: 1, sameUser: true, kept: true },
-    { created: false, linked: false, mergedMeetings: 1, sameUser: false, kept: true },
+    { moved: 1, sameUser: true, kept: true },
+    { moved: 1, sameUser: false, kept: true },
   ]);
 });
 
@@ -36,8 +37,8 @@ test("a guest whose only recording never began brings no meeting along", async (
   await api.guest();
   const { id } = await api.createMeeting(newMeeting());
   await api.deleteMeeting(id);
-  const { account } = await signIn("sarah@quorvane.example");
-  assert.equal(account?.mergedMeetings, 0);
+  const { moved } = await signIn("sarah@quorvane.example");
+  assert.equal(moved, 0);
 });
 
 test("Apple's browser comes back with a code that works once, or with what went wrong", async (t) => {
@@ -76,7 +77,7 @@ test("each step of the welcome has words, in both languages", async (t) => {
   await signIn("sarah@quorvane.example");
   for (const step of [...COPY_STEPS, "silenceCheck"]) {
     const [en, ar] = await Promise.all(
-      (["en", "ar"] as const).map(async (lang) => (await api.onboardingCopy({ step, lang })).copy),
+      (["en", "ar"] as const).map(async (lang) => recordIn((await api.onboardingCopy({ step, lang })).copy)),
     );
     assert.match(`${en!.question} ${en!.helper}`, /^[A-Z][^\u0600-\u06ff]+$/, step);
     assert.match(String(ar!.helper), /[\u0600-\u06ff]/, step);

@@ -3,17 +3,15 @@ import { join } from "node:path";
 import { atomicWrite } from "../../src/base/atomic-write.ts";
 import { readJson } from "../../src/base/read-json.ts";
 import type {
-  AccountSettings,
   Commitment,
   DeviceBody,
-  Meeting,
   Organisation,
-  RecapResponse,
   RecordingStart,
   SegmentBody,
   User,
   Writing,
 } from "../../src/client/index.ts";
+import type { AccountSettings, Meeting, RecapResponse } from "./answers.ts";
 
 /** Someone with an account, or a guest. */
 export type Person = {

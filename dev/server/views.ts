@@ -1,6 +1,6 @@
-import type { LiveState, Meeting, MeetingRow, Shared, TranscriptGroup } from "../../src/client/index.ts";
 import { type FollowupKind, KINDS } from "../../src/record/index.ts";
 import { KIND_LABEL } from "../../src/words/status.ts";
+import type { LiveState, Meeting, MeetingRow, Shared, TranscriptGroup } from "./answers.ts";
 import { cardOf } from "./cards.ts";
 import { factsOf, type Item, isFollowUp, wordsOf } from "./items.ts";
 import type { Memory } from "./memory.ts";

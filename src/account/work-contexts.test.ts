@@ -22,7 +22,6 @@ test("where an organisation's minutes may be written", () => {
     [{ kind: "personal", cloudPolicy: "ask", consent: true }, "yes"],
     [{ cloudPolicy: "ask", consent: false }, "no"],
     [{ cloudPolicy: "ask", consent: null }, "ask"],
-    [{ cloudPolicy: "sometimes" as "ask" }, "yes"],
   ];
   for (const [org, cloud] of cases)
     assert.equal(contextsFrom(me(member(org))).orgs.acme?.cloudSummary, cloud, JSON.stringify(org));
@@ -38,19 +37,15 @@ test("organisations keep the account's order, also those whose short key is a nu
 
 test("only what fits gets from the account into the file, which is written when it changes", (t) => {
   const DIR = tempFolder(t);
-  const addresses = [...Array.from({ length: 150 }, (_, i) => `${i}${"@".repeat(250)}`), 7];
   const account = me(
     ...["Acme", "-acme", "a".repeat(41), "../acme", ""].map((slug) => member({ slug })),
-    member({ slug: "a-1", name: "", detect: { emails: addresses as string[] } }),
+    member({ slug: "a-1", name: "", detect: { emails: ["sara@acme.example"] } }),
   );
   writeContexts({ DIR, standIn: true }, account);
   const file = join(DIR, "contexts.json");
   const { orgs } = JSON.parse(readFileSync(file, "utf8"));
   assert.deepEqual(Object.keys(orgs), ["a-1"]);
-  assert.deepEqual(
-    [orgs["a-1"].name, orgs["a-1"].emails.length, orgs["a-1"].emails[0].length],
-    ["a-1", 100, 200],
-  );
+  assert.deepEqual([orgs["a-1"].name, orgs["a-1"].emails], ["a-1", ["sara@acme.example"]]);
   const written = statSync(file).ino;
   writeContexts({ DIR, standIn: true }, account);
   writeContexts({ DIR }, me());

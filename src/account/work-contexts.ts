@@ -2,7 +2,6 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
-import { isRecord } from "../base/is-record.ts";
 import type { Me, Organisation } from "../client/index.ts";
 import type { NotesStore } from "../context/index.ts";
 import type { Language } from "../words/language.ts";
@@ -16,14 +15,16 @@ const SLUG = /^[a-z0-9][a-z0-9_-]{0,39}$/;
  */
 export function contextsFrom(me: Me | null) {
   const orgs = fitting(me).map((org) => {
-    const detect: Record<string, unknown> = isRecord(org.detect) ? org.detect : {};
+    const {
+      emails = [],
+      domains = [],
+      chromeProfileEmails = [],
+      defaultApps = [],
+      aliases = [],
+    } = org.detect ?? {};
     const told = {
-      name: String(org.name || org.slug).slice(0, 80),
-      emails: texts(detect.emails),
-      domains: texts(detect.domains),
-      chromeProfileEmails: texts(detect.chromeProfileEmails),
-      defaultApps: texts(detect.defaultApps),
-      aliases: texts(detect.aliases),
+      name: org.name || org.slug,
+      ...{ emails, domains, chromeProfileEmails, defaultApps, aliases },
       cloudSummary: cloudOf(org),
     };
     return [org.slug, told] as const;
@@ -35,7 +36,7 @@ export function contextsFrom(me: Me | null) {
 export function organisationsOf(me: Me | null, lang: Language): { slug: string; name: string }[] {
   return fitting(me).map((org) => ({
     slug: org.slug,
-    name: String(organisationName(org, lang) || org.slug).slice(0, 80),
+    name: organisationName(org, lang) || org.slug,
   }));
 }
 
@@ -43,15 +44,9 @@ const fitting = (me: Me | null): Organisation[] =>
   (me?.organisations ?? []).filter(({ slug }) => SLUG.test(slug));
 
 /** A company's no holds for everyone in it; otherwise the person's own answer comes first. */
-function cloudOf({ kind, cloudPolicy, consent }: Organisation): "yes" | "ask" | "no" {
-  const policy = cloudPolicy === "ask" || cloudPolicy === "no" ? cloudPolicy : "yes";
-  if (kind === "company" && policy === "no") return "no";
-  return typeof consent === "boolean" ? (consent ? "yes" : "no") : policy;
-}
-
-function texts(list: unknown): string[] {
-  const given = Array.isArray(list) ? list.filter((item) => typeof item === "string") : [];
-  return given.slice(0, 100).map((text) => text.slice(0, 200));
+function cloudOf({ kind, cloudPolicy = "yes", consent }: Organisation): "yes" | "ask" | "no" {
+  if (kind === "company" && cloudPolicy === "no") return "no";
+  return typeof consent === "boolean" ? (consent ? "yes" : "no") : cloudPolicy;
 }
 
 /** The owner's own notes library keeps the file that was made by hand. Throws when the file can't be written. */

@@ -36,8 +36,9 @@ function doingOf(given: Record<string, unknown>): Doing | undefined {
     case "copy":
       return { do: given.do };
     case "snooze": {
-      const seconds = Number.isInteger(given.seconds) ? (given.seconds as number) : 0;
-      return seconds >= 60 && seconds <= 3600 ? { do: "snooze", seconds } : undefined;
+      const { seconds } = given;
+      const isWhole = typeof seconds === "number" && Number.isInteger(seconds);
+      return isWhole && seconds >= 60 && seconds <= 3600 ? { do: "snooze", seconds } : undefined;
     }
     case "open_meeting": {
       const meetingId = uuid(given.meetingId);
@@ -50,7 +51,7 @@ function doingOf(given: Record<string, unknown>): Doing | undefined {
 
 /** The answers already given, as far as the card offers them. */
 export function parseAnswers(given: unknown, blocks: CardBlock[], actions: CardAction[]): GivenAnswer[] {
-  const offered = new Map<unknown, string[]>();
+  const offered = new Map<string, string[]>();
   for (const action of actions)
     if (action.do === "answer")
       offered.set(
@@ -64,12 +65,13 @@ export function parseAnswers(given: unknown, blocks: CardBlock[], actions: CardA
         block.options.map(({ id }) => id),
       );
   return first(12, given).flatMap((answer) => {
-    if (!isRecord(answer)) return [];
-    const picks = offered.get(answer.action);
+    if (!isRecord(answer) || typeof answer.action !== "string") return [];
+    const { action } = answer;
+    const picks = offered.get(action);
     const option = typeof answer.option === "string" ? answer.option : undefined;
     if (!picks || (option !== undefined && !picks.includes(option))) return [];
-    offered.delete(answer.action);
-    return [{ action: answer.action as string, ...(option !== undefined && { option }) }];
+    offered.delete(action);
+    return [{ action, ...(option !== undefined && { option }) }];
   });
 }
 

@@ -51,7 +51,7 @@ export function parseCard(entry: unknown): ParsedCard {
   const given = isRecord(entry) ? entry : {};
   const [id, type] = [matching(ID, given.id) ?? null, matching(TYPE, given.type) ?? "other"];
   const version = given.v === undefined ? VERSION : given.v;
-  const isNumbered = Number.isInteger(version) && (version as number) >= VERSION;
+  const isNumbered = typeof version === "number" && Number.isInteger(version) && version >= VERSION;
   if (!isNumbered || !id || type === "other" || !Array.isArray(given.blocks))
     return { card: null, id, type, reasons: ["decode"] };
 

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { readdirSync, writeFileSync } from "node:fs";
 import { test } from "node:test";
 import { settle } from "../base/testing/moved-clock.ts";
+import { commitmentsIn } from "../client/answers/commitment.ts";
 import { aComputer, at, task } from "./testing/a-computer.ts";
 
 type Computer = Awaited<ReturnType<typeof aComputer>>;
@@ -149,7 +150,7 @@ for (const { name, goes, told, ...given } of DAYS)
 test("after a sign-in nothing reminds before the account's settings are known", async (t) => {
   const { server, store, told } = await aComputer(t, { isAway: true });
   const tasks = [task("bank", "07:00")];
-  store.merge(tasks);
+  store.merge(commitmentsIn(tasks));
   await settle();
   Object.assign(server, { isAway: false, tasks, settings: { enabled: false } });
   await store.refresh();

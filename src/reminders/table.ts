@@ -3,7 +3,7 @@ import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { errorCodeOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
-import { type Commitment, clean, configOf, type RemindersConfig } from "../client/index.ts";
+import { type Commitment, commitmentIn, type RemindersConfig, remindersIn } from "../client/index.ts";
 
 /** One planned reminder. Times are in milliseconds. */
 export type ReminderItem = {
@@ -98,7 +98,7 @@ function tableOf(saved: Record<string, unknown>): ReminderTable {
   return {
     items: new Map(entries(saved.items).flatMap(([id, item]) => itemIn(item).map((one) => [id, one]))),
     open: list(saved.open).flatMap((item) => {
-      const task = isRecord(item) && clean(item);
+      const task = isRecord(item) && commitmentIn(item);
       return task ? [{ id: task.id, due: numberOr(item.due, null), status: task.status }] : [];
     }),
     fired: times(saved.fired),
@@ -114,14 +114,14 @@ function tableOf(saved: Record<string, unknown>): ReminderTable {
     missedShown: day(saved.missedShown),
     digestDay: day(saved.digestDay),
     hasPhone: typeof saved.hasPhone === "boolean" ? saved.hasPhone : null,
-    cfg: configOf({ reminders: saved.cfg }),
+    cfg: remindersIn(saved.cfg),
   };
 }
 
 /** A planned reminder as it was saved; none without its time. */
 function itemIn(saved: unknown): ReminderItem[] {
   if (!isRecord(saved)) return [];
-  const task = clean({ ...saved, window: { type: saved.windowType } });
+  const task = commitmentIn({ ...saved, window: { type: saved.windowType } });
   const at = numberOr(saved.at, null);
   if (!task || at === null) return [];
   const { id, kind, text, meetingStartedAt, window } = task;

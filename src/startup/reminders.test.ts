@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { test } from "node:test";
 import { movedClock, settle } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
+import { commitmentListIn } from "../client/answers/commitment.ts";
+import { remindersIn } from "../client/answers/reminders.ts";
 import { createOnTime } from "../client/index.ts";
 import { testDesktop } from "../desktop/testing/test-desktop.ts";
 import { createNotifications } from "../shell/index.ts";
@@ -37,12 +39,19 @@ test("a Mac's reminder waits for the end of a recording, and its buttons and cli
   );
   t.after(reminders.stop);
   const tasks = createOnTime({
-    api: { signedIn: true, generation: 1, getConfig: async () => ({}), listCommitments } as never,
+    api: {
+      signedIn: true,
+      generation: 1,
+      getConfig: async () => ({ reminders: remindersIn({}) }),
+      listCommitments,
+    } as never,
     ...{ file: join(folder, "tasks.json"), clock, log() {}, diag() {} },
   });
   async function listCommitments() {
     const remindAt = new Date(clock.now()).toISOString();
-    return { items: [{ id: "offer", text: "Send the offer", kind: "send", status: "scheduled", remindAt }] };
+    return commitmentListIn({
+      items: [{ id: "offer", text: "Send the offer", kind: "send", status: "scheduled", remindAt }],
+    });
   }
   reminders.start();
   reminders.attach(tasks);

@@ -1,3 +1,5 @@
+import type { PersonSettings } from "./reminder-shapes.ts";
+
 /** One of the account's own tasks with a time: found in minutes and live cards, or added by hand. */
 export type Commitment = {
   id: string;
@@ -42,7 +44,7 @@ export type CommitmentWindow = {
   approximate: boolean;
 };
 
-export type CommitmentList = { items: Commitment[]; rev?: number; settings?: Record<string, unknown> };
+export type CommitmentList = { items: Commitment[]; rev?: number; settings?: PersonSettings };
 
 export type CommitmentQuery = {
   status?: readonly CommitmentStatus[];

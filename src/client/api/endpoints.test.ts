@@ -29,6 +29,20 @@ test("an organisation without a short key keeps nobody out: it goes by its id", 
   );
 });
 
+test("an older server counts a guest's free meetings beside the user", async (t) => {
+  let answer: object = {};
+  const { api } = await testApi(t, () => ({ organisations: [], ...answer }));
+  for (const [given, left] of [
+    [{ user: { id: "g", guestMeetingsLeft: 1 } }, 1],
+    [{ user: { id: "g" }, guestMeetingsLeft: 1 }, 1],
+    [{ user: { id: "g", guestMeetingsLeft: null }, guestMeetingsLeft: 1 }, null],
+    [{ user: { id: "g", guestMeetingsLeft: -2 } }, 0],
+  ] as const) {
+    answer = given;
+    assert.equal((await api.getMe()).user.guestMeetingsLeft, left, JSON.stringify(given));
+  }
+});
+
 test("calls are shaped as the server expects them", async (t) => {
   const { api, server } = await testApi(t, () => ({ items: [] }));
   const bytes = new Uint8Array([1, 2]);

@@ -27,7 +27,7 @@ export function followupEndpoints({ send, record }: Requests) {
 
     /** The card as it is now, or null when it left the list. */
     answerCard: (id: string, card: string, { action, option, undo, key }: CardAnswer) =>
-      send<Record<string, unknown>>({
+      send({
         method: "POST",
         path: path`/v1/meetings/${id}/cards/${card}/answer`,
         body: {
@@ -55,7 +55,7 @@ export function followupEndpoints({ send, record }: Requests) {
       id: string,
       link: { priorMeetingId: string; priorKey?: string; where?: "live" | "minutes" },
     ) =>
-      record<{ ok: boolean }>({
+      record({
         method: "POST",
         path: path`/v1/meetings/${id}/decision-links/unlink`,
         body: {

@@ -52,6 +52,7 @@ const content: Calls<
   setConsent: (a) => a.setConsent("o", true),
   setOrgSharing: (a) => a.setOrgSharing("o", true),
   listMeetings: (a) => a.listMeetings(),
+  changedMeetings: (a) => a.changedMeetings({}),
   searchMeetings: (a) => a.searchMeetings({ query: "plan" }),
   createMeeting: (a) => a.createMeeting({ id: "m" } as never),
   importMeeting: (a) => a.importMeeting("m", {} as never),

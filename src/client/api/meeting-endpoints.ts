@@ -1,27 +1,26 @@
 import { oneOf } from "../../base/one-of.ts";
+import { textOrNull } from "../answers/fields.ts";
+import { liveStateIn } from "../answers/live-state.ts";
+import { meetingIn } from "../answers/meeting.ts";
+import { changesIn, foundIn, pageIn } from "../answers/meeting-rows.ts";
+import { heardIn, takenIn, uploadIn } from "../answers/pieces.ts";
+import { stateIn } from "../answers/server-status.ts";
+import { weaveIn } from "../answers/summary.ts";
+import { recapIn } from "../answers/writing.ts";
 import type {
   AudioQuery,
   EndBody,
-  FoundMeeting,
-  LiveState,
-  Meeting,
+  MeetingChanges,
   MeetingCreateBody,
   MeetingImportBody,
-  MeetingList,
   MeetingPatch,
   MeetingQuery,
   MinutesBody,
-  MinutesState,
   RecapBody,
-  RecapResponse,
   RecordingStart,
-  RecordingUpload,
-  SegmentAck,
-  SegmentAnswer,
   SegmentBatch,
   SegmentBody,
   SharedToo,
-  Weave,
 } from "./meeting-shapes.ts";
 import { longPollMs, path, type Requests, whole } from "./requests.ts";
 
@@ -29,18 +28,18 @@ const SHARED: readonly SharedToo[] = ["me", "include"];
 
 /** With `waitS` the server holds the answer until the revision has grown past `rev`, or the wait is over. */
 export type Wait = { waitS?: number; rev?: number };
+export type Since = { updatedSince?: string | undefined; cursor?: string | null };
 type UploadOptions = { timeoutMs?: number; signal?: AbortSignal };
 
 export function meetingEndpoints({ send, record, list }: Requests) {
   return {
     listMeetings: (query: MeetingQuery = {}) =>
-      list<MeetingList>({
+      list({
         method: "GET",
         path: "/v1/meetings",
         query: {
           orgId: query.orgId,
           status: query.status,
-          updatedSince: query.updatedSince,
           cursor: query.cursor,
           limit: query.limit,
           group: query.group,
@@ -53,9 +52,19 @@ export function meetingEndpoints({ send, record, list }: Requests) {
           timezone: query.timezone,
           shared: oneOf(SHARED, query.shared),
         },
-      }),
+      }).then(pageIn),
+    /** What has changed since, also deletions; without a time all that there is. */
+    async changedMeetings({ updatedSince, cursor }: Since): Promise<MeetingChanges> {
+      const query = { updatedSince, cursor, limit: 100 };
+      const { items, nextCursor, serverTime } = await list({ method: "GET", path: "/v1/meetings", query });
+      return {
+        items: changesIn(items),
+        nextCursor: textOrNull(nextCursor, 4000),
+        serverTime: textOrNull(serverTime, 40),
+      };
+    },
     searchMeetings: (search: { query: string; orgId?: string; limit?: number; shared?: SharedToo }) =>
-      list<{ items: FoundMeeting[] }>({
+      list({
         method: "POST",
         path: "/v1/meetings/search",
         body: {
@@ -64,24 +73,24 @@ export function meetingEndpoints({ send, record, list }: Requests) {
           limit: search.limit || undefined,
           shared: oneOf(SHARED, search.shared),
         },
-      }),
+      }).then(({ items }) => foundIn(items)),
 
     createMeeting: (meeting: MeetingCreateBody) =>
-      record<Meeting>({ method: "POST", path: "/v1/meetings", body: meeting, about: meeting.id }),
+      record({ method: "POST", path: "/v1/meetings", body: meeting, about: meeting.id }).then(meetingIn),
     importMeeting: (id: string, meeting: MeetingImportBody) =>
-      record<MinutesState>({
+      record({
         method: "PUT",
         path: path`/v1/meetings/${id}/import`,
         body: meeting,
         about: id,
-      }),
+      }).then(stateIn),
     getMeeting: (id: string, { include, waitS, rev }: Wait & { include?: "transcript" } = {}) =>
-      record<Meeting>({
+      record({
         method: "GET",
         path: path`/v1/meetings/${id}`,
         query: { include, wait: waitS, rev },
         timeoutMs: longPollMs(waitS),
-      }),
+      }).then(meetingIn),
     updateMeeting: (id: string, patch: MeetingPatch) =>
       send({
         method: "PATCH",
@@ -98,12 +107,12 @@ export function meetingEndpoints({ send, record, list }: Requests) {
       }),
 
     putSegment: (id: string, seq: number, segment: SegmentBody) =>
-      record<SegmentAnswer>({
+      record({
         method: "PUT",
         path: path`/v1/meetings/${id}/segments/${whole(seq)}`,
         body: segment,
         about: id,
-      }),
+      }).then(takenIn),
     putSegments: (id: string, batch: SegmentBatch) =>
       send({ method: "POST", path: path`/v1/meetings/${id}/segments`, body: batch, about: id }),
     /** `pcm` is the piece's sound: 16-bit mono at 16 kHz, without a header. */
@@ -114,61 +123,61 @@ export function meetingEndpoints({ send, record, list }: Requests) {
       pcm: Uint8Array,
       options: UploadOptions = {},
     ) =>
-      record<SegmentAck>({
+      record({
         method: "PUT",
         path: path`/v1/meetings/${id}/segments/${whole(seq)}/audio`,
         query: { lang, langHint, t0: t0 ?? 0, dur: dur?.toFixed(3), elapsed },
         raw: { contentType: "audio/L16;rate=16000", data: pcm },
         about: id,
         ...options,
-      }),
+      }).then(heardIn),
 
     getLive: (id: string, { waitS, rev }: Wait = {}) =>
-      record<LiveState>({
+      record({
         method: "GET",
         path: path`/v1/meetings/${id}/live`,
         query: { wait: waitS, rev },
         timeoutMs: longPollMs(waitS),
-      }),
+      }).then(liveStateIn),
     endMeeting: (id: string, end: EndBody) =>
-      record<MinutesState>({ method: "POST", path: path`/v1/meetings/${id}/end`, body: end, about: id }),
+      record({ method: "POST", path: path`/v1/meetings/${id}/end`, body: end, about: id }).then(stateIn),
     regenerateMinutes: (id: string, options: MinutesBody = {}) =>
-      record<MinutesState>({
+      record({
         method: "POST",
         path: path`/v1/meetings/${id}/minutes`,
         body: options,
         about: id,
-      }),
+      }).then(stateIn),
     weaveMeeting: (id: string, known: { known?: string[]; people?: unknown[] } = {}) =>
-      record<Weave>({ method: "POST", path: path`/v1/meetings/${id}/graph`, body: known, about: id }),
+      record({ method: "POST", path: path`/v1/meetings/${id}/graph`, body: known, about: id }).then(weaveIn),
     draftRecap: (id: string, { audience, lang, regenerate }: RecapBody = {}) =>
-      record<RecapResponse>({
+      record({
         method: "POST",
         path: path`/v1/meetings/${id}/recap`,
         body: { audience: audience?.slice(0, 120) || undefined, lang, regenerate },
         about: id,
-      }),
+      }).then(recapIn),
     /** Without a name the speaker loses it. A guessed name that is saved as it stands is confirmed. */
     putSpeakerName: (id: string, key: string, name: string | null) =>
-      record<Meeting>({
+      record({
         method: "PUT",
         path: path`/v1/meetings/${id}/speakers/${key}`,
         body: { name: name?.trim().slice(0, 60) || null },
         about: id,
-      }),
+      }).then(meetingIn),
 
     getRecordingUpload: (id: string) =>
-      record<RecordingUpload>({ method: "GET", path: path`/v1/meetings/${id}/recording` }),
+      record({ method: "GET", path: path`/v1/meetings/${id}/recording` }).then(uploadIn),
     startRecordingUpload: (id: string, recording: RecordingStart) =>
-      record<RecordingUpload>({
+      record({
         method: "POST",
         path: path`/v1/meetings/${id}/recording`,
         body: recording,
         about: id,
-      }),
+      }).then(uploadIn),
     /** `offset` is the number of bytes that the server already holds. */
     putRecordingChunk: (id: string, offset: number, chunk: Uint8Array, options: UploadOptions = {}) =>
-      record<RecordingUpload>({
+      record({
         method: "PUT",
         path: path`/v1/meetings/${id}/recording`,
         query: { offset: Math.max(0, whole(offset)) },
@@ -176,6 +185,6 @@ export function meetingEndpoints({ send, record, list }: Requests) {
         about: id,
         timeoutMs: options.timeoutMs ?? 120_000,
         signal: options.signal,
-      }),
+      }).then(uploadIn),
   };
 }

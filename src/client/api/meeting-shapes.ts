@@ -2,51 +2,55 @@ import type {
   ContextSource,
   FollowupCard,
   GapPause,
+  LinkAnswer,
+  LinkQuestion,
   LinkRelation,
   MeetingSummary,
+  Speaker,
+  SpeakersState,
+  TopicGraph,
   TranscriptLine,
 } from "../../record/index.ts";
+import type { MeetingLang } from "../answers/fields.ts";
 import type { Gate } from "./account-shapes.ts";
 
-/**
- * Meetings as the maker's server sends and takes them. What arrives is only what the server promises: whoever
- * keeps or shows it cuts and checks it first.
- */
-export type Meeting = {
+/** Meetings as the maker's server takes them, and as its answers are read. */
+
+export type Meeting = LiveCard & {
   id: string;
   /** The id on the computer that recorded it. */
   localId?: string;
-  status: ServerStatus;
+  status?: ServerStatus;
   /** Grows with every change. */
   rev: number;
   title: string;
   startedAt: string;
-  elapsed?: number;
-  words?: number;
-  lang?: string;
+  elapsed: number;
+  words: number;
+  lang: MeetingLang;
+  /** An older server doesn't say where a meeting is filed. */
   orgId?: string | null;
   orgState?: Filing["orgState"];
   resolvedBy?: Filing["resolvedBy"];
-  source?: MeetingSource | null;
-  context?: MeetingContext | null;
-  deviceId?: string | null;
-  /** Set on what is left of a deleted meeting. */
-  deletedAt?: string | null;
-  summary?: ServerSummary | null;
+  source: { app: string | null; surface: string | null };
+  context: { calendarTitle: string; attendees: { name: string }[]; project: string | null };
+  deviceId: string | null;
+  /** Only on a meeting that somebody else shared with the account. */
+  shared?: SharedInfo;
+  /** Null: there are no minutes. Absent: the answer says nothing of them. */
+  summary?: MeetingSummary | null;
   todo?: Record<string, boolean>;
-  error?: string | null;
-  errorCode?: string | null;
+  /** Why there are no minutes, for people and as a word; empty where nothing failed. */
+  error: string;
+  errorCode: string;
   /** Why the minutes are held back. */
-  pending?: HeldMinutes | null;
-  speakersState?: "none" | "uploading" | "processing" | "done" | "failed";
-  /** `auto`: the name is a guess. */
-  speakers?: { key: string; name?: string | null; auto?: boolean }[];
-  decisionHistory?: { index: number; status: string; prior: Record<string, unknown> }[];
-  /** Present on a meeting that somebody else shared with the account. */
-  shared?: Shared | null;
+  pending: HeldMinutes | null;
+  /** An older server says nothing of speakers. */
+  speakers?: ServerSpeakers;
+  decisionHistory?: Record<string, unknown>[];
   /** Only when asked for. */
   transcript?: TranscriptGroup[];
-} & Omit<LiveCard, "failNote">;
+};
 
 export type ServerStatus =
   "recording" | "transcribing" | "summarizing" | "done" | "error" | "waiting" | "interrupted";
@@ -54,18 +58,17 @@ export type ServerStatus =
 /** "unsorted": the meeting must first be filed under an organisation. */
 export type HeldMinutes = "unsorted" | Exclude<Gate, "open">;
 
-/** What a meeting shows beside its text, while it records and afterwards. */
+export type ServerSpeakers = { state: NonNullable<SpeakersState["state"]>; list: Speaker[] };
+
+/** What a meeting shows beside its text, while it records and afterwards; each only where the server sent it. */
 export type LiveCard = {
-  followup?: (Partial<FollowupCard> & Record<string, unknown>) | null;
-  failNote?: string;
-  linkAsks?: { choices: { id: string; title: string; date: string; waiting?: boolean }[] }[];
-  /** By the earlier meeting's server id. */
-  memoryLinks?: Record<string, { relation: LinkRelation } & Record<string, unknown>>;
+  followup?: FollowupCard;
+  linkAsks?: LinkQuestion[];
+  /** The owner's answers, by the earlier meeting's server id. */
+  memoryLinks?: Record<string, LinkAnswer>;
   needsAction?: Record<string, unknown>[];
   /** The interest through which the server picks follow-ups; null: the owner's own blend. */
   viewAs?: string | null;
-  /** The version of the cards' schema. */
-  cardsV?: number;
   cards?: unknown[];
 };
 
@@ -74,74 +77,76 @@ export type LiveState = LiveCard & {
   status?: ServerStatus;
   elapsed?: number;
   words?: number;
-  paused?: boolean;
+  paused: boolean;
   /** The meeting's text may not go to a model. */
-  off?: boolean;
-  topic?: string | null;
-  topics?: { topic: string; at: string }[];
-  feed?: Record<string, unknown>[];
+  off: boolean;
+  topic: string | null;
+  topics: { topic: string; at: string }[];
+  feed: Record<string, unknown>[];
 };
 
-export type ServerSummary = Partial<Omit<MeetingSummary, "actionItems">> & {
-  /** For each decision the speaker's key. */
-  decisionsBy?: (string | null)[];
-  actionItems?: {
-    task: string;
-    owner?: string | null;
-    due?: string | null;
-    priority?: string | null;
-    heard?: boolean;
-    saidBy?: string;
-    ownerSpeaker?: string;
-  }[];
-};
-
+/** A piece of the transcript with its speakers' keys, or a pause. */
 export type TranscriptGroup = {
   seq: number;
   t0: number;
-  lines?: { t: number; text: string; speaker?: string | null }[];
+  lines: TranscriptLine[];
   pause?: GapPause;
 };
 
-export type Shared = {
-  by: { name?: string; email?: string };
-  at?: string | null;
-  filedOrgId?: string | null;
+/** Who shared a meeting with the account, and where the account filed it. */
+export type SharedInfo = {
+  by: { name: string; email: string };
+  at: string | null;
+  access: "read";
+  filedOrgId: string | null;
 };
 
-/** A meeting in a list. */
-export type MeetingRow = {
+/** A meeting of the account as lists show it. */
+export type ListedMeeting = {
   id: string;
   title: string;
-  startedAt: string;
-  decisionLine?: string | null;
-  orgId?: string | null;
-  openActions?: number;
-  elapsed?: number;
-  pending?: HeldMinutes | null;
-  status?: ServerStatus;
-  paused?: boolean;
-  deviceId?: string | null;
-  rev?: number;
-  deletedAt?: string | null;
-  shared?: Shared | null;
-  series?: { id: string; count: number; firstStartedAt?: string } | null;
+  startedAt: string | null;
+  decisionLine: string | null;
+  orgId: string | null;
+  openActions: number;
+  elapsed: number;
+  /** Why its minutes are held back. */
+  pending: HeldMinutes | null;
+  status: string | null;
+  deviceId: string | null;
+  paused?: true;
+  shared?: SharedInfo;
+  series?: { id: string; count: number; firstStartedAt: string | null };
 };
 
-export type MeetingList = {
-  items: MeetingRow[];
-  nextCursor?: string | null;
+export type FoundMeeting = ListedMeeting & { snippet: string };
+
+/** The months and people that a list can be narrowed to. */
+export type Facets = {
+  months: { month: string; count: number }[];
+  people: { name: string; count: number }[];
+};
+
+/** Months and people only where they were asked for. */
+export type MeetingPage = Partial<Facets> & {
+  items: ListedMeeting[];
+  nextCursor: string | null;
+  total: number | null;
+  totalRows: number | null;
+};
+
+/** What a computer that keeps copies must know of a meeting that changed. */
+export type MeetingChange = { id: string; rev: number; isDone: boolean; isDeleted: boolean };
+export type MeetingChanges = {
+  items: MeetingChange[];
+  nextCursor: string | null;
   /** When the first page was read: the next catch-up begins there. */
-  serverTime?: string;
-  total?: number;
-  totalRows?: number;
-  facets?: { months?: { month: string; count: number }[]; people?: { name: string; count: number }[] };
+  serverTime: string | null;
 };
 
 export type MeetingQuery = {
   orgId?: string;
   status?: string;
-  updatedSince?: string;
   cursor?: string | null;
   limit?: number;
   group?: string;
@@ -157,17 +162,6 @@ export type MeetingQuery = {
 
 /** Also meetings shared with the account, or only those. */
 export type SharedToo = "include" | "me";
-
-export type FoundMeeting = {
-  id: string;
-  title: string;
-  startedAt: string;
-  orgId?: string | null;
-  snippet?: string;
-  decisionLine?: string | null;
-  shared?: Shared | null;
-  deletedAt?: string | null;
-};
 
 /** Where a meeting is filed. */
 export type Filing = {
@@ -215,7 +209,7 @@ export type MeetingImportBody = Filing & {
   words: number;
   source: MeetingSource;
   context: MeetingContext | null;
-  summary: ServerSummary | null;
+  summary: Partial<MeetingSummary> | null;
   todo: Record<string, boolean>;
   memoryLinks: Record<string, { relation: LinkRelation; by: "owner"; at: number }>;
 };
@@ -244,9 +238,11 @@ export type SegmentBody = {
 
 export type SegmentBatch = { segments: ({ seq: number } & SegmentBody)[]; override?: true };
 
-export type SegmentAnswer = { rev?: number; live?: LivePass };
-/** When the server next looks at the meeting's text, if it may. */
-export type LivePass = { allowed?: boolean; nextPassInMs?: number };
+export type SegmentAnswer = {
+  rev?: number;
+  /** When the server next looks at the meeting's text; absent where it may not. */
+  nextPassInMs?: number;
+};
 
 /** With `lang` the language is fixed; `langHint` only leans towards one. Times count seconds. */
 export type AudioQuery = {
@@ -259,29 +255,30 @@ export type AudioQuery = {
 
 /** The server's text of one piece; its lines count seconds from the start of the meeting. */
 export type SegmentAck = SegmentAnswer & {
-  segment?: { lines?: { t: number; text: string }[]; lang?: string };
+  /** Absent where the answer holds no text, which is not one without speech. */
+  segment?: { lines: { t: number; text: string }[]; lang: string };
   /** False: the server kept another text. */
-  applied?: boolean;
+  applied: boolean;
 };
 
 /** `known` are topics that the minutes should name the same way. */
 export type MinutesBody = { override?: true; known?: string[] };
 export type EndBody = MinutesBody & { elapsed: number; lastSeq: number; lang: string; recovered?: true };
-export type MinutesState = { status: ServerStatus; rev: number };
+export type MinutesState = { status?: ServerStatus; rev: number };
 
 /** Either new minutes, or the graph of topics with the people's names by alias. */
 export type Weave = {
-  summary?: ServerSummary;
-  graph?: Record<string, unknown>;
-  people?: Record<string, string>;
+  summary: MeetingSummary | null;
+  graph?: TopicGraph;
+  people: ReadonlyMap<string, string>;
 };
 
 export type RecapBody = { audience?: string; lang?: "ar" | "en"; regenerate?: true };
 export type RecapResponse = {
   text: string;
   actionId?: string;
-  lang?: string;
-  defaultLang?: string;
+  lang?: "ar" | "en";
+  defaultLang?: "ar" | "en";
   subject?: string;
   cached?: boolean;
 };
@@ -298,24 +295,6 @@ export type RecordingStart = {
 export type RecordingUpload = {
   state: string;
   received: number;
-  bytes?: number;
-  chunkMaxBytes?: number;
-};
-
-export type Share = { id: string; kind: "member" | "email"; name?: string; email?: string };
-export type ShareList = { items: Share[]; limit?: number; outsideAllowed?: boolean };
-/** Exactly one way to name the person. */
-export type ShareBody = { ref: string } | { userId: string } | { email: string; resend?: true };
-export type ShareSuggestion = {
-  ref: string;
-  kind: string;
-  name?: string;
-  email?: string;
-  inMeeting?: boolean;
-  recentId?: string;
-};
-export type ShareSuggestions = {
-  recent?: ShareSuggestion[];
-  colleagues?: ShareSuggestion[];
-  attendees?: ShareSuggestion[];
+  /** 0: no limit. */
+  chunkMaxBytes: number;
 };

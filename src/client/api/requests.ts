@@ -1,3 +1,5 @@
+import type { Given } from "../answers/fields.ts";
+
 /** One logical request: it may go out twice when the first was refused for a token that had run out. */
 export type ApiRequest = {
   method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
@@ -21,15 +23,16 @@ export type ApiRequest = {
 export type Query = Record<string, string | number | null | undefined>;
 
 /**
- * How an endpoint asks. Each way says what its caller can't do without. A broken answer is a failed call, whatever its
- * status: a page of something on the way says nothing of what the server has done.
+ * How an endpoint asks; it reads what the answer holds. A broken answer is a failed call, whatever its status: a page of
+ * something on the way says nothing of what the server has done.
  */
 export type Requests = {
   /** Null where the server has nothing to add to its yes. */
-  send<Answer extends object>(request: ApiRequest): Promise<Answer | null>;
+  send(request: ApiRequest): Promise<Given | null>;
   /** An empty answer fails, too: its caller would take it for an account without content. */
-  record<Answer extends object>(request: ApiRequest): Promise<Answer>;
-  list<Answer extends { items: unknown[] }>(request: ApiRequest): Promise<Answer>;
+  record(request: ApiRequest): Promise<Given>;
+  /** Without a list of items the call has failed. */
+  list(request: ApiRequest): Promise<Given>;
 };
 
 /** A path whose values can't become anything but one segment of it. */

@@ -1,20 +1,21 @@
-import type { Share, ShareBody, ShareList, ShareSuggestions } from "./meeting-shapes.ts";
+import { shareIn, sharesIn, suggestionsIn } from "../answers/sharing.ts";
 import { path, type Requests } from "./requests.ts";
+import type { ShareBody } from "./sharing-shapes.ts";
 
 export function sharingEndpoints({ send, record, list }: Requests) {
   return {
-    listShares: (id: string) => list<ShareList>({ method: "GET", path: path`/v1/meetings/${id}/shares` }),
+    listShares: (id: string) => list({ method: "GET", path: path`/v1/meetings/${id}/shares` }).then(sharesIn),
     /** What the author typed travels in the body only: addresses end up in logs. */
     createShare: (id: string, share: ShareBody) =>
-      record<Share>({ method: "POST", path: path`/v1/meetings/${id}/shares`, body: share }),
+      record({ method: "POST", path: path`/v1/meetings/${id}/shares`, body: share }).then(shareIn),
     deleteShare: (id: string, shareId: string) =>
       send({ method: "DELETE", path: path`/v1/meetings/${id}/shares/${shareId}` }),
     shareSuggestions: (id: string, typed = "") =>
-      record<ShareSuggestions>({
+      record({
         method: "POST",
         path: path`/v1/meetings/${id}/share-suggestions`,
         body: { q: typed.slice(0, 80) || undefined },
-      }),
+      }).then(suggestionsIn),
     /** Takes what a mail's link shares into this account. */
     claimShare: (token: string) =>
       send({ method: "POST", path: "/v1/shares/claim", body: { token: token.slice(0, 200) } }),

@@ -49,9 +49,9 @@ export function createTokensInUse(deps: TokensInUseDeps) {
 
   /** This computer is signed out at once; the server hears of it when it can. */
   function leave(): void {
-    const held = tokens.get();
+    const pair = tokens.get();
     end();
-    if (held) sayGoodbye(held).catch(() => log("logout-unheard"));
+    if (pair) sayGoodbye(pair).catch(() => log("logout-unheard"));
   }
 
   async function sayGoodbye({ accessToken, refreshToken }: TokenPair): Promise<void> {
@@ -90,14 +90,14 @@ export function createTokensInUse(deps: TokensInUseDeps) {
   }
 
   async function renew(refused: string | undefined, begunUnder: number): Promise<TokenPair> {
-    const held = tokens.get();
-    if (!held) throw signedOut();
+    const old = tokens.get();
+    if (!old) throw signedOut();
     // An earlier refresh has already brought a new one.
-    if (refused !== undefined && held.accessToken !== refused) return held;
+    if (refused !== undefined && old.accessToken !== refused) return old;
     const answer = await post({
       method: "POST",
       path: "/v1/auth/refresh",
-      body: { refreshToken: held.refreshToken },
+      body: { refreshToken: old.refreshToken },
     });
     if (answer.response.status !== 200) {
       const error = await errorOf(answer);

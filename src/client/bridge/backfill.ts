@@ -8,9 +8,7 @@ import type { MeetingListRow, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
-import { thisSession } from "../api/this-session.ts";
-import { atLeast0 } from "../mapping/field-rules.ts";
-import { toCreate, toImport } from "../mapping/to-server.ts";
+import { toCreate, toImport } from "../records/to-server.ts";
 import { choose, sentOf } from "./create-on-server.ts";
 import { isPassing } from "./passing-failure.ts";
 import type { Rules } from "./rules.ts";
@@ -18,7 +16,7 @@ import { ownerOf } from "./whose.ts";
 
 type BackfillDeps = {
   store: Meetings;
-  api: Pick<Api, "generation" | "importMeeting">;
+  api: Pick<Api, "importMeeting">;
   getMe(): Me | null;
   clock: Pick<Clock, "now">;
   log: LogEvent;
@@ -42,7 +40,6 @@ export function createBackfill({ store, api, getMe, clock, log, rules }: Backfil
     const counts = { done: 0, skipped: 0, failed: 0 };
     const me = getMe();
     if (!me) return counts;
-    const inSession = thisSession(api);
     const since = days === undefined ? 0 : clock.now() - days * DAY_MS;
     const isDue = ({ status, summary, server }: MeetingListRow | MeetingRecord) =>
       status === "done" && summary && !server?.id;
@@ -56,11 +53,11 @@ export function createBackfill({ store, api, getMe, clock, log, rules }: Backfil
     async function takeUp(record: MeetingRecord, me: Me): Promise<void> {
       const id = choose(store, record, me);
       const body = toImport(record, serverId, me);
-      const { status, rev } = await inSession(() => api.importMeeting(id, body));
+      const { status, rev } = await api.importMeeting(id, body);
       record.server = {
         id,
         status: status || "done",
-        rev: atLeast0(rev),
+        rev,
         ...ownerOf(me),
         sent: sentOf(toCreate(record, me)),
         imported: true,

@@ -15,9 +15,8 @@ import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
-import { thisSession } from "../api/this-session.ts";
-import { guestLeft, isGuest } from "../mapping/guest-quota.ts";
-import type { MinutesMapping } from "../mapping/minutes.ts";
+import { guestLeft, isGuest } from "../gates/guest-quota.ts";
+import type { MinutesMapping } from "../records/minutes.ts";
 import { createServerTranscription } from "../transcription/server-transcription.ts";
 import { type SttFacts, switchOf } from "../transcription/stt-switch.ts";
 import { createBackfill } from "./backfill.ts";
@@ -113,11 +112,11 @@ export function createBridge(given: BridgeOptions) {
     onAck: takeAck,
   });
 
-  function takeAck(record: MeetingRecord, seq: number, { rev, live }: SegmentAck): void {
+  function takeAck(record: MeetingRecord, seq: number, { rev, nextPassInMs }: SegmentAck): void {
     markAcked(record, seq);
-    if (Number.isFinite(rev)) record.server = { ...record.server, rev: rev! };
+    if (rev !== undefined) record.server = { ...record.server, rev };
     keepLive.beat(record);
-    if (live?.allowed) keepLive.readSoon(record, live.nextPassInMs);
+    if (nextPassInMs !== undefined) keepLive.readSoon(record, nextPassInMs);
   }
 
   function stopLive(record: MeetingRecord): void {
@@ -167,10 +166,9 @@ export function createBridge(given: BridgeOptions) {
 
   /** What another device has answered, and where it has filed a meeting, as the server says now. Never fails. */
   async function lookAnew(serverId: string): Promise<void> {
-    const inSession = thisSession(api);
     try {
       await account.read();
-      const meeting = await inSession(() => api.getMeeting(serverId));
+      const meeting = await api.getMeeting(serverId);
       const record = byServerId(store, serverId);
       if (!record) return;
       followChanges(record, meeting, getMe());
@@ -182,14 +180,14 @@ export function createBridge(given: BridgeOptions) {
 
   async function remove(record: MeetingRecord): Promise<void> {
     stopLive(record);
+    // The server can't delete what is still on its way to it.
+    await creation.settled(record);
     const { id, pendingId } = record.server ?? {};
     // A creation whose answer was lost may have made it all the same.
     const sid = id ?? pendingId;
-    const args = record.dropped ? { reason: "discard" as const } : {};
-    const meeting = { sid: sid!, mid: record.id, ...rules.accountOf(record) };
-    // The server can't delete what is still on its way to it.
     if (!sid) return;
-    await changes.act("remove", meeting, args, creation.settled(record));
+    const args = record.dropped ? { reason: "discard" as const } : {};
+    await changes.act("remove", { sid, mid: record.id, ...rules.accountOf(record) }, args);
     // A recording that came to nothing was no free meeting, which the server has given back.
     if (record.dropped && isGuest(getMe())) await account.read().catch(() => undefined);
   }

@@ -4,7 +4,7 @@ import type { ConsentVia } from "../api/account-endpoints.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import { thisSession } from "../api/this-session.ts";
-import { orgBySlug } from "../mapping/consent-gates.ts";
+import { orgBySlug } from "../gates/consent-gates.ts";
 
 type ConsentDeps = {
   api: Pick<Api, "generation" | "setConsent">;

@@ -6,14 +6,14 @@ import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { MeetingPatch } from "../api/meeting-shapes.ts";
-import { toCreate } from "../mapping/to-server.ts";
+import { toCreate } from "../records/to-server.ts";
 import { sentOf } from "./create-on-server.ts";
 import type { Rules } from "./rules.ts";
 import { forgetSent } from "./sent-pieces.ts";
 
 type FilingAndTitleDeps = {
   store: Meetings;
-  api: Pick<Api, "generation" | "updateMeeting">;
+  api: Pick<Api, "updateMeeting">;
   getMe(): Me | null;
   log: LogEvent;
   rules: Pick<Rules, "staysHere" | "serverId">;

@@ -4,7 +4,7 @@ import type { Meetings } from "../../meetings/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
-import { applyLive } from "../mapping/live-state.ts";
+import { applyLive } from "../records/live-state.ts";
 import { localIds } from "./find-meeting.ts";
 import type { Rules } from "./rules.ts";
 import { elapsedOf } from "./sent-pieces.ts";
@@ -12,7 +12,7 @@ import type { Track } from "./works.ts";
 
 type KeepLiveDeps = {
   store: Meetings;
-  api: Pick<Api, "generation" | "updateMeeting" | "getLive">;
+  api: Pick<Api, "updateMeeting" | "getLive">;
   clock: Clock;
   log: LogEvent;
   rules: Pick<Rules, "sendable" | "serverId">;
@@ -88,7 +88,7 @@ export function createKeepLive({ store, api, clock, log, rules, track }: KeepLiv
   }
 
   /** `passInMs`: when the server next looks at the text. */
-  function readSoon(record: MeetingRecord, passInMs = 0): void {
+  function readSoon(record: MeetingRecord, passInMs: number): void {
     if (reads.has(record) || record.status !== "recording") return;
     const read = () => {
       reads.delete(record);

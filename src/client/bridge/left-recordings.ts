@@ -4,7 +4,7 @@ import type { MeetingListRow, MeetingRecord } from "../../record/index.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
-import type { MeetingRow } from "../api/meeting-shapes.ts";
+import type { ListedMeeting } from "../api/meeting-shapes.ts";
 import { type InSession, thisSession } from "../api/this-session.ts";
 import { byServerId } from "./find-meeting.ts";
 import type { Rules } from "./rules.ts";
@@ -25,7 +25,7 @@ export function createLeftRecordings({ store, api, getMe, log, rules, endTooShor
   const isRunning = (record: MeetingRecord | undefined) =>
     record !== undefined && (record.status === "recording" || record === store.cur);
 
-  async function endOrphan({ id }: MeetingRow, me: Me, inSession: InSession) {
+  async function endOrphan({ id }: ListedMeeting, me: Me, inSession: InSession) {
     if (isRunning(byServerId(store, id))) return "skipped";
     try {
       await inSession(() => api.updateMeeting(id, { status: "interrupted" }));
@@ -49,7 +49,6 @@ export function createLeftRecordings({ store, api, getMe, log, rules, endTooShor
     /** Those that this computer knows of: interrupted ones, and ones that ended here without the server's minutes. */
     async markInterrupted() {
       const counts = { done: 0, failed: 0 };
-      const inSession = thisSession(api);
       const mayBeTooShort = ({ status, summary, server }: MeetingListRow) =>
         status === "done" && !summary && ["recording", "interrupted"].includes(server?.status ?? "");
       for (const record of meetingsWhere(store, mayBeTooShort)) await endTooShort(record);
@@ -60,7 +59,7 @@ export function createLeftRecordings({ store, api, getMe, log, rules, endTooShor
         if (!id) continue;
         let isConflict = false;
         try {
-          await inSession(() => api.updateMeeting(id, { status: "interrupted" }));
+          await api.updateMeeting(id, { status: "interrupted" });
           counts.done++;
         } catch (error) {
           isConflict = codeOf(error) === "conflict";
@@ -84,7 +83,7 @@ export function createLeftRecordings({ store, api, getMe, log, rules, endTooShor
       try {
         const { items } = await inSession(() => api.listMeetings({ status: "recording", limit: 50 }));
         for (const item of items) {
-          if (item.status !== "recording" || item.deletedAt || item.deviceId !== deviceId) continue;
+          if (item.status !== "recording" || item.deviceId !== deviceId) continue;
           counts[await endOrphan(item, me, inSession)]++;
         }
       } catch (error) {

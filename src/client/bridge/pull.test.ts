@@ -8,7 +8,7 @@ import { until } from "../../base/testing/until.ts";
 import { ended } from "../../meetings/testing/ended.ts";
 import { unsortedContext } from "../../record/index.ts";
 import { aMeeting, aPiece, aSummary } from "../../record/testing/a-meeting.ts";
-import { toImport } from "../mapping/to-server.ts";
+import { toImport } from "../records/to-server.ts";
 import { T } from "./end-texts.ts";
 import { aComputer, aServer, type Computer } from "./testing/a-computer.ts";
 
@@ -18,7 +18,12 @@ const minutes = aSummary({ title: "Budget", summary: "We agreed.", decisions: ["
 async function fill({ api, account }: Computer, ids: string[]): Promise<void> {
   const meetings = ids.map((id, i) => aMeeting({ id, startedAt: 1e12 + i, summary: minutes }));
   await Promise.all(
-    meetings.map((meeting) => api.importMeeting(randomUUID(), toImport(meeting, {}, account.me))),
+    meetings.map((meeting) =>
+      api.importMeeting(
+        randomUUID(),
+        toImport(meeting, () => undefined, account.me),
+      ),
+    ),
   );
 }
 

@@ -5,8 +5,7 @@ import type { MeetingRecord } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { SegmentAnswer } from "../api/meeting-shapes.ts";
-import { thisSession } from "../api/this-session.ts";
-import { segmentBody } from "../mapping/segment-body.ts";
+import { segmentBody } from "../records/segment-body.ts";
 import { backoff } from "../waits.ts";
 import type { Creation } from "./create-on-server.ts";
 import type { KeepLive } from "./keep-live.ts";
@@ -17,7 +16,7 @@ import type { Track } from "./works.ts";
 
 type SendPiecesDeps = {
   store: Meetings;
-  api: Pick<Api, "generation" | "putSegment">;
+  api: Pick<Api, "putSegment">;
   clock: Clock;
   log: LogEvent;
   rules: Pick<Rules, "sendable">;
@@ -71,7 +70,6 @@ export function createPieceRoad({
     } catch (error) {
       return retryLater(record, error);
     }
-    const inSession = thisSession(api);
     let last: SegmentAnswer | undefined;
     try {
       for (const { piece, seq } of unsentPieces(record)) {
@@ -79,11 +77,11 @@ export function createPieceRoad({
         const { gen, status } = piece;
         const elapsed = record.status === "recording" ? elapsedOf(record) : undefined;
         const body = segmentBody(piece, elapsed);
-        last = await inSession(() => api.putSegment(record.server!.id!, seq, body));
+        last = await api.putSegment(record.server!.id!, seq, body);
         // Its text may have been taken away while it was on its way: then it goes again, without.
         if (piece.gen === gen) markAcked(record, seq, status === "error");
         else pump(record);
-        if (Number.isFinite(last.rev)) record.server = { ...record.server, rev: last.rev! };
+        if (last.rev !== undefined) record.server = { ...record.server, rev: last.rev };
       }
     } catch (error) {
       if (isPassing(error)) {
@@ -98,7 +96,7 @@ export function createPieceRoad({
     if (!last) return;
     store.save(record, false);
     keepLive.beat(record);
-    if (last.live?.allowed) keepLive.readSoon(record, last.live.nextPassInMs);
+    if (last.nextPassInMs !== undefined) keepLive.readSoon(record, last.nextPassInMs);
   }
 
   function retryLater(record: MeetingRecord, error: unknown): void {

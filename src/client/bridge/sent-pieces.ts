@@ -1,5 +1,5 @@
 import type { MeetingRecord, Segment } from "../../record/index.ts";
-import { seqOf } from "../mapping/field-rules.ts";
+import { seqOf } from "../records/segment-body.ts";
 
 type NumberedPiece = { piece: Segment; seq: number };
 

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { testStore } from "../../meetings/testing/test-store.ts";
 import { aMeeting } from "../../record/testing/a-meeting.ts";
-import { createMinutesMapping } from "../mapping/minutes.ts";
+import { createMinutesMapping } from "../records/minutes.ts";
 import { testApi } from "../testing/test-api.ts";
 import { createSpeakers } from "./speakers.ts";
 

@@ -4,15 +4,15 @@ import { type MeetingRecord, piecesOf } from "../../record/index.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { Meeting } from "../api/meeting-shapes.ts";
-import type { MinutesMapping } from "../mapping/minutes.ts";
-import { applyLineSpeakers, applyServerTranscript } from "../mapping/speakers.ts";
+import type { MinutesMapping } from "../records/minutes.ts";
+import { applyLineSpeakers, applyServerTranscript } from "../records/speakers.ts";
 import { localIds } from "./find-meeting.ts";
 import { persistQuietly } from "./quiet.ts";
 import type { Rules } from "./rules.ts";
 
 type SpeakersDeps = {
   store: Meetings;
-  api: Pick<Api, "generation" | "getMeeting" | "putSpeakerName">;
+  api: Pick<Api, "getMeeting" | "putSpeakerName">;
   log: LogEvent;
   rules: Pick<Rules, "serverId">;
   applyMinutes: MinutesMapping["applyMinutes"];
@@ -27,7 +27,7 @@ export function createSpeakers({ store, api, log, rules, applyMinutes }: Speaker
   async function labelLines(record: MeetingRecord, meeting: Meeting): Promise<void> {
     const id = rules.serverId(record);
     const pieces = piecesOf(record).length;
-    if (meeting.speakersState !== "done" || pieces === 0 || !id) return;
+    if (meeting.speakers?.state !== "done" || pieces === 0 || !id) return;
     const keys = record.speakers?.list?.map(({ key }) => key) ?? [];
     const lines = `${keys.join(",")}@${pieces}@t2`;
     if (record.speakers?.lines === lines) return;

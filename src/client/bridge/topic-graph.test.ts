@@ -3,15 +3,15 @@ import { test } from "node:test";
 import type { Meetings } from "../../meetings/index.ts";
 import { unsortedContext } from "../../record/index.ts";
 import { aMeeting, aSummary } from "../../record/testing/a-meeting.ts";
-import type { Weave } from "../api/meeting-shapes.ts";
+import { weaveIn } from "../answers/summary.ts";
 import { createTopicGraph, knownTopics } from "./topic-graph.ts";
 
 test("a graph that comes without whole minutes is kept with the minutes that are there", async () => {
-  let answer: Weave = { graph: { topics: ["fees"] }, people: { "Abdul-Rahman": "Abdulrahman" } };
+  let answer = weaveIn({ graph: { topics: ["fees"] }, people: { "Abdul-Rahman": "Abdulrahman" } });
   const failures: string[] = [];
   const { weaveOne } = createTopicGraph({
     store: { vault: {} } as Meetings,
-    api: { generation: 1, weaveMeeting: async () => answer },
+    api: { weaveMeeting: async () => answer },
     log: (event) => failures.push(event),
     rules: { staysHere: () => undefined, serverId: () => "s1" },
   });
@@ -25,8 +25,8 @@ test("a graph that comes without whole minutes is kept with the minutes that are
     { tags: ["fees"], tagsBefore: ["money"], attendees: ["Abdulrahman", "Sara"] },
   );
 
-  answer = { graph: {} };
-  assert.deepEqual([await weaveOne(record), failures], [false, ["weave-failed"]]);
+  answer = weaveIn({ graph: {} });
+  assert.deepEqual([await weaveOne(record), failures], [true, []]);
   assert.deepEqual(record.summary!.tags, ["fees"]);
 });
 

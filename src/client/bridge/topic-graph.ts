@@ -2,17 +2,16 @@ import { attempt } from "../../base/attempt.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { applyWeave } from "../../insight/index.ts";
 import { type Meetings, settledOrg } from "../../meetings/index.ts";
-import type { TopicGraph as Graph, MeetingRecord } from "../../record/index.ts";
+import type { MeetingRecord } from "../../record/index.ts";
+import { str } from "../answers/fields.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 import type { Weave } from "../api/meeting-shapes.ts";
-import { str } from "../mapping/field-rules.ts";
-import { summaryOf } from "../mapping/summary.ts";
 import type { Rules } from "./rules.ts";
 
 type TopicGraphDeps = {
   store: Meetings;
-  api: Pick<Api, "generation" | "weaveMeeting">;
+  api: Pick<Api, "weaveMeeting">;
   log: LogEvent;
   rules: Pick<Rules, "staysHere" | "serverId">;
 };
@@ -37,12 +36,9 @@ export function createTopicGraph({ store, api, log, rules }: TopicGraphDeps) {
     }
   }
 
-  function apply(record: MeetingRecord, answer: Weave): void {
-    if (!record.summary) return;
-    const summary = summaryOf(answer.summary);
-    if (summary) record.summary = summary;
-    else if (answer.graph)
-      applyWeave(record, answer.graph as Graph, new Map(Object.entries(answer.people ?? {})));
+  function apply(record: MeetingRecord, { summary, graph, people }: Weave): void {
+    if (summary && record.summary) record.summary = summary;
+    else applyWeave(record, graph, people);
   }
 
   return {

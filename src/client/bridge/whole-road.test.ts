@@ -175,18 +175,6 @@ test("who closes the lid at the end of a meeting finds its minutes, not that the
   assert.ok(meeting.summary);
 });
 
-test("a revision that is no number holds no minutes up", { timeout: 20_000 }, async (t) => {
-  const server = await aServer(t);
-  const mac = aComputer(t, server);
-  await mac.signIn("sarah@acme.example");
-  const { endMeeting } = mac.api;
-  mac.api.endMeeting = async (...end) => ({ ...(await endMeeting(...end)), rev: "soon" as never });
-  const meeting = mac.store.start();
-  await mac.record(3, { last: true });
-  await mac.ended();
-  assert.ok(meeting.summary, meeting.error);
-});
-
 test("a meeting whose gate turns out to be closed on the way to its minutes comes to rest", async (t) => {
   const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }] });
   const guests = aComputer(t, server);

@@ -1,3 +1,5 @@
+import { isRecord } from "../../base/is-record.ts";
+
 /** Why a request can't have reached the server. */
 export type Unreachable = "dns" | "connect" | "tls" | "reset";
 
@@ -29,13 +31,11 @@ export function unreachableReason(failure: unknown, mayRepeat: boolean): Unreach
   return undefined;
 }
 
-type Cause = { code?: unknown; message?: unknown; errors?: unknown; cause?: unknown };
-
 /** The failure, the attempts it sums up (a host has several addresses) and their causes. */
-function* causesOf(failure: unknown, seen: Set<unknown>): Generator<Cause> {
-  if (typeof failure !== "object" || failure === null || seen.has(failure)) return;
+function* causesOf(failure: unknown, seen: Set<unknown>): Generator<Record<string, unknown>> {
+  if (!isRecord(failure) || seen.has(failure)) return;
   seen.add(failure);
-  const { errors, cause } = failure as Cause;
+  const { errors, cause } = failure;
   yield failure;
   if (Array.isArray(errors)) for (const error of errors.toReversed()) yield* causesOf(error, seen);
   yield* causesOf(cause, seen);

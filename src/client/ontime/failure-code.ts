@@ -1,6 +1,8 @@
+import { recordIn } from "../answers/fields.ts";
+
 /** What diagnostics and the window learn of a failure: a short word, never the message. */
 export function shortCode(error: unknown): string {
-  const { code, status } = (error ?? {}) as { code?: unknown; status?: unknown };
+  const { code, status } = recordIn(error);
   const word = String(code || (status && `http_${status}`) || "");
   return (
     word
@@ -12,6 +14,6 @@ export function shortCode(error: unknown): string {
 
 /** The server doesn't know what was asked for; one from before On Time knows none of it. */
 export function isUnknown(error: unknown): boolean {
-  const { code, status } = (error ?? {}) as { code?: unknown; status?: unknown };
+  const { code, status } = recordIn(error);
   return code === "not_found" || status === 404;
 }

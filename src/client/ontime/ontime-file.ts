@@ -5,11 +5,14 @@ import type { Clock } from "../../base/clock.ts";
 import { errorCodeOf } from "../../base/error-message.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent, LogFields, LogLevel } from "../../base/log.ts";
+import { oneOf } from "../../base/one-of.ts";
+import { commitmentsIn, isId } from "../answers/commitment.ts";
+import { isNumber } from "../answers/fields.ts";
+import { remindersIn, settingsIn } from "../answers/reminders.ts";
 import type { Commitment } from "../api/commitment-shapes.ts";
+import type { PersonSettings, RemindersConfig } from "../api/reminder-shapes.ts";
 import { ACCOUNT_HASH } from "../stores/account-hash.ts";
-import { clean, isId } from "./commitment.ts";
 import type { OwedWrite } from "./owed-writes.ts";
-import { configOf, type PersonSettings, type RemindersConfig, settingsOf } from "./reminder-rules.ts";
 
 /** An event that diagnostics may send: ids, codes and counts only. */
 export type Diag = (event: string, fields: LogFields, level: LogLevel) => void;
@@ -45,11 +48,11 @@ export function readOnTime(file: string, clock: Pick<Clock, "now">, diag: Diag):
   const { account, items, queue, cfg, settings, rev } = saved;
   return {
     ...(typeof account === "string" && ACCOUNT_HASH.test(account) && { account }),
-    items: Array.isArray(items) ? items.flatMap((item) => clean(item) ?? []) : [],
+    items: commitmentsIn(items),
     queue: Array.isArray(queue) ? queue.filter(isOwedWrite).slice(0, MAX_QUEUE) : [],
-    ...(cfg !== undefined && { cfg: configOf({ reminders: cfg }) }),
-    ...(settings !== undefined && { settings: settingsOf(settings) }),
-    rev: Number.isFinite(rev) ? (rev as number) : 0,
+    ...(cfg !== undefined && { cfg: remindersIn(cfg) }),
+    ...(isRecord(settings) && { settings: settingsIn(settings) }),
+    rev: isNumber(rev) ? rev : 0,
   };
 }
 
@@ -62,7 +65,6 @@ export function writeOnTime(file: string, content: OnTimeFile, log: LogEvent): v
 }
 
 function isOwedWrite(entry: unknown): entry is OwedWrite {
-  if (!isRecord(entry) || typeof entry.opId !== "string" || !WRITES.includes(entry.kind as string))
-    return false;
+  if (!isRecord(entry) || typeof entry.opId !== "string" || !oneOf(WRITES, entry.kind)) return false;
   return entry.kind === "confirm" ? Array.isArray(entry.ids) : isId(entry.id) && isRecord(entry.body);
 }

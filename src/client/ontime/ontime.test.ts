@@ -4,6 +4,8 @@ import { join } from "node:path";
 import test, { type TestContext } from "node:test";
 import { movedClock, seconds, settle } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { commitmentIn, commitmentListIn, commitmentsIn } from "../answers/commitment.ts";
+import { remindersIn, settingsIn } from "../answers/reminders.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { CommitmentCreate, CommitmentPatch } from "../api/commitment-shapes.ts";
 import { createOnTime } from "./ontime.ts";
@@ -38,12 +40,14 @@ function aStore(t: TestContext, folder = tempFolder(t)) {
   };
   const call = async <Answer>(what: string, answer: () => Answer) => {
     events.push(`${(clock.now() - began) / 1000}s ${what}`);
+    const { generation } = server;
     await server.holds;
+    if (server.generation !== generation) throw new ApiError("session_changed");
     const error = server.fails(what);
     if (error) throw error;
     return answer();
   };
-  const answerItem = (id: string, fields: object) => ({ ...anItem({ id }), ...fields });
+  const answerItem = (id: string, fields: object) => commitmentIn({ ...anItem({ id }), ...fields });
   const api = {
     get generation() {
       return server.generation;
@@ -51,19 +55,20 @@ function aStore(t: TestContext, folder = tempFolder(t)) {
     get signedIn() {
       return server.signedIn;
     },
-    getConfig: () => Promise.resolve({ reminders: server.config }),
-    listCommitments: () => call("list", () => ({ items: server.items, rev: 9, settings: server.settings })),
+    getConfig: () => Promise.resolve({ reminders: remindersIn(server.config) }),
+    listCommitments: () =>
+      call("list", () => commitmentListIn({ items: server.items, rev: 9, settings: server.settings })),
     createCommitment: (body: CommitmentCreate) =>
       call(`create ${body.text}`, () => answerItem("s1", { text: body.text, rev: 1 })),
     patchCommitment: (id: string, { op }: CommitmentPatch) =>
       call(`${op} ${id}`, () => answerItem(id, { rev: 5, status: op === "done" ? "done" : "scheduled" })),
     confirmCommitments: (ids: readonly string[]) =>
-      call(`confirm ${ids.length}`, () => ({ items: ids.map((id) => answerItem(id, { rev: 5 })) })),
+      call(`confirm ${ids.length}`, () => ids.map((id) => answerItem(id, { rev: 5 }))),
     commitmentFired: (id: string) => call(`fired ${id}`, () => undefined),
-    commitmentDraft: () => call("draft", () => ({ subject: "s".repeat(400), body: "b" })),
-    getSettings: () => call("settings", () => ({ reminders: server.settings })),
+    commitmentDraft: () => call("draft", () => ({ subject: "Plan", body: "b" })),
+    getSettings: () => call("settings", () => settingsIn({ reminders: server.settings })),
     patchSettings: (reminders: object) =>
-      call("set", () => ({ reminders: { ...server.settings, ...reminders } })),
+      call("set", () => settingsIn({ reminders: { ...server.settings, ...reminders } })),
   };
   const file = join(folder, "server-ontime.json");
   const start = () =>
@@ -233,14 +238,14 @@ test("what is changed without a line stays changed, until the server has heard i
 test("Home's items join the list without standing for all of it", async (t) => {
   const { server, store } = aStore(t);
   await store.refresh();
-  store.merge([anItem({ id: "i2" }), "text"]);
+  store.merge(commitmentsIn([anItem({ id: "i2" }), "text"]));
   assert.equal(store.list().length, 2);
   server.fails = () => refusal(404);
   await assert.rejects(store.refresh());
   assert.equal(store.supported(), false);
   store.merge([]);
   assert.equal(store.supported(), false);
-  store.merge([anItem()]);
+  store.merge(commitmentsIn([anItem()]));
   assert.equal(store.supported(), true);
 });
 
@@ -306,7 +311,7 @@ test("an answer that took long undoes nothing that came after the question", asy
 
 test("a snooze without a time moves the item here as the server will", async (t) => {
   const { store, clock, file } = aStore(t);
-  store.merge([anItem({ remindAt: new Date(clock.now()).toISOString() })]);
+  store.merge(commitmentsIn([anItem({ remindAt: new Date(clock.now()).toISOString() })]));
   const snoozed = store.act("i1", "snooze");
   assert.ok(Date.parse(snoozed!.snoozedUntil!) > clock.now());
   const { queue } = JSON.parse(readFileSync(file, "utf8"));
@@ -318,7 +323,7 @@ test("a snooze without a time moves the item here as the server will", async (t)
 test("suggestions are confirmed together, except where the person chose another time", async (t) => {
   const { events, store, clock } = aStore(t);
   const ids = Array.from({ length: 150 }, (_, i) => `n${i}`);
-  store.merge(ids.map((id) => anItem({ id, status: "proposed" })));
+  store.merge(commitmentsIn(ids.map((id) => anItem({ id, status: "proposed" }))));
   assert.equal(store.confirm(ids, { n0: "2026-11-04T09:00:00Z", n1: REMIND, n2: "soon" }), 99);
   assert.deepEqual(
     [store.get("n0")?.remindAt, store.get("n1")?.status],
@@ -350,8 +355,8 @@ test("a setting shows at once, and goes back when the server doesn't take it", a
 
 test("a mail is drafted only for what a mail can do", async (t) => {
   const { store } = aStore(t);
-  store.merge([anItem({ kind: "send" }), anItem({ id: "i2", kind: "do" })]);
-  assert.deepEqual(await store.draft("i1"), { subject: "s".repeat(300), body: "b" });
+  store.merge(commitmentsIn([anItem({ kind: "send" }), anItem({ id: "i2", kind: "do" })]));
+  assert.deepEqual(await store.draft("i1"), { subject: "Plan", body: "b" });
   await assert.rejects(store.draft("i2"), { code: "bad_request" });
 });
 
@@ -375,7 +380,7 @@ test("a damaged change in the file holds up no other", async (t) => {
 
 test("health is always private and always reminded of", (t) => {
   const { store } = aStore(t);
-  store.merge([anItem({ kind: "health", pinned: false, hideOnLockScreen: false })]);
+  store.merge(commitmentsIn([anItem({ kind: "health", pinned: false, hideOnLockScreen: false })]));
   assert.deepEqual([store.get("i1")?.pinned, store.get("i1")?.hideOnLockScreen], [true, true]);
   assert.equal(store.act("i1", "unpin")?.pinned, true);
 });

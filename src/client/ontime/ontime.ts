@@ -4,28 +4,20 @@ import type { Clock } from "../../base/clock.ts";
 import { cutText } from "../../base/cut-text.ts";
 import type { LogEvent } from "../../base/log.ts";
 import { oneOf } from "../../base/one-of.ts";
-import type { ReminderSettings } from "../api/account-shapes.ts";
+import { commitmentIn, isId, KINDS } from "../answers/commitment.ts";
+import { str, timeText } from "../answers/fields.ts";
+import { DEFAULT_CFG, effectiveOf } from "../answers/reminders.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { Commitment, CommitmentOp, CommitmentPatch } from "../api/commitment-shapes.ts";
-import { thisSession } from "../api/this-session.ts";
-import { str } from "../mapping/field-rules.ts";
-import {
-  clean,
-  DISMISS_REASONS,
-  DRAFT_KINDS,
-  isId,
-  isLocal,
-  KINDS,
-  localId,
-  timeText,
-} from "./commitment.ts";
-import { createHeldItems } from "./held-items.ts";
+import type { PersonSettings, ReminderSettings } from "../api/reminder-shapes.ts";
+import { DISMISS_REASONS, DRAFT_KINDS, isLocal, localId } from "./commitment.ts";
+import { isUnknown } from "./failure-code.ts";
+import { createItems } from "./items.ts";
 import { changed as changedItem, OPS } from "./local-change.ts";
 import { type Diag, readOnTime, writeOnTime } from "./ontime-file.ts";
 import { createOwedWrites, type Write } from "./owed-writes.ts";
 import { createPersonSettings, type SetSettings } from "./person-settings.ts";
-import { configOf, DEFAULT_CFG, effectiveOf, type PersonSettings } from "./reminder-rules.ts";
 import { createSending, type SendingDeps } from "./send-write.ts";
 import type { TasksInMinutes } from "./tasks-in-minutes.ts";
 import { laterSnooze, snoozeDefault } from "./times.ts";
@@ -76,7 +68,7 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
     notify();
   };
 
-  const items = createHeldItems({ owed: () => owed.all() });
+  const items = createItems({ owed: () => owed.all() });
   const settings = createPersonSettings({ api, log, diag, save, changed: notify, refresh });
   const sending = createSending({ api, items, diag, idMoves, rename: (from, to) => owed.rename(from, to) });
   const owed = createOwedWrites({
@@ -119,19 +111,17 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
 
   async function refresh(): Promise<Refreshed> {
     load();
-    const ask = thisSession(api);
-    const answer = await ask(() => api.getConfig()).catch(() => undefined);
-    if (answer) config = configOf(answer);
+    const answer = await api.getConfig().catch(() => undefined);
+    if (answer) config = answer.reminders;
     if (!config.enabled) {
       items.clear();
       changed();
       return { enabled: false };
     }
     const asked = items.all();
-    const list = await ask(() =>
-      api.listCommitments({ status: ["proposed", "scheduled", "snoozed", "done"] }),
-    ).catch((error: unknown) => {
-      if ((error as { status?: number }).status === 404) {
+    const status = ["proposed", "scheduled", "snoozed", "done"] as const;
+    const list = await api.listCommitments({ status }).catch((error: unknown) => {
+      if (isUnknown(error)) {
         supported = false;
         log("ontime-unsupported");
       }
@@ -139,7 +129,7 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
     });
     supported = true;
     items.replaceAll(list.items, asked);
-    rev = Number.isFinite(list.rev) ? list.rev! : rev;
+    rev = list.rev ?? rev;
     if (list.settings) settings.take(list.settings);
     hasSettings = true;
     changed();
@@ -191,12 +181,12 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
     load,
     refresh,
     act,
-    idMoves: idMoves as ReadonlyMap<string, string>,
+    idMoves,
     /** Takes some of the server's items, without taking them for all. */
-    merge(list: unknown): void {
+    merge(list: readonly Commitment[]): void {
       load();
-      const taken = Array.isArray(list) ? list.filter((item) => items.put(item)) : [];
-      if (taken.length === 0) return;
+      if (list.length === 0) return;
+      for (const item of list) items.put(item);
       if (supported === false) supported = true;
       changed();
     },
@@ -237,7 +227,7 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
       const opId = randomUUID();
       const [id, remindAt] = [localId(opId), timeText(task.remindAt)];
       const kind = oneOf(KINDS, task.kind) ?? "do";
-      const item = clean({
+      const item = commitmentIn({
         id,
         text,
         kind,
@@ -269,8 +259,7 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
       load();
       const item = items.get(id);
       if (!item || !DRAFT_KINDS.includes(item.kind)) throw new ApiError("bad_request");
-      const { subject, body } = await thisSession(api)(() => api.commitmentDraft(id));
-      return { subject: str(subject, 300), body: str(body, 8000) };
+      return api.commitmentDraft(id);
     },
     /** Sends what is owed; false when it must wait for a passing fault to end. */
     flush(): Promise<boolean> {

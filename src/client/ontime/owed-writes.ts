@@ -1,5 +1,6 @@
 import type { Clock, Timer } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
+import { ApiError, codeOf } from "../api/api-error.ts";
 import type { CommitmentCreate, CommitmentFired, CommitmentPatch } from "../api/commitment-shapes.ts";
 import { isLocal } from "./commitment.ts";
 import { isUnknown } from "./failure-code.ts";
@@ -75,8 +76,7 @@ export function createOwedWrites({ clock, log, send, refused, save, settled }: O
       // Signing out empties the queue, and a full one drops its oldest: then this write is nobody's any more.
       if (!queue.includes(write)) continue;
       if (error && isPassing(write, error.reason)) {
-        const { code } = error.reason as { code?: string };
-        log("ontime-queue-wait", { code, pending: queue.length });
+        log("ontime-queue-wait", { code: codeOf(error.reason), pending: queue.length });
         save();
         flushSoon(RETRY_MS[Math.min(failures++, RETRY_MS.length - 1)]);
         return false;
@@ -125,7 +125,7 @@ export function createOwedWrites({ clock, log, send, refused, save, settled }: O
 function isPassing({ kind }: OwedWrite, error: unknown): boolean {
   // A new task can't be unknown to the server: something on the way has answered in its place.
   if (kind === "create" && isUnknown(error)) return true;
-  const { code, status } = (error ?? { status: 0 }) as { code?: unknown; status?: unknown };
-  if (["network", "timeout", "aborted", "upgrade_required"].includes(code as string)) return true;
-  return status === 0 || status === 408 || status === 429 || (typeof status === "number" && status >= 500);
+  if (!(error instanceof ApiError)) return false;
+  const { code, status } = error;
+  return status === 0 || status === 408 || status === 429 || status >= 500 || code === "upgrade_required";
 }

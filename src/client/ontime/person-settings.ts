@@ -1,16 +1,14 @@
-import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent } from "../../base/log.ts";
-import type { ReminderSettings } from "../api/account-shapes.ts";
+import { DEFAULT_SETTINGS, settingsPatch } from "../answers/reminders.ts";
 import type { Api } from "../api/api.ts";
-import { thisSession } from "../api/this-session.ts";
-import { shortCode } from "./failure-code.ts";
+import type { PersonSettings, ReminderSettings } from "../api/reminder-shapes.ts";
+import { isUnknown, shortCode } from "./failure-code.ts";
 import type { Diag } from "./ontime-file.ts";
-import { DEFAULT_SETTINGS, type PersonSettings, settingsOf, settingsPatch } from "./reminder-rules.ts";
 
 export type SetSettings = { ok: true; settings: PersonSettings } | { ok: false; code: string };
 
 type PersonSettingsDeps = {
-  api: Pick<Api, "generation" | "getSettings" | "patchSettings">;
+  api: Pick<Api, "getSettings" | "patchSettings">;
   log: LogEvent;
   diag: Diag;
   /** The confirmed settings must be saved. */
@@ -33,8 +31,7 @@ export function createPersonSettings({ api, log, diag, save, changed, refresh }:
 
   const shown = (): PersonSettings => ({ ...confirmed, ...onTheWay });
 
-  function take(given: unknown): void {
-    const settings = settingsOf(given);
+  function take(settings: PersonSettings): void {
     // A slow answer may tell of the time before a later change.
     const isOld = Date.parse(settings.updatedAt ?? "") < Date.parse(confirmed.updatedAt ?? "");
     if (!isOld) {
@@ -58,9 +55,9 @@ export function createPersonSettings({ api, log, diag, save, changed, refresh }:
       onTheWay = { ...onTheWay, ...patch };
       changed();
       try {
-        const answer = await thisSession(api)(() => api.patchSettings(patch));
+        const settings = await api.patchSettings(patch);
         if (number === latest) onTheWay = {};
-        take(isRecord(answer.reminders) ? answer : { ...confirmed, ...patch });
+        take(settings);
         return { ok: true, settings: shown() };
       } catch (error) {
         if (number === latest) onTheWay = {};
@@ -73,9 +70,9 @@ export function createPersonSettings({ api, log, diag, save, changed, refresh }:
     /** Another device may have changed them. */
     async refresh(): Promise<PersonSettings> {
       try {
-        take(await thisSession(api)(() => api.getSettings()));
+        take(await api.getSettings());
       } catch (error) {
-        if ((error as { status?: number }).status === 404) await refresh().catch(() => undefined);
+        if (isUnknown(error)) await refresh().catch(() => undefined);
         else log("ontime-settings-read-failed", { code: shortCode(error) });
       }
       return shown();

@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import test from "node:test";
+import { commitmentIn } from "../answers/commitment.ts";
+import { remindersIn } from "../answers/reminders.ts";
 import type { Commitment } from "../api/commitment-shapes.ts";
-import { clean } from "./commitment.ts";
 import { groupUpcoming } from "./groups.ts";
-import { configOf } from "./reminder-rules.ts";
 import { bellOf, dueMs, laterSnooze, quickTimes, snoozeDefault } from "./times.ts";
 
 /** A clock time of November 2026, which begins on a Sunday. */
@@ -12,7 +12,7 @@ const at = (day: number, time: string) => {
   return new Date(2026, 10, day, hour, minute).getTime();
 };
 const text = (day: number, time: string) => new Date(at(day, time)).toISOString();
-const item = (fields: object): Commitment => clean({ id: "i", ...fields })!;
+const item = (fields: object): Commitment => commitmentIn({ id: "i", ...fields })!;
 const shown = (ms: number | null) => {
   if (ms === null) return null;
   const date = new Date(ms);
@@ -32,11 +32,7 @@ test("a snooze moves to the next useful hour", () => {
     [6, "10:00", standard, "8 09:00"],
     [7, "16:00", standard, "7 19:00"],
   ] as const)
-    assert.equal(
-      shown(snoozeDefault(at(day, time), configOf({ reminders: rules }))),
-      expected,
-      `${day} ${time}`,
-    );
+    assert.equal(shown(snoozeDefault(at(day, time), remindersIn(rules))), expected, `${day} ${time}`);
 });
 
 test("a snooze never reminds earlier than planned, nor within the hour", () => {
@@ -61,7 +57,7 @@ test("the quick times follow the working week", () => {
     [5, "17:00", {}, [null, "6 09:00", "12 09:00"]],
     [3, "10:00", everyDay, ["3 16:15", "4 09:00", "4 09:00"]],
   ] as const) {
-    const times = quickTimes(at(day, time), configOf({ reminders: rules }));
+    const times = quickTimes(at(day, time), remindersIn(rules));
     assert.deepEqual(Object.values(times).map(shown), expected, `${day} ${time}`);
   }
 });

@@ -1,6 +1,8 @@
+import { timeText } from "../answers/fields.ts";
+import { DEFAULT_CFG, hhmm } from "../answers/reminders.ts";
 import type { Commitment } from "../api/commitment-shapes.ts";
-import { OPEN, timeText } from "./commitment.ts";
-import { DEFAULT_CFG, hhmm, type RemindersConfig } from "./reminder-rules.ts";
+import type { RemindersConfig } from "../api/reminder-shapes.ts";
+import { OPEN } from "./commitment.ts";
 
 /**
  * When items are due and where reminders move to, in the time of this computer. Days are calendar days: one of

@@ -4,7 +4,7 @@ import { movedClock, seconds } from "../../base/testing/moved-clock.ts";
 import { ApiError } from "../api/api-error.ts";
 import { createPieceClient, type PieceRequest } from "./piece-client.ts";
 
-const ACK = { segment: { lines: [], lang: "ar" } };
+const ACK = { segment: { lines: [], lang: "ar" }, applied: true };
 const refused = (status: number, details?: Record<string, unknown>) =>
   new ApiError("refused", { status, details });
 const offline = new ApiError("network");

@@ -4,17 +4,18 @@ import type { Clock } from "../../base/clock.ts";
 import type { LogFields } from "../../base/log.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import { m4aInfo, sha256Of } from "../../recorder/index.ts";
+import { RECORDING_TYPE } from "../answers/config.ts";
+import type { SpeakersLimits } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError } from "../api/api-error.ts";
 import type { RecordingUpload } from "../api/meeting-shapes.ts";
 import { thisSession } from "../api/this-session.ts";
-import { type HeldRecording, type HeldStore, isExpired, remove } from "./held-recordings.ts";
-import { type SpeakersLimits, TYPE } from "./speakers-offer.ts";
 import { judgeUploadFailure } from "./upload-failure.ts";
+import { isExpired, type RecordingStore, remove, type WaitingRecording } from "./waiting-recordings.ts";
 
 export type SendingDeps = {
   api: Pick<Api, "generation" | "startRecordingUpload" | "getRecordingUpload" | "putRecordingChunk">;
-  store: HeldStore;
+  store: RecordingStore;
   clock: Clock;
   /** May the meeting's sound go to the server: yes, not yet, or never? */
   gate(meeting: MeetingRecord): "open" | "wait" | "closed";
@@ -47,7 +48,7 @@ export function createSending(deps: SendingDeps) {
   const early = new Map<string, number>();
   const digests = new Map<string, { of: string; sha256: string }>();
 
-  function digestOf({ file, bytes, changedAt }: HeldRecording): string {
+  function digestOf({ file, bytes, changedAt }: WaitingRecording): string {
     const of = `${bytes}@${changedAt}`;
     const known = digests.get(file);
     if (known?.of === of) return known.sha256;
@@ -56,7 +57,7 @@ export function createSending(deps: SendingDeps) {
     return sha256;
   }
 
-  function forget({ id, file }: HeldRecording): "gone" {
+  function forget({ id, file }: WaitingRecording): "gone" {
     remove(file);
     refusals.delete(id);
     early.delete(id);
@@ -64,7 +65,7 @@ export function createSending(deps: SendingDeps) {
     return "gone";
   }
 
-  async function send(recording: HeldRecording): Promise<Sent> {
+  async function send(recording: WaitingRecording): Promise<Sent> {
     const { id, file, bytes } = recording;
     const meeting = attempt(() => store.load(id));
     const serverId = meeting?.server?.id;
@@ -121,7 +122,7 @@ export function createSending(deps: SendingDeps) {
     const begin = () =>
       ask(() =>
         api.startRecordingUpload(serverId, {
-          contentType: TYPE,
+          contentType: RECORDING_TYPE,
           bytes,
           seconds: Math.round(seconds * 1000) / 1000,
           offsetSeconds: 0,
@@ -129,49 +130,49 @@ export function createSending(deps: SendingDeps) {
         }),
       );
 
-    let held = await begin();
-    while (!FINAL.includes(held.state)) {
-      const received = Math.max(0, Math.trunc(held.received) || 0);
+    let progress = await begin();
+    while (!FINAL.includes(progress.state)) {
+      const { received } = progress;
       if (received >= bytes) {
-        held = await ask(() => api.getRecordingUpload(serverId));
-        if (FINAL.includes(held.state)) break;
+        progress = await ask(() => api.getRecordingUpload(serverId));
+        if (FINAL.includes(progress.state)) break;
         if (!mayRestart(3)) return { retryMs: undefined };
-        held = await begin();
+        progress = await begin();
         continue;
       }
       if (deps.isRecording()) return "busy";
       const chunkBytes = Math.min(
         CHUNK_BYTES,
-        held.chunkMaxBytes || CHUNK_BYTES,
+        progress.chunkMaxBytes || CHUNK_BYTES,
         limits.chunkMaxBytes || CHUNK_BYTES,
       );
       const chunk = readPart(file, received, Math.min(chunkBytes, bytes - received));
       if (chunk.length === 0) return drop("bad_file");
       try {
-        held = await ask(() => api.putRecordingChunk(serverId, received, chunk));
+        progress = await ask(() => api.putRecordingChunk(serverId, received, chunk));
         count++;
         // A server that takes chunks without getting further would be sent them for ever.
-        const isStuck = !FINAL.includes(held.state) && !(held.received > received);
+        const isStuck = !FINAL.includes(progress.state) && !(progress.received > received);
         if (isStuck && !mayRestart(20)) return { retryMs: undefined };
       } catch (error) {
         const { status, details = {} } = error instanceof ApiError ? error : { status: 0 };
         if (status === 409 && typeof details.received === "number") {
           if (!mayRestart(20)) return { retryMs: undefined };
-          held = { ...held, state: "uploading", received: details.received };
+          progress = { ...progress, state: "uploading", received: details.received };
         } else if (status === 409 && typeof details.state === "string") {
-          if (FINAL.includes(details.state)) held = { ...held, state: details.state };
+          if (FINAL.includes(details.state)) progress = { ...progress, state: details.state };
           else if (!mayRestart(3)) return { retryMs: undefined };
-          else held = await begin();
+          else progress = await begin();
         } else if (status === 400 && details.field === "sha256") {
           digests.delete(file);
           if (!mayRestart(2)) return drop("hash");
-          held = await begin();
+          progress = await begin();
         } else throw error;
       }
     }
     forget(recording);
-    note({ state: "sent", status: held.state, count, ms: clock.now() - startedAt, serverId });
-    attempt(() => deps.onState(id, held.state));
+    note({ state: "sent", status: progress.state, count, ms: clock.now() - startedAt, serverId });
+    attempt(() => deps.onState(id, progress.state));
     return "gone";
   }
 
@@ -179,7 +180,7 @@ export function createSending(deps: SendingDeps) {
 }
 
 type Upload = {
-  recording: HeldRecording;
+  recording: WaitingRecording;
   serverId: string;
   seconds: number;
   limits: SpeakersLimits;

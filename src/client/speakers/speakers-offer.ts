@@ -1,12 +1,8 @@
 import type { Clock } from "../../base/clock.ts";
 import type { LogFields } from "../../base/log.ts";
+import type { SpeakersLimits } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
-
-export const TYPE = "audio/mp4";
-
-/** The server's limits for a recording; 0: none. */
-export type SpeakersLimits = { maxBytes: number; maxSeconds: number; chunkMaxBytes: number };
 
 const FRESH_MS = 10 * 60_000;
 const FORGOTTEN_MS = 60 * 60_000;
@@ -22,17 +18,7 @@ export function createSpeakersOffer({ api, clock, note }: Deps) {
 
   async function read(): Promise<void> {
     try {
-      const { speakers } = await api.getConfig();
-      const takesOurs = !Array.isArray(speakers?.formats) || speakers.formats.includes(TYPE);
-      const most = (limit: unknown) => Number(limit) || 0;
-      limits =
-        speakers?.available === true && takesOurs
-          ? {
-              maxBytes: most(speakers.maxBytes),
-              maxSeconds: most(speakers.maxSeconds),
-              chunkMaxBytes: most(speakers.chunkMaxBytes),
-            }
-          : null;
+      limits = (await api.getConfig()).speakers;
       readAt = clock.now();
     } catch (error) {
       note({ state: "config_failed", code: codeOf(error).slice(0, 24) });

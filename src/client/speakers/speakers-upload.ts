@@ -2,9 +2,9 @@ import type { Timer } from "../../base/clock.ts";
 import type { LogFields, LogLevel } from "../../base/log.ts";
 import type { Api } from "../api/api.ts";
 import { backoff } from "../waits.ts";
-import { heldRecordings } from "./held-recordings.ts";
 import { createSending, type SendingDeps } from "./send-recording.ts";
 import { createSpeakersOffer } from "./speakers-offer.ts";
+import { waitingRecordings } from "./waiting-recordings.ts";
 
 const BUSY_MS = 60_000;
 const KEPT_MS = 5 * 60_000;
@@ -41,7 +41,7 @@ export function createSpeakersUpload(deps: SpeakersUploadDeps) {
   /** Tries every recording once; answers when to come again, if at all. */
   async function pass(): Promise<number | undefined> {
     const onExpired = () => note({ state: "dropped", code: "expired" });
-    const recordings = await heldRecordings(store, clock.now(), onExpired);
+    const recordings = await waitingRecordings(store, clock.now(), onExpired);
     if (recordings.length === 0) failures = 0;
     if (recordings.length === 0 || !deps.isSignedIn()) return undefined;
     if (isRecording()) return BUSY_MS;

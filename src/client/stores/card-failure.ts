@@ -1,4 +1,5 @@
 import { isRecord } from "../../base/is-record.ts";
+import { recordIn } from "../answers/fields.ts";
 
 /**
  * What a failed card answer means:
@@ -14,9 +15,9 @@ type CardFailure =
   | { kind: "refused"; code: string };
 
 export function cardFailure(error: unknown): CardFailure {
-  const { code, status, details } = (isRecord(error) ? error : {}) as Record<string, unknown>;
+  const { code, status, details } = recordIn(error);
   if (
-    ["network", "offline", "aborted", "unauthorized", "upgrade_required"].includes(code as string) ||
+    ["network", "offline", "aborted", "unauthorized", "upgrade_required"].includes(String(code)) ||
     status === 401
   )
     return { kind: "offline" };

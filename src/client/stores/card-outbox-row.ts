@@ -1,8 +1,7 @@
-import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
 import { UUID } from "../../base/uuid.ts";
+import { clamp, isNumber, neededFields, recordIn } from "../answers/fields.ts";
 import { CARD_KEY } from "../api/followup-endpoints.ts";
-import { clamp } from "../mapping/field-rules.ts";
 import { ACCOUNT_HASH } from "./account-hash.ts";
 import { createRowFile, MAX_ROWS } from "./row-file.ts";
 
@@ -38,36 +37,33 @@ export type CardOutboxRow = {
 const PHASES = ["held", "ready", "sending", "retry", "offline"] as const;
 
 const ACTION = /^[a-z0-9][a-z0-9_-]{0,31}$/;
-const PATTERNS = {
+const NEEDED = {
   account: ACCOUNT_HASH,
   serverMeetingId: UUID,
   cardId: /^[A-Za-z0-9][A-Za-z0-9._:-]{0,63}$/,
   action: ACTION,
   key: CARD_KEY,
-} as const;
+};
 
 /** The answer with its fields checked, or undefined when it lacks one that it can't go without. */
 export function cardOutboxRow(given: unknown): CardOutboxRow | undefined {
-  if (!isRecord(given)) return undefined;
-  const fits = (pattern: RegExp, value: unknown) => typeof value === "string" && pattern.test(value);
-  if (!Object.entries(PATTERNS).every(([name, pattern]) => fits(pattern, given[name]))) return undefined;
-  const row = given as CardOutboxRow;
-  const isSnooze = Number.isInteger(row.seconds) && row.seconds! >= 1 && row.seconds! <= 86_400;
+  const { type, option, undo, leaves, seconds, createdAt, holdUntil, tries, phase, ...others } =
+    recordIn(given);
+  const needed = neededFields(others, NEEDED);
+  if (!needed) return undefined;
+  const isSnooze = isNumber(seconds) && Number.isInteger(seconds) && seconds >= 1 && seconds <= 86_400;
   return {
-    account: row.account,
-    serverMeetingId: row.serverMeetingId.toLowerCase(),
-    cardId: row.cardId,
-    type: fits(/^[a-z][a-z0-9_]{1,39}$/, row.type) ? row.type : "other",
-    action: row.action,
-    key: row.key,
-    createdAt: Number.isFinite(row.createdAt) ? row.createdAt : 0,
-    holdUntil: Number.isFinite(row.holdUntil) ? row.holdUntil : 0,
-    tries: Math.trunc(clamp(0, 9, row.tries)),
-    phase: oneOf(PHASES, row.phase) ?? "ready",
-    ...(fits(ACTION, row.option) && { option: row.option }),
-    ...(row.undo === true && { undo: true }),
-    ...(row.leaves === true && { leaves: true }),
-    ...(isSnooze && { seconds: row.seconds }),
+    ...needed,
+    serverMeetingId: needed.serverMeetingId.toLowerCase(),
+    type: typeof type === "string" && /^[a-z][a-z0-9_]{1,39}$/.test(type) ? type : "other",
+    createdAt: isNumber(createdAt) ? createdAt : 0,
+    holdUntil: isNumber(holdUntil) ? holdUntil : 0,
+    tries: Math.trunc(clamp(0, 9, tries)),
+    phase: oneOf(PHASES, phase) ?? "ready",
+    ...(typeof option === "string" && ACTION.test(option) && { option }),
+    ...(undo === true && { undo }),
+    ...(leaves === true && { leaves }),
+    ...(isSnooze && { seconds }),
   };
 }
 

@@ -23,7 +23,7 @@ export type TokenStore = ReturnType<typeof createTokenStore>;
  */
 export function createTokenStore({ file, keyStore, origin }: TokenStoreDeps) {
   /** Undefined until the file was read. */
-  let held: TokenPair | null | undefined;
+  let current: TokenPair | null | undefined;
 
   const persistent = () => attempt(() => keyStore.available()) === true;
 
@@ -44,19 +44,19 @@ export function createTokenStore({ file, keyStore, origin }: TokenStoreDeps) {
     /** Whether the sign-in survives a restart. */
     persistent,
     get(): TokenPair | null {
-      if (held === undefined) held = load();
-      return held && { ...held };
+      if (current === undefined) current = load();
+      return current && { ...current };
     },
     set(pair: TokenPair): void {
       if (!isPair(pair)) throw new TypeError("not a token pair");
-      held = plain(pair);
+      current = plain(pair);
       if (!persistent()) return;
-      const saved = { ...held, ...(origin && { origin: storedOrigin(origin) }) };
+      const saved = { ...current, ...(origin && { origin: storedOrigin(origin) }) };
       // What can't be written still serves this run.
       attempt(() => atomicWrite(file, keyStore.encrypt(JSON.stringify(saved)), { mode: 0o600 }));
     },
     clear(): void {
-      held = null;
+      current = null;
       remove();
     },
   };

@@ -1,5 +1,5 @@
-import { isRecord } from "../../base/is-record.ts";
 import { UUID } from "../../base/uuid.ts";
+import { isNumber, neededFields, recordIn } from "../answers/fields.ts";
 import { ACCOUNT_HASH } from "./account-hash.ts";
 import { createRowFile, MAX_ROWS } from "./row-file.ts";
 
@@ -14,28 +14,17 @@ export type UnlinkRow = {
   at: number;
 };
 
-const PATTERNS = {
+const NEEDED = {
   accountId: ACCOUNT_HASH,
   meetingId: UUID,
   priorMeetingId: UUID,
   priorKey: /^[0-9a-f]{16}$/,
-} as const;
+};
 
 function unlinkRow(given: unknown): UnlinkRow | undefined {
-  if (!isRecord(given)) return undefined;
-  const row = given as UnlinkRow;
-  const isSound = Object.entries(PATTERNS).every(
-    ([name, pattern]) => typeof given[name] === "string" && pattern.test(given[name]),
-  );
-  if (!isSound) return undefined;
-  return {
-    accountId: row.accountId,
-    meetingId: row.meetingId,
-    priorMeetingId: row.priorMeetingId,
-    priorKey: row.priorKey,
-    where: row.where === "minutes" ? "minutes" : "live",
-    at: Number.isFinite(row.at) ? row.at : 0,
-  };
+  const { where, at, ...others } = recordIn(given);
+  const ids = neededFields(others, NEEDED);
+  return ids && { ...ids, where: where === "minutes" ? "minutes" : "live", at: isNumber(at) ? at : 0 };
 }
 
 export const createUnlinkStore = (file: string) =>

@@ -71,12 +71,12 @@ test("the account's feed goes on where it was cut, and hands on only what it kno
     t.after(watch.stop);
   });
   assert.deepEqual(heard, [
-    ["changed", { id: "m1", rev: 3, deleted: true }],
+    ["changed", { id: "m1", deleted: true }],
     ["live", { id: "m2", live: false, rev: 0, paused: true }],
     ["share", { id: "m3", shared: true }],
     ["commitment", { id: "c1", rev: 2 }],
     ["settings", { area: "reminders" }],
-    ["changed", { id: "m4" }],
+    ["changed", { id: "m4", deleted: false }],
   ]);
   assert.deepEqual(
     server.seen.map(({ headers }) => [headers.accept, headers["last-event-id"]]),

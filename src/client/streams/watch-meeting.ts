@@ -1,5 +1,7 @@
 import { attempt } from "../../base/attempt.ts";
 import { isRecord } from "../../base/is-record.ts";
+import { liveStateIn } from "../answers/live-state.ts";
+import { meetingIn } from "../answers/meeting.ts";
 import type { Api } from "../api/api.ts";
 import type { ApiError } from "../api/api-error.ts";
 import type { LiveState, Meeting } from "../api/meeting-shapes.ts";
@@ -32,8 +34,8 @@ export function watchMeeting(deps: MeetingWatchDeps, id: string, watch: MeetingW
       if (event !== "live" && event !== "meeting") return;
       const content: unknown = JSON.parse(data);
       if (!isRecord(content)) return;
-      if (event === "live") news.take(content as LiveState);
-      else watch.onMeeting?.(content as Meeting);
+      if (event === "live") news.take(liveStateIn(content));
+      else watch.onMeeting?.(meetingIn(content));
     },
     async poll() {
       news.take(await deps.api.getLive(id, { waitS: POLL_WAIT_S, rev: news.rev() }));
@@ -71,10 +73,8 @@ function newerStates({ onLive, rev = 0 }: Pick<MeetingWatch, "onLive" | "rev">) 
   return {
     rev: () => highest,
     take(state: LiveState): void {
-      if (typeof state.rev === "number") {
-        if (state.rev < highest) return;
-        highest = state.rev;
-      }
+      if (state.rev < highest) return;
+      highest = state.rev;
       attempt(() => onLive?.(state));
     },
   };

@@ -2,7 +2,7 @@ import { isRecord } from "../../base/is-record.ts";
 import type { ApiError } from "../api/api-error.ts";
 import { keepStream, type StreamDeps, type StreamHandle } from "./kept-stream.ts";
 
-type MeetingChange = { id: string; rev?: number; deleted?: boolean };
+type MeetingChange = { id: string; deleted: boolean };
 type LiveChange = { id: string; live: boolean; rev: number; paused?: boolean };
 type ShareChange = { id: string; shared: boolean; filed?: true };
 
@@ -45,7 +45,7 @@ function tell(watch: UserWatch, event: string, change: Record<string, unknown>):
   const rev = typeof change.rev === "number" ? change.rev : 0;
   if (kind === "commitment.changed") watch.onCommitmentChanged?.({ id: id.slice(0, 64), rev });
   if (isUnnamed) return;
-  if (kind === "meeting.changed") watch.onChanged?.(change as MeetingChange);
+  if (kind === "meeting.changed") watch.onChanged?.({ id, deleted: change.deleted === true });
   if (kind === "share.changed")
     watch.onShareChanged?.({
       id,

@@ -2,13 +2,13 @@ import type { Clock } from "../../base/clock.ts";
 import type { LogEvent } from "../../base/log.ts";
 import type { MeetingRecord, Segment, TranscriptLine } from "../../record/index.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
-import { atLeast0, records, seqOf } from "../mapping/field-rules.ts";
 import {
   createPieceClient,
   type PieceClient,
   type PieceClientDeps,
   type PieceOutcome,
 } from "../pieces/piece-client.ts";
+import { seqOf } from "../records/segment-body.ts";
 import { hintOf, majorityOf, type SttLang, settledLang, sttLang } from "./piece-language.ts";
 import type { createServerInfo } from "./server-info.ts";
 
@@ -86,21 +86,15 @@ export function createPieceReader(deps: PieceReaderDeps) {
       language: Language,
     ): Heard | undefined {
       const { ack, secs, bytes, status, attempts } = outcome;
-      if (!Array.isArray(ack.segment?.lines)) return undefined;
+      const { segment, applied } = ack;
+      if (!segment) return undefined;
       const seq = seqOf(piece, -1);
-      const lines = records(ack.segment.lines)
-        .map(({ t, text }) => ({
-          t: atLeast0(t),
-          text: String(text ?? "")
-            .replace(/\s+/g, " ")
-            .trim(),
-        }))
-        .filter(({ text }) => text);
+      const { lines } = segment;
       onAck(record, seq, ack);
-      const isUnused = ack.applied === false && { applied: false };
+      const isUnused = !applied && { applied };
       const effort = { secs: Number(secs.toFixed(2)), bytes, status, attempts };
       log("stt-piece", { seq, ...effort, lines: lines.length, ...isUnused });
-      const lang = "lang" in language ? language.lang : (sttLang(ack.segment.lang) ?? language.langHint);
+      const lang = "lang" in language ? language.lang : (sttLang(segment.lang) ?? language.langHint);
       return { lines, lang: lang ?? "" };
     },
     /** After a piece got its language from the server, the meeting's may be another one. */

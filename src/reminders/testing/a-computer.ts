@@ -1,6 +1,8 @@
 import { join } from "node:path";
 import { movedClock, settle } from "../../base/testing/moved-clock.ts";
 import { tempFolder } from "../../base/testing/temp-folder.ts";
+import { commitmentIn, commitmentListIn } from "../../client/answers/commitment.ts";
+import { remindersIn, settingsIn } from "../../client/answers/reminders.ts";
 import { ApiError, type Commitment, createOnTime } from "../../client/index.ts";
 import { createReminders, type ReminderNote } from "../index.ts";
 
@@ -55,18 +57,18 @@ export async function aComputer(t: { after(run: () => unknown): void }, given: G
   const known = (id: string) => server.tasks.find((item) => (item as Commitment).id === id)!;
   const api = {
     ...{ generation: 1, signedIn: true },
-    getConfig: () => answer({ reminders: { digest: false, ...rules } }),
-    listCommitments: () => answer({ items: server.tasks, settings: server.settings }),
-    patchSettings: (reminders: object) => answer({ reminders }),
+    getConfig: () => answer({ reminders: remindersIn({ digest: false, ...rules }) }),
+    listCommitments: () => answer(commitmentListIn({ items: server.tasks, settings: server.settings })),
+    patchSettings: (reminders: object) => answer(settingsIn({ reminders })),
     createCommitment: async ({ text, remindAt }: Partial<Commitment>) => {
       const item = { text, remindAt, status: "scheduled", rev: 1 };
       await write(`add ${text}`, item);
       const added = { id: `added-${server.tasks.length + 1}`, ...item };
       server.tasks = [...server.tasks, added];
-      return added;
+      return commitmentIn(added);
     },
     patchCommitment: (id: string, { op }: { op: string }) =>
-      write(`${op} ${id}`, { ...known(id), status: op === "done" ? "done" : "scheduled" }),
+      write(`${op} ${id}`, { ...known(id), status: op === "done" ? "done" : "scheduled" }).then(commitmentIn),
     commitmentFired: (id: string, { sounding }: { sounding: boolean }) =>
       write(`fired ${id} ${sounding ? "aloud" : "silently"}`, {}),
   };

@@ -1,4 +1,4 @@
-import type { OwedTask } from "../../client/api/account-shapes.ts";
+import type { OwedTask } from "../../client/api/home-shapes.ts";
 import { COMMON } from "../../words/common.ts";
 import { dayText } from "../../words/dates.ts";
 import { HOME } from "../../words/home.ts";

@@ -1,8 +1,8 @@
-import type { Shared } from "../../client/index.ts";
+import type { SharedInfo } from "../../client/index.ts";
 import type { WindowContext } from "../context.ts";
 
 /** What the rows of all lists have in common: Home's, the search's, the meetings list's and its series'. */
-export type AnyRow = { id: string; shared?: Shared | null };
+export type AnyRow = { id: string; shared?: SharedInfo };
 /** Answers the row as it is now, or null when it has gone. */
 export type ChangeRow = <Row extends AnyRow>(row: Row) => Row | null;
 

@@ -5,7 +5,6 @@ import { type HomeActions, type ListRow, SHARED, type UiState } from "../../ui/i
 import type { Shown, Takes, WindowContext } from "../context.ts";
 import { failureCode, isUnreached, need, Refused } from "../notices.ts";
 import { type AnyRow, type ChangeRow, changedPage } from "./change-rows.ts";
-import { readPage } from "./list-page.ts";
 import { createLocalRows } from "./local-rows.ts";
 import { createSearch } from "./search.ts";
 
@@ -88,7 +87,7 @@ export function createHome(context: WindowContext): HomeSlice {
     if (!org) ofOrg = null;
     if (!org || !context.me()) return;
     try {
-      const { items, total } = await readPage(client, { ...scopeOf(org), limit: PAGE });
+      const { items, total } = await client.api.listMeetings({ ...scopeOf(org), limit: PAGE });
       if (viewOrg === org) ofOrg = { items, total };
     } catch (error) {
       log("home-org-failed", { code: failureCode(error) });

@@ -1,37 +1,14 @@
 import { cutText } from "../../base/cut-text.ts";
 import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
-import { type Client, facetsIn, listed, type MeetingQuery, SHARED } from "../../client/index.ts";
-import { type ListRow, type MeetingFilters, type MeetingsView, RANGES } from "../../ui/index.ts";
+import { type MeetingQuery, SHARED } from "../../client/index.ts";
+import { type ListRow, type MeetingFilters, RANGES } from "../../ui/index.ts";
 
 /** Which part of all meetings the list shows: its filters, and the month that it begins with. */
 export type Part = { filters: MeetingFilters; anchor: string | null };
 
-/** One page of the account's meetings. Without a count, or without months or people, the server said nothing of them. */
-type Page = {
-  items: ListRow[];
-  nextCursor: string | null;
-  total: number | null;
-  totalRows: number | null;
-  months: MeetingsView["facets"]["months"] | undefined;
-  people: MeetingsView["facets"]["people"] | undefined;
-};
-
 const DAY_MS = 24 * 60 * 60 * 1000;
 const DAYS = { "7d": 7, "30d": 30, "90d": 90 };
-
-export async function readPage({ api }: Pick<Client, "api">, query: MeetingQuery): Promise<Page> {
-  const { items, nextCursor, total, totalRows, facets } = await api.listMeetings(query);
-  const { months, people } = facetsIn(facets);
-  return {
-    items: listed(items),
-    nextCursor: nextCursor ?? null,
-    total: total ?? null,
-    totalRows: totalRows ?? null,
-    months: facets?.months && months,
-    people: facets?.people && people,
-  };
-}
 
 export function cleanFilters(given: unknown): MeetingFilters {
   const { forMe, orgId, person, range } = isRecord(given) ? given : {};

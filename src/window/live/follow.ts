@@ -103,16 +103,16 @@ export function createFollow(context: WindowContext): Follow {
   function applyState(own: Followed, state: LiveState): void {
     const { meeting } = own;
     // Earlier meetings keep the server's ids: the recording device may have others.
-    applyLive(meeting, state, {});
+    applyLive(meeting, state, () => undefined);
     applyStatus(own, state.status);
-    const elapsed = Number(state.elapsed ?? Number.NaN);
-    if (Number.isFinite(elapsed) && elapsed !== meeting.elapsed) {
+    const { elapsed = meeting.elapsed, words = meeting.words } = state;
+    if (elapsed !== meeting.elapsed) {
       meeting.elapsed = elapsed;
       own.at = clock.now();
     }
-    if (typeof state.words === "number") meeting.words = state.words;
-    own.isPaused = state.paused === true;
-    if (state.off === true) meeting.followup = { ...(meeting.followup ?? blankCard()), off: true };
+    meeting.words = words;
+    own.isPaused = state.paused;
+    if (state.off) meeting.followup = { ...(meeting.followup ?? blankCard()), off: true };
   }
 
   function applyStatus(own: Followed, said: unknown): void {
@@ -124,7 +124,7 @@ export function createFollow(context: WindowContext): Follow {
   function applyMeeting(own: Followed, meeting: Meeting): void {
     if (meeting.id !== own.meeting.id) return;
     applyStatus(own, meeting.status);
-    if (meeting.title) own.meeting.title = String(meeting.title);
+    if (meeting.title) own.meeting.title = meeting.title;
     if (meeting.status !== "done" || screen.view !== "live") return;
     // The minutes take the place of the live screen.
     showRemote(context, meeting);

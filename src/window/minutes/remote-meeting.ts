@@ -1,4 +1,4 @@
-import { localIds, type Meeting, type SharedInfo, sharedOf } from "../../client/index.ts";
+import { localIds, type Meeting, type SharedInfo } from "../../client/index.ts";
 import { blankMeeting, type MeetingRecord } from "../../record/index.ts";
 import type { WindowContext } from "../context.ts";
 
@@ -22,13 +22,12 @@ const MOST_INVITEES = 60;
 
 /** A meeting as the server sends it, with its minutes. */
 export function remoteMeeting({ client, store }: WindowContext, meeting: Meeting): RemoteMeeting {
-  const { orgId, deviceId, context } = meeting;
-  const shared = sharedOf(meeting);
-  const invitees = (context?.attendees ?? []).flatMap((attendee) => attendee?.name || []);
+  const { orgId, deviceId, context, shared } = meeting;
+  const invitees = context.attendees.flatMap(({ name }) => name || []);
   const remote: RemoteMeeting = {
     ...remoteRecord(meeting),
     orgIdRemote: orgId ?? null,
-    deviceId: deviceId ?? null,
+    deviceId,
     ...(shared && { shared }),
     ...(invitees.length > 0 && { inviteesRemote: invitees.slice(0, MOST_INVITEES) }),
   };

@@ -1,49 +1,15 @@
 import { cutText } from "../../base/cut-text.ts";
-import {
-  looksLikeEmail,
-  type Share,
-  type ShareSuggestion,
-  type ShareSuggestions,
-} from "../../client/index.ts";
+import { looksLikeEmail } from "../../client/index.ts";
 import type { ShareEntry, SuggestionView } from "../../ui/index.ts";
 
 export type Suggestions = Record<"recent" | "colleagues" | "attendees", SuggestionView[]>;
 
 export const NOBODY: Suggestions = { recent: [], colleagues: [], attendees: [] };
 
-const MOST = 50;
-const MOST_RECENT = 20;
 const MOST_ATTENDEES = 60;
 
 const text = (value: unknown, most: number): string | null =>
   (typeof value === "string" && cutText(value, most)) || null;
-
-export function sharesOf(items: readonly Share[]): ShareEntry[] {
-  return items
-    .filter(({ id }) => typeof id === "string")
-    .slice(0, MOST)
-    .map(({ id, kind, name, email }) => ({ id, ...personOf({ kind, name, email }) }));
-}
-
-const personOf = ({ kind, name, email }: { kind: string; name?: unknown; email?: unknown }) => ({
-  kind: kind === "member" ? ("member" as const) : ("email" as const),
-  name: text(name, 120),
-  email: text(email, 254),
-});
-
-export function suggestionsOf({ recent, colleagues, attendees }: ShareSuggestions): Suggestions {
-  const known = (list: ShareSuggestion[] | undefined, most = MOST): SuggestionView[] =>
-    (Array.isArray(list) ? list : [])
-      .filter(({ ref }) => typeof ref === "string" && ref)
-      .slice(0, most)
-      .map(({ ref, inMeeting, recentId, ...person }) => ({
-        ref: cutText(ref, 64),
-        ...personOf(person),
-        inMeeting: inMeeting === true,
-        recentId: text(recentId, 64),
-      }));
-  return { recent: known(recent, MOST_RECENT), colleagues: known(colleagues), attendees: known(attendees) };
-}
 
 /** Whom this computer's calendar had invited, without the person themselves. */
 export function invitedTo(

@@ -11,14 +11,7 @@ import type {
 } from "../../ui/index.ts";
 import type { Takes, WindowContext } from "../context.ts";
 import { failureCode, need, Refused, unlessGone } from "../notices.ts";
-import {
-  invitedTo,
-  NOBODY,
-  type Suggestions,
-  sharesOf,
-  stillToChoose,
-  suggestionsOf,
-} from "./share-people.ts";
+import { invitedTo, NOBODY, type Suggestions, stillToChoose } from "./share-people.ts";
 
 type Sheet = Omit<ShareSheetView, "undo" | "suggestions" | "noMatch"> & {
   suggestions: Suggestions;
@@ -102,9 +95,9 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       Object.assign(sheet, {
         status: "ready",
         ...(sheet.status === "error" && { error: null }),
-        items: sharesOf(items),
-        limit: Number(limit) > 0 ? Number(limit) : LIMIT,
-        outsideAllowed: outsideAllowed !== false,
+        items,
+        limit: limit ?? LIMIT,
+        outsideAllowed,
       });
     } catch (error) {
       noteFailure("load", error);
@@ -122,7 +115,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const { q } = sheet;
     try {
       const people = await api.shareSuggestions(sheet.meetingId, q);
-      if (mine === asked) Object.assign(sheet, { suggestions: suggestionsOf(people), answered: q });
+      if (mine === asked) Object.assign(sheet, { suggestions: people, answered: q });
     } catch (error) {
       noteFailure("load", error);
       // With an empty field the person isn't looking for anybody.

@@ -1,6 +1,6 @@
 import { isRecord } from "../../base/is-record.ts";
 import { singleFlight } from "../../base/single-flight.ts";
-import { isGuest, type SharedInfo, sharedOf } from "../../client/index.ts";
+import { isGuest, type SharedInfo } from "../../client/index.ts";
 import type { OrgRef, ShareNote, SharingActions } from "../../ui/index.ts";
 import type { Arrived, Takes, WindowContext } from "../context.ts";
 import { changeRows, dropRows } from "../lists/change-rows.ts";
@@ -33,7 +33,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     if (screen.remote?.id === id && screen.remote.shared) return screen.remote.shared;
     const rows = [...slices.home.rows(), ...slices.meetingsList.rows()];
     const row = rows.find((one) => one.id === id && one.shared);
-    return row ? sharedOf(row) : null;
+    return row?.shared ?? null;
   }
 
   const isOnScreen = (id: string) => screen.view === "meeting" && screen.remote?.id === id;
@@ -134,7 +134,11 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     dropRows(context, ({ id, shared }) => Boolean(shared) && !ids.has(id));
   });
 
-  const readShared = (id: string) => api.getMeeting(id).then(sharedOf, () => null);
+  const readShared = (id: string) =>
+    api.getMeeting(id).then(
+      ({ shared }) => shared ?? null,
+      () => null,
+    );
 
   const actions: FilingActions = {
     "share:file"(payload) {

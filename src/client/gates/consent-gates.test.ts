@@ -90,21 +90,13 @@ test("an answer opens or closes the gate at once, except where the company said 
 });
 
 test("a guest's free meetings", () => {
-  const guest = (inUser: object, above: object = {}): Me =>
-    ({ ...account(), ...above, user: { id: "g", kind: "guest", ...inUser } }) as Me;
-  const left = (n: unknown) => guest({ guestMeetingsLeft: n });
-  assert.equal(guestLeft(account()), null);
-  assert.equal(guestLeft(left(-2)), 0);
-  assert.equal(guestLeft(left("3")), 3);
-  assert.equal(
-    guestLeft(guest({}, { guestMeetingsLeft: 1 })),
-    1,
-    "an older server counts outside of the user",
-  );
-  assert.equal(guestLeft(guest({ guestMeetingsLeft: null }, { guestMeetingsLeft: 1 })), null);
-
+  const left = (guestMeetingsLeft: number | null, id = "g"): Me => ({
+    ...account(),
+    user: { id, kind: "guest", guestMeetingsLeft },
+  });
+  assert.deepEqual([guestLeft(account()), guestLeft(left(3)), guestLeft(left(null))], [null, 3, null]);
   assert.equal(sampleKept(left(0), left(1)), true);
   assert.equal(sampleKept(left(null), left(1)), true);
   assert.equal(sampleKept(left(1), left(1)), false);
-  assert.equal(sampleKept(left(0), guest({ id: "other", guestMeetingsLeft: 1 })), false);
+  assert.equal(sampleKept(left(0), left(1, "other")), false);
 });

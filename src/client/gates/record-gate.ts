@@ -1,6 +1,6 @@
 import { isUnsorted, type MeetingRecord } from "../../record/index.ts";
+import { filing } from "../records/to-server.ts";
 import { type Account, type MeetingGate, meetingGate } from "./consent-gates.ts";
-import { filing } from "./to-server.ts";
 
 /**
  * The gate of a meeting of this computer: that of its organisation, or of the one under which the server will file it.

@@ -1,11 +1,10 @@
 import type { Commitment } from "../api/commitment-shapes.ts";
-import { clean } from "./commitment.ts";
 import type { OwedWrite } from "./owed-writes.ts";
 
-export type HeldItems = ReturnType<typeof createHeldItems>;
+export type Items = ReturnType<typeof createItems>;
 
 /** The items by id, and which of two versions stays. */
-export function createHeldItems({ owed }: { owed(): readonly OwedWrite[] }) {
+export function createItems({ owed }: { owed(): readonly OwedWrite[] }) {
   const items = new Map<string, Commitment>();
 
   /** Whether the server has yet to hear what was changed here. */
@@ -17,16 +16,19 @@ export function createHeldItems({ owed }: { owed(): readonly OwedWrite[] }) {
     );
 
   /**
-   * Takes an item of the server, which may be its answer to a change, unless what is held is newer. Answers with the one
+   * Takes an item of the server, which may be its answer to a change, unless the one here is newer. Answers with the one
    * that stays.
    */
-  function put(given: unknown, answered?: OwedWrite): Commitment | undefined {
-    const item = clean(given);
-    if (!item) return undefined;
-    const held = items.get(item.id);
+  function put(item: Commitment, answered?: OwedWrite): Commitment {
+    const known = items.get(item.id);
     // Nothing takes back what was done.
-    if (held && !held.local && item.status !== "done" && (isOwed(item.id, answered) || held.rev > item.rev))
-      return held;
+    if (
+      known &&
+      !known.local &&
+      item.status !== "done" &&
+      (isOwed(item.id, answered) || known.rev > item.rev)
+    )
+      return known;
     items.set(item.id, item);
     return item;
   }
@@ -40,10 +42,10 @@ export function createHeldItems({ owed }: { owed(): readonly OwedWrite[] }) {
     clear: () => items.clear(),
     /**
      * Takes the server's whole list. What it doesn't name is gone, unless this computer still owes something for it,
-     * or got it after asking: `asked` is what was held then.
+     * or got it after asking: `asked` are the items of then.
      */
-    replaceAll(list: readonly unknown[], asked: readonly Commitment[]): void {
-      const named = new Set(list.map((item) => put(item)?.id));
+    replaceAll(list: readonly Commitment[], asked: readonly Commitment[]): void {
+      const named = new Set(list.map((item) => put(item).id));
       const owing = new Set(owed().map((write) => ("id" in write ? write.id : undefined)));
       for (const { id, local } of asked) if (!named.has(id) && !local && !owing.has(id)) items.delete(id);
     },

@@ -1,16 +1,12 @@
 import type { Account } from "./consent-gates.ts";
 
 export function isGuest(me: Account): boolean {
-  return me?.user?.kind === "guest";
+  return me?.user.kind === "guest";
 }
 
 /** The meetings that a guest may still start; null for an account, and when the server did not say. */
 export function guestLeft(me: Account): number | null {
-  if (!me || !isGuest(me)) return null;
-  const left: unknown = "guestMeetingsLeft" in me.user ? me.user.guestMeetingsLeft : me.guestMeetingsLeft;
-  if (left === null || left === undefined || left === "") return null;
-  const count = Number(left);
-  return Number.isFinite(count) ? Math.max(0, count) : null;
+  return me && isGuest(me) ? (me.user.guestMeetingsLeft ?? null) : null;
 }
 
 /** Whether the server gave a guest's free meeting back, because the recording was only a short try. */

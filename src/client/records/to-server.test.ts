@@ -80,7 +80,7 @@ test("an import carries the minutes and the links that the server can follow, an
       unknown: { relation: "related", by: "owner", at: 6, v: 1 },
     },
   });
-  const body = toImport(record, { known: "s1" }, me);
+  const body = toImport(record, (id) => (id === "known" ? "s1" : undefined), me);
   assert.deepEqual(body.memoryLinks, { s1: { relation: "agenda", by: "owner", at: 5 } });
   assert.deepEqual(body.todo, { 0: true, 1: false });
   assert.doesNotMatch(JSON.stringify(body), /secret/);

@@ -1,12 +1,16 @@
-import { oneOf } from "../../base/one-of.ts";
-import type { GapPause, Segment } from "../../record/index.ts";
+import type { Segment } from "../../record/index.ts";
+import { atLeast0, clamp, str } from "../answers/fields.ts";
+import { pauseIn } from "../answers/speakers.ts";
 import type { SegmentBody } from "../api/meeting-shapes.ts";
-import { atLeast0, clamp, records, str } from "./field-rules.ts";
 
 /** The server takes no more in one piece. */
 const MAX_LINES = 40;
 /** Engines whose text outranks the one of the quick pass. */
 const BETTER_ENGINES = ["whisper-warm", "cohere"];
+
+/** A piece's number on the server: its own, or its place among the pieces. */
+export const seqOf = ({ i }: Pick<Segment, "i">, position: number): number =>
+  Number.isInteger(i) ? i : position;
 
 /**
  * A piece of the transcript as the server takes it. One without text goes all the same, with no lines: the numbers
@@ -20,20 +24,13 @@ export function segmentBody(piece: Segment, elapsed?: number): SegmentBody {
     ...(piece.engine && { engine: str(piece.engine, 40) }),
     ...(BETTER_ENGINES.includes(piece.engine!) && { rank: "device-turbo" as const }),
     lines: piece.status === "done" && !piece.pause ? linesOf(piece) : [],
-    ...(piece.pause && { pause: pauseOf(piece.pause) }),
-    ...(Number.isFinite(elapsed) && elapsed! >= 0 && { elapsed: Math.round(elapsed!) }),
-  };
-}
-
-export function pauseOf({ seconds, reason }: { seconds?: unknown; reason?: unknown }): GapPause {
-  return {
-    seconds: clamp(0, 86_400, Math.round(Number(seconds))),
-    reason: oneOf(["call", "interruption", "manual"], reason) ?? "manual",
+    ...(piece.pause && { pause: pauseIn(piece.pause) }),
+    ...(elapsed !== undefined && { elapsed: Math.round(elapsed) }),
   };
 }
 
 function linesOf(piece: Segment): SegmentBody["lines"] {
-  const lines = records(piece.lines)
+  const lines = piece.lines
     .map(({ t, text }) => ({ t: atLeast0(t), text: str(text, 2000).trim() }))
     .filter(({ text }) => text);
   if (lines.length <= MAX_LINES) return lines;

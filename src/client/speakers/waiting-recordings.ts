@@ -5,25 +5,25 @@ import type { Meetings } from "../../meetings/index.ts";
 import { filesOf, toM4a } from "../../recorder/index.ts";
 
 /** A whole recording that the server has not got yet. */
-export type HeldRecording = { id: string; file: string; bytes: number; changedAt: number };
+export type WaitingRecording = { id: string; file: string; bytes: number; changedAt: number };
 
-export type HeldStore = Pick<Meetings, "ids" | "dir" | "load" | "cur">;
+export type RecordingStore = Pick<Meetings, "ids" | "dir" | "load" | "cur">;
 
 const KEEP_MS = 72 * 60 * 60 * 1000;
 
-export const isExpired = ({ changedAt }: Pick<HeldRecording, "changedAt">, now: number): boolean =>
+export const isExpired = ({ changedAt }: Pick<WaitingRecording, "changedAt">, now: number): boolean =>
   now - changedAt > KEEP_MS;
 
 /**
  * The whole recordings that wait, the oldest first. The disk is the only queue: a run that was killed leaves
  * nothing to make good but the stream of a meeting that was finished without being gone on with.
  */
-export async function heldRecordings(
-  store: HeldStore,
+export async function waitingRecordings(
+  store: RecordingStore,
   now: number,
   onExpired: () => void,
-): Promise<HeldRecording[]> {
-  function waiting(id: string): HeldRecording | undefined {
+): Promise<WaitingRecording[]> {
+  function waiting(id: string): WaitingRecording | undefined {
     const files = attempt(() => filesOf(store.dir(id)));
     const made = files && fileOf(id, files.m4a);
     if (!files || made) return made;
@@ -38,7 +38,7 @@ export async function heldRecordings(
     adopt(files, stream.changedAt);
     return fileOf(id, files.m4a);
   }
-  const found: HeldRecording[] = [];
+  const found: WaitingRecording[] = [];
   await inSteps(attempt(() => store.ids()) ?? [], (id) => {
     const recording = waiting(id);
     if (recording) found.push(recording);
@@ -53,7 +53,7 @@ function adopt({ aac, m4a }: ReturnType<typeof filesOf>, changedAt: number): voi
   if (made.ok || made.code === "empty") remove(aac);
 }
 
-function fileOf(id: string, file: string): HeldRecording | undefined {
+function fileOf(id: string, file: string): WaitingRecording | undefined {
   // Most meetings have none: an error for each would cost more than all else here.
   const stat = attempt(() => statSync(file, { throwIfNoEntry: false }));
   return stat && { id, file, bytes: stat.size, changedAt: stat.mtimeMs };

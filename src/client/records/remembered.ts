@@ -1,7 +1,5 @@
-import { records } from "./field-rules.ts";
-import { cardsOf } from "./live-state.ts";
-
-type Given = Record<string, unknown>;
+import { type Given, recordIn } from "../answers/fields.ts";
+import type { Meeting } from "../api/meeting-shapes.ts";
 
 /**
  * What the server says about finished meetings that names other meetings of the account: earlier decisions, and
@@ -14,16 +12,11 @@ export function createRemembered() {
     /** In this run the server has said what there is of a meeting. */
     isKnown: (id: string): boolean => history.has(id) && cards.has(id),
     /** Takes what an answer carries; minutes that come without a list have none. */
-    note(meeting: Given): void {
-      const { id, decisionHistory } = meeting;
-      if (typeof id !== "string" || !id) return;
-      const isMinutes = "summary" in meeting;
-      history.note(
-        id,
-        Array.isArray(decisionHistory) ? records(decisionHistory.slice(0, 40)) : undefined,
-        isMinutes,
-      );
-      cards.note(id, cardsOf(meeting), isMinutes);
+    note({ id, summary, decisionHistory, cards: sent }: Meeting): void {
+      if (!id) return;
+      const isMinutes = summary !== undefined;
+      history.note(id, decisionHistory, isMinutes);
+      cards.note(id, sent, isMinutes);
     },
     /** How each decision of a meeting bears on an earlier one, by the meeting's server id. */
     decisionHistory: {
@@ -32,7 +25,7 @@ export function createRemembered() {
       /** The owner said that it isn't the same decision. */
       strip(priorMeetingId: string, priorKey: string): void {
         history.filter(({ prior }) => {
-          const { meetingId, priorKey: key } = (prior ?? {}) as Given;
+          const { meetingId, priorKey: key } = recordIn(prior);
           return meetingId !== priorMeetingId || key !== priorKey;
         });
       },

@@ -2,21 +2,22 @@ import assert from "node:assert/strict";
 import test from "node:test";
 import { defaultTitle } from "../../record/index.ts";
 import { aMeeting, aPiece } from "../../record/testing/a-meeting.ts";
-import type { LiveState, Meeting, TranscriptGroup } from "../api/meeting-shapes.ts";
-import { sharedOf } from "./account-meeting.ts";
+import { liveStateIn } from "../answers/live-state.ts";
+import { meetingIn } from "../answers/meeting.ts";
+import { sharedIn } from "../answers/meeting-rows.ts";
+import { speakersIn, transcriptIn } from "../answers/speakers.ts";
 import { applyLive } from "./live-state.ts";
 import { createMinutesMapping } from "./minutes.ts";
-import { applyLineSpeakers, applyServerTranscript, speakersOf } from "./speakers.ts";
+import { applyLineSpeakers, applyServerTranscript } from "./speakers.ts";
 
-const ids = { s1: "local-1" };
-const aServerMeeting = (fields: object = {}) =>
-  ({ id: "m1", status: "done", rev: 4, title: "", startedAt: "", ...fields }) as Meeting;
+const ids = (serverId: string) => (serverId === "s1" ? "local-1" : undefined);
+const aServerMeeting = (fields: object = {}) => meetingIn({ id: "m1", status: "done", rev: 4, ...fields });
 const minutes = (summary: object | null, fields: object = {}) => aServerMeeting({ summary, ...fields });
 
 test("the live state replaces the last one whole, with this computer's ids", () => {
   const record = aMeeting();
   const item = (id: string) => ({ q: "?", ref: { id, title: "t", date: "d" } });
-  const state = {
+  const state = liveStateIn({
     rev: 3,
     topic: "Budget",
     followup: { ask: [item("s1"), null], held: [{ kind: "ask", item: item("s2") }] },
@@ -26,7 +27,7 @@ test("the live state replaces the last one whole, with this computer's ids", () 
     feed: [item("s1")],
     viewAs: "finance",
     cards: Array.from({ length: 250 }, (_, i) => ({ id: `c${i}` })),
-  } as unknown as LiveState;
+  });
   applyLive(record, state, ids);
   assert.deepEqual(record.followup, {
     ask: [item("local-1")],
@@ -37,12 +38,14 @@ test("the live state replaces the last one whole, with this computer's ids", () 
     held: [{ kind: "ask", item: item("s2") }],
     failNote: "Paused",
   });
-  assert.deepEqual(record.linkAsk, { asks: [{ choices: [{ id: "local-1", title: "t", date: "d" }] }] });
+  assert.deepEqual(record.linkAsk, {
+    asks: [{ at: 0, choices: [{ id: "local-1", title: "t", date: "d" }] }],
+  });
   assert.deepEqual(Object.keys(record.memoryLinks!), ["local-1", "s2"]);
   assert.equal(record.viewAs, "finance");
   assert.equal(record.live?.cards?.length, 200);
 
-  applyLive(record, { rev: 4, cardsV: 2, cards: [{}] }, ids);
+  applyLive(record, liveStateIn({ rev: 4, cardsV: 2, cards: [{}] }), ids);
   assert.deepEqual(record.live, { topic: null, topics: [], needsAction: [], feed: [], rev: 4 });
   assert.equal(record.viewAs, "finance", "an answer that says nothing of it changes nothing");
 });
@@ -136,8 +139,6 @@ test("minutes leave alone what belongs to the owner and to the sync", () => {
   applyMinutes(record, minutes({ title: "Theirs" }), ids);
   assert.deepEqual([record.title, record.todo], ["Mine", { 0: true }]);
   assert.deepEqual(record.server, { id: "m1", user: "u1", acked: [0, 1], rev: 4, status: "done" });
-  const before = structuredClone(record);
-  assert.deepEqual(applyMinutes(record, null as unknown as Meeting, ids), before);
 });
 
 test("what names other meetings is remembered, never written into the record", () => {
@@ -168,12 +169,12 @@ test("speakers are taken by their keys, each once", () => {
     { key: "S27" },
     { key: "S1234" },
   ];
-  assert.deepEqual(speakersOf({ speakers }), {
+  assert.deepEqual(speakersIn({ speakers }), {
     state: "done",
     list: [{ key: "A", name: "Sara", auto: true }, { key: "S27" }],
   });
-  assert.equal(speakersOf({}), undefined);
-  assert.deepEqual(speakersOf({ speakersState: "processing" }), { state: "processing", list: [] });
+  assert.equal(speakersIn({}), undefined);
+  assert.deepEqual(speakersIn({ speakersState: "processing" }), { state: "processing", list: [] });
 });
 
 test("a new speakers' state keeps the marks that still hold", () => {
@@ -199,11 +200,11 @@ test("the record's own lines learn who spoke, by place or else by time", () => {
       aPiece({ i: 3, lines: [line(30, "C")] }),
     ],
   });
-  const groups: TranscriptGroup[] = [
+  const groups = transcriptIn([
     { seq: 2, t0: 10, lines: [said(11, "A"), said(19, "B")] },
     { seq: 0, t0: 0, lines: [said(1, "A"), said(9, null)] },
-  ];
-  assert.equal(applyLineSpeakers(record, groups), 4);
+  ]);
+  applyLineSpeakers(record, groups);
   assert.deepEqual(
     record.segments.map((piece) => piece?.lines.map(({ sp }) => sp)),
     [["A", undefined], undefined, ["A", "B", "A"], [undefined]],
@@ -213,34 +214,30 @@ test("the record's own lines learn who spoke, by place or else by time", () => {
 test("the server's transcript is kept once its speakers are final", () => {
   const lines = (n: number) => Array.from({ length: n }, () => ({ t: 1, text: " hi ", speaker: "A" }));
   const pause = { seconds: 60, reason: "call" as const };
-  const groups: TranscriptGroup[] = [
+  const groups = transcriptIn([
     { seq: 5, t0: 50, pause },
     { seq: 1, t0: 10, lines: lines(4000) },
     { seq: 2, t0: 20, lines: lines(3000) },
     { seq: 3, t0: 30, lines: lines(1) },
-  ];
+  ]);
   const record = aMeeting({ speakers: { state: "processing" } });
-  assert.equal(applyServerTranscript(record, groups), false);
+  applyServerTranscript(record, groups);
+  assert.equal(record.speakers?.transcript, undefined);
   record.speakers = { state: "done" };
-  assert.equal(applyServerTranscript(record, groups), true);
+  applyServerTranscript(record, groups);
   const kept = record.speakers.transcript!;
   assert.deepEqual(
     kept.map((piece) => piece?.lines?.length ?? piece?.pause),
     [4000, 2000, pause],
   );
   assert.deepEqual(kept[0]?.lines[0], { t: 1, text: "hi", sp: "A" });
-  assert.equal(
-    applyServerTranscript(record, [{ seq: 5, t0: 50, pause }]),
-    false,
-    "nobody says anything in it",
-  );
-  assert.deepEqual(record.speakers, { state: "done" });
+  applyServerTranscript(record, transcriptIn([{ seq: 5, t0: 50, pause }]));
+  assert.deepEqual(record.speakers, { state: "done" }, "nobody says anything in it");
 });
 
 test("who shared a meeting, and nothing for the account's own", () => {
-  assert.equal(sharedOf({ shared: null }), null);
-  const shared = { by: { name: "Sara" }, at: 5 as unknown as string, access: "write" };
-  assert.deepEqual(sharedOf({ shared }), {
+  assert.equal(sharedIn(null), undefined);
+  assert.deepEqual(sharedIn({ by: { name: "Sara" }, at: 5, access: "write" }), {
     by: { name: "Sara", email: "" },
     at: null,
     access: "read",

@@ -1,13 +1,14 @@
-import { atLeast0, records, str, textOrNull } from "../mapping/field-rules.ts";
-import { listed } from "../mapping/listed.ts";
-import type { Home } from "./account-shapes.ts";
+import type { Home } from "../api/home-shapes.ts";
+import { commitmentsIn } from "./commitment.ts";
+import { atLeast0, type Given, isNumber, records, str, textOrNull } from "./fields.ts";
+import { meetingRows } from "./meeting-rows.ts";
 
 /** Home as the server sends it, without what can't be read. */
-export function homeIn(given: Record<string, unknown>): Home {
-  const recent = listed(given.recent);
+export function homeIn(given: Given): Home {
+  const recent = meetingRows(given.recent);
   return {
     recent,
-    total: Number.isFinite(given.total) ? atLeast0(given.total) : recent.length,
+    total: isNumber(given.total) ? atLeast0(given.total) : recent.length,
     sharedTotal: Math.floor(atLeast0(given.sharedTotal)),
     liveNow: records(given.liveNow)
       .filter(({ meetingId }) => typeof meetingId === "string" && meetingId)
@@ -17,7 +18,7 @@ export function homeIn(given: Record<string, unknown>): Home {
         startedAt: textOrNull(live.startedAt, 40),
         devicePlatform: textOrNull(live.devicePlatform, 20),
         paused: live.paused === true,
-        ...(typeof live.elapsed === "number" && { elapsed: live.elapsed }),
+        ...(isNumber(live.elapsed) && { elapsed: live.elapsed }),
       })),
     youOwe: records(given.youOwe)
       .filter(({ meetingId }) => typeof meetingId === "string")
@@ -31,6 +32,6 @@ export function homeIn(given: Record<string, unknown>): Home {
         meetingTitle: str(task.meetingTitle, 200),
         orgId: textOrNull(task.orgId, 64),
       })),
-    ...(Array.isArray(given.upcoming) && { upcoming: given.upcoming }),
+    upcoming: commitmentsIn(given.upcoming),
   };
 }

@@ -1,0 +1,29 @@
+import { oneOf } from "../../base/one-of.ts";
+import type { RewriteAnswer, Writing } from "../api/account-shapes.ts";
+import type { RecapResponse } from "../api/meeting-shapes.ts";
+import { type Given, str, textFields } from "./fields.ts";
+
+export const writingIn = (given: Given): Writing => textFields(given, "tone", "instruction", "style");
+
+export function rewrittenIn(given: Given): RewriteAnswer {
+  const why = oneOf(["rejected", "timeout", "limit"], given.why);
+  if (given.ok !== true) return { ok: false, ...(why && { why }) };
+  return {
+    ok: true,
+    ...textFields(given, "text"),
+    ...(given.same === true && { same: true }),
+    ...(given.styleCut === true && { styleCut: true }),
+  };
+}
+
+export function recapIn({ text, actionId, lang, defaultLang, subject, cached }: Given): RecapResponse {
+  const [language, standard] = [lang, defaultLang].map((one) => oneOf(["ar", "en"], one));
+  return {
+    text: str(text, 20_000),
+    ...(typeof actionId === "string" && actionId && { actionId }),
+    ...(language && { lang: language }),
+    ...(standard && { defaultLang: standard }),
+    ...(typeof subject === "string" && subject && { subject }),
+    ...(typeof cached === "boolean" && { cached }),
+  };
+}
