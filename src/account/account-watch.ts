@@ -12,7 +12,7 @@ type AccountWatchDeps = Pick<Parts, "client" | "whoIsHere" | "catchUp"> & {
   /** Opens the window, on what is known by then. */
   openFirst(): void;
   onNewGuest(): void;
-  /** It has been looked who is here. */
+  /** The account was asked for, whether or not the server has answered. */
   draw(): void;
   /** What was due has been done. */
   refresh(): void;
@@ -29,19 +29,19 @@ const OPENING_MS = 5000;
 const SOONER_MS = 3000;
 
 /**
- * Looks who is here and does what is due for them: at once, soon again until it is known, every few minutes, and as soon
- * as the network is back.
+ * Reads the account's record, or makes a guest, and then does what is due: at the start, soon again until the server has
+ * answered, every few minutes, and as soon as the network is back.
  */
 export function watchAccount(deps: AccountWatchDeps) {
   const { client, whoIsHere, catchUp, clock, log, draw, refresh } = deps;
-  /** Until the server's first answer to who is here, but not for long. */
+  /** Until the server has first answered, but not for long: the window shows neither Home nor the sign-in yet. */
   let isOpening = true;
   let isFirstShown = false;
   let isTicking = false;
   let hasCaughtUp = false;
   let sooner: Timer | undefined;
 
-  /** Reads who is here, or makes a guest where nobody is. False while the server can't be reached. */
+  /** Reads the account's record, or makes a guest where nobody is signed in. False while the server can't be reached. */
   async function findPerson(): Promise<boolean> {
     try {
       const isNew = await whoIsHere.ensureGuest();
@@ -56,7 +56,7 @@ export function watchAccount(deps: AccountWatchDeps) {
     }
   }
 
-  /** What is due once for each session, whoever finds first that there is one. */
+  /** Does what is due once for each session. */
   async function catchUpOnce(): Promise<void> {
     // A meeting that an earlier run left would otherwise wait for ever.
     if (whoIsHere.isNobody()) await catchUp.finishInterrupted();
@@ -96,7 +96,7 @@ export function watchAccount(deps: AccountWatchDeps) {
   }
 
   /**
-   * Until it is known who is here, each look comes after twice the time of the last. None waits for the one
+   * Until the server has answered, each look comes after twice the time of the last. None waits for the one
    * before: a request to a silent server hangs for half a minute, and the server may be back long before that.
    */
   function lookSooner(ms: number): void {

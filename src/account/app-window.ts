@@ -30,7 +30,7 @@ export type AppWindow = {
   /** The account has left this computer. */
   sessionEnded(): void;
   showNotice(notice: Notice): void;
-  /** Whoever was at home before the question about the server existed has answered it by that. */
+  /** Answers the question about the server for people who used the application before there was one. */
   autoAiConsent(): Promise<unknown>;
   /** Sends the answers that are still held for an undo. */
   flushCards(): void;

@@ -74,8 +74,8 @@ export function createCatchUp(deps: CatchUpDeps) {
   });
 
   /**
-   * The minutes that only waited for somebody to be here. What was recorded while nobody was is theirs, as far as a
-   * guest's free meetings go; another account's meeting waits on.
+   * Writes the minutes that only waited for a sign-in. A guest gets as many as there are free meetings; another account's
+   * meeting waits on.
    */
   function writeWaitingMinutes(): void {
     const me = client.getMe();

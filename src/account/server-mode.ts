@@ -39,7 +39,7 @@ type StartNeeds = MeetingsSide & {
   /** Lets the server read pieces for the speech pipeline. */
   setServerHook(hook: Client["bridge"]["serverHook"]): void;
   rewriteClipboard?(): unknown;
-  /** Counts how the application is used, for whoever is here. */
+  /** Counts how the application is used, by account. */
   analytics?: { accountRead(me: Me): void; signedOut(): void };
 };
 
@@ -70,7 +70,7 @@ export function createServerMode(deps: ServerModeDeps) {
   const me = () => parts?.client.getMe() ?? null;
   const hasSession = () => parts?.client.api.signedIn === true;
   const isOpening = () => watch?.isOpening() === true;
-  /** Who is here, as far as the window goes. */
+  /** The account or guest that the window shows. */
   const shownMe = () => parts?.client.shownMe() ?? null;
   const isOn = () => isServerOn(env, deps.metadata, settings.get());
   /** Without a view the window stays where the person was. */
@@ -258,7 +258,7 @@ export function createServerMode(deps: ServerModeDeps) {
 
     openApp,
     shownMe,
-    /** Whether the lists of this computer's meetings hold it for whoever is here. */
+    /** Whether this computer's lists show the meeting to the account that is signed in. */
     isShown: (row: Parameters<typeof isShown>[0]) => isShown(row, shownMe()),
     /** Runs it as soon as the window knows what it shows; at once where there is no account. */
     onceDecided: (show: () => void): void => (isOn() ? firstView.after(show) : show()),

@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { systemClock } from "../base/clock.ts";
 import { until } from "../base/testing/until.ts";
 import { within } from "../base/within.ts";
-import { thisSession } from "../client/index.ts";
+import { thisSession } from "../client/api/this-session.ts";
 import { testApi } from "../client/testing/test-api.ts";
 import { createWhoIsHere } from "./who-is-here.ts";
 

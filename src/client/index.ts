@@ -10,7 +10,6 @@ export type * from "./api/home-shapes.ts";
 export type * from "./api/meeting-shapes.ts";
 export type * from "./api/reminder-shapes.ts";
 export type * from "./api/sharing-shapes.ts";
-export { thisSession } from "./api/this-session.ts";
 export { T } from "./bridge/end-texts.ts";
 export { localIds } from "./bridge/find-meeting.ts";
 export { isPassing } from "./bridge/passing-failure.ts";

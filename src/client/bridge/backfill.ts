@@ -68,7 +68,7 @@ export function createBackfill({ store, api, getMe, clock, log, rules }: Backfil
 
     // There may be years of them: each is read when it is its turn.
     for (const { id } of rows) {
-      // The others are for whoever signs in next.
+      // Another account has signed in: the rest waits for its own look.
       const isOver = getMe()?.user.id !== me.user.id;
       // A meeting that ends must not find the server busy with these: the next look goes on.
       if (isOver || store.busy()) return { ...counts, failed: counts.failed || 1 };

@@ -21,7 +21,7 @@ type CreationDeps = {
 type CreateOptions = { status: "recording" | "transcribing" };
 export type Creation = ReturnType<typeof createCreation>;
 
-/** Gives a meeting its copy on the server, once, whoever asks and however often. */
+/** Creates a meeting's copy on the server, once, however often it is asked for. */
 export function createCreation({ store, api, getMe, setMe, rules }: CreationDeps) {
   const flights = new Map<MeetingRecord, Promise<void>>();
 

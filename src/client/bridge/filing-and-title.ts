@@ -58,7 +58,7 @@ export function createFilingAndTitle({ store, api, getMe, log, rules }: FilingAn
       record.server = { ...record.server, sent: { ...now, context, title } };
       if (isHeld) forgetSent(record);
     }
-    // It may have been changed again on the way, and a name that is kept back goes as soon as it may.
+    // The meeting may have been changed again meanwhile, and a title that is kept back is still to be told.
     const isTold = Object.keys(untoldOf(record)).length === 0;
     if (!hasNews && !(isTold && record.server?.untold)) return;
     if (isTold) delete record.server?.untold;

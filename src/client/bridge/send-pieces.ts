@@ -78,7 +78,7 @@ export function createPieceRoad({
         const elapsed = record.status === "recording" ? elapsedOf(record) : undefined;
         const body = segmentBody(piece, elapsed);
         last = await api.putSegment(record.server!.id!, seq, body);
-        // Its text may have been taken away while it was on its way: then it goes again, without.
+        // Call detection may have emptied the piece's text meanwhile: then the piece goes again, without text.
         if (piece.gen === gen) markAcked(record, seq, status === "error");
         else pump(record);
         if (last.rev !== undefined) record.server = { ...record.server, rev: last.rev };

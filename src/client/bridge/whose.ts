@@ -3,7 +3,7 @@ import type { Me } from "../api/account-shapes.ts";
 import { isGuest } from "../gates/guest-quota.ts";
 import { accountHash } from "../stores/account-hash.ts";
 
-/** Whose something is from now on. What a guest leaves goes with whoever signs in next. */
+/** The owner that a meeting or a change is marked with. A guest's has none: the next account to sign in gets it. */
 export function ownerOf(me: Me | null): { user?: string } {
   return me && !isGuest(me) ? { user: me.user.id } : {};
 }
@@ -22,7 +22,7 @@ export const leftBy = (me: Me, link: ServerLink | undefined): ServerLink => ({
   left: addressOf(me),
 });
 
-/** Its owner has deleted the account it was made with, and is here again with the same address. */
+/** The meeting's account was deleted, and an account with the same address is signed in now. */
 export const isLeftBy = (
   meeting: { server?: Pick<ServerLink, "left" | "user"> | undefined },
   me: Me | null,

@@ -1,6 +1,6 @@
 import { ApiError } from "../api/api-error.ts";
 
-/** What a failed call means for the recording: gone, kept for whoever signs in next, or tried again. */
+/** What a failed call means for the recording: it is dropped, waits for its account to sign in, or is sent again. */
 type UploadFailure =
   | { kind: "drop"; code: string }
   | { kind: "signedOut" }
@@ -19,7 +19,7 @@ export function judgeUploadFailure(error: unknown): UploadFailure {
   if (!(error instanceof ApiError)) return { kind: "refused", code: "refused" };
   const { code, status, details = {} } = error;
   if (["network", "timeout", "aborted"].includes(code)) return { kind: "retry", code };
-  // Another account's recordings are as little this one's business as nobody's.
+  // The recording's account is no longer signed in.
   if (status === 401 || code === "unauthorized" || code === "session_changed") return { kind: "signedOut" };
   // Kept back on this side: whether for good is the gate's to say.
   if (code === "consent_required" && status === 0) return { kind: "held" };

@@ -48,7 +48,7 @@ export async function waitingRecordings(
 
 function adopt({ aac, m4a }: ReturnType<typeof filesOf>, changedAt: number): void {
   const made = toM4a(aac, m4a);
-  // It may wait as long as any other, counted from when the recording stopped.
+  // The days that it may wait count from the end of the recording.
   if (made.ok) attempt(() => utimesSync(m4a, changedAt / 1000, changedAt / 1000));
   if (made.ok || made.code === "empty") remove(aac);
 }
