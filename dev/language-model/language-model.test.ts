@@ -108,7 +108,7 @@ test("minutes say each thing once, though it was said twice and a date was cut o
 
 test("a tidied draft ends as it was meant, in both languages", () => {
   const cases: [draft: string, tidied: string][] = [
-    ["hi, can you send teh report", "Hi, can you send the report?"],
+    ["hi sarah, can you send teh report", "Hi sarah, can you send the report?"],
     ["thx. when is the call", "Thanks. When is the call?"],
     ["do this when you are back", "Do this when you are back."],
     ["when you are back call me", "When you are back call me."],

@@ -6,7 +6,7 @@ const ENGLISH = [
   "(?:how|what|who|when|where|why|which) (?:is|are|do|does|did|can|could|will|would|should|much|many)",
 ];
 const FIRST_WORDS = new RegExp(
-  `^(?:(?:and|so|but|ok|hey|hi|hello),? )?(?:${ENGLISH.join("|")}) |^و?(?:هل|كم|متي|ماذا|لماذا|كيف|اين) `,
+  `^(?:(?:and|so|but|ok|(?:hey|hi|hello)(?: [a-z]+)?),? )?(?:${ENGLISH.join("|")}) |^و?(?:هل|كم|متي|ماذا|لماذا|كيف|اين) `,
 );
 
 /** Whether a sentence asks something: by its mark, else by its first words, since speech and drafts may lack the mark. */

@@ -66,7 +66,7 @@ export async function startBrowser(options: {
   return {
     browser,
     display: { id: 1, bounds: screen.bounds, workArea: places.application },
-    openPage: () => (last = openPage()) as Promise<string>,
+    openPage: () => (last = openPage()),
     stop: () => browser.stop(),
   };
 }
