@@ -63,7 +63,7 @@ export function createEpisodes({ T, clock, evidence, calls }: EpisodesDeps) {
     if (!ep) return;
     const now = clock.awake();
     noteTitle(family, ep, now);
-    if (isInOther(ep, now, T)) begin(family);
+    if (isInOther(family, ep, now, T)) begin(family);
     else if (evidence.mode() === "full" && leftAt(family, T) <= now) leave(family);
   }
 

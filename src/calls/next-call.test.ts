@@ -145,6 +145,15 @@ test("no call is offered twice, and the next call of the same application is off
       [],
     ],
     [
+      "a call was declined, and the next one follows three seconds later in the same browser",
+      decline("chrome", "Meet #a"),
+      async (c) => {
+        await c.leave("chrome", 3);
+        await c.join("chrome", "Meet #b");
+      },
+      ASKED("Google Meet"),
+    ],
+    [
       "the next meeting is joined in another tab before the first one was left",
       record("chrome", "Meet #a"),
       async ({ title, wait }) => {

@@ -28,9 +28,11 @@ export function leftAt({ awaySince, ep, rule, input, use }: CallFamily, T: CallT
   return mayBeHidden ? Number.POSITIVE_INFINITY : awaySince + T.quitGraceMs;
 }
 
-/** Another meeting was joined before this one was left. People also just look who is there, and go back to their call. */
-export const isInOther = ({ otherSince }: CallEpisode, now: number, T: CallTimings): boolean =>
-  otherSince !== undefined && now - otherSince >= T.endQuietMs;
+/** Another meeting was joined. Without a break before that, people may just look who is there, and go back to their call. */
+export function isInOther({ use }: CallFamily, ep: CallEpisode, now: number, T: CallTimings): boolean {
+  const hadBreak = use.since > ep.since;
+  return ep.otherSince !== undefined && (hadBreak || now - ep.otherSince >= T.endQuietMs);
+}
 
 /** Notes what the titles of this moment tell of the application's call. */
 export function noteTitle(family: CallFamily, ep: CallEpisode, now: number): void {
