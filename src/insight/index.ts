@@ -1,7 +1,6 @@
 export { createFollowupMaker } from "./closing-card/make-followup.ts";
 export { memoryRules } from "./earlier-meetings/meeting-memory.ts";
 export { find } from "./find-meeting.ts";
-export { pass } from "./live-cards/live-pass.ts";
 export { retag } from "./topics/retag.ts";
 export { applyWeave } from "./topics/weave.ts";
 export { weave, weaveOne } from "./topics/weave-meetings.ts";
