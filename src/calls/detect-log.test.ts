@@ -18,6 +18,6 @@ test("the log goes on where the last run left it, keeps its newest files, and ne
   assert.match(readFileSync(file, "utf8"), /^\{"ts":"1970-01-01T00:00:00.000Z","ev":"state","msg":"٤+"\}\n$/);
   rmSync(file);
   for (const msg of ["lost with the file", "٥"]) write({ ev: "state", msg });
-  assert.match(readFileSync(file, "utf8"), /٥/, "whoever deletes the log gets a new one");
+  assert.match(readFileSync(file, "utf8"), /٥/, "a deleted log begins anew");
   open(file).write({ ev: "state", msg: "no folder can be made here" });
 });

@@ -7,8 +7,8 @@ const MAX_EVENTS = 120;
 /** These explain why a meeting ended: none of them may be missing. */
 const ALWAYS = ["meeting.end_signal", "meeting.end_quick"];
 
-/** Events about a meeting's call. A device that flaps must not flood the log, so each meeting has so many at most. */
-export function createEndEvents(emit: EmitEvent, maxEvents = MAX_EVENTS) {
+/** Events about a meeting's call. They are limited, since a device that comes and goes would flood the log. */
+export function createEndEvents(emit: EmitEvent) {
   let countedFor = "";
   let count = 0;
   return (event: string, meeting: MeetingRecord, fields: LogFields): void => {
@@ -18,8 +18,8 @@ export function createEndEvents(emit: EmitEvent, maxEvents = MAX_EVENTS) {
       countedFor = id;
       count = 0;
     }
-    if (!ALWAYS.includes(event) && ++count > maxEvents) {
-      if (count === maxEvents + 1) emit("meeting.call_events_capped", { ...ids, count: maxEvents }, "warn");
+    if (!ALWAYS.includes(event) && ++count > MAX_EVENTS) {
+      if (count === MAX_EVENTS + 1) emit("meeting.call_events_capped", { ...ids, count: MAX_EVENTS }, "warn");
       return;
     }
     emit(event, { ...ids, ...fields }, "info");

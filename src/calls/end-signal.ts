@@ -1,6 +1,6 @@
 import type { MeetingRecord } from "../record/index.ts";
 
-/** Who ended a recording before its call was over. "guess": nobody, but the meeting seemed to be over. */
+/** What ended a recording before its call was over. "guess": the meeting seemed to be over, and nobody objected. */
 export type EndedBy = "person" | "guess" | "guest limit";
 
 /** The beginning of the reason with which the quick end stops a recording. */

@@ -208,7 +208,7 @@ test("no call is offered twice, and the next call of the same application is off
   }
 });
 
-test("whoever ends a recording by hand isn't asked about its call again, but about the next one", async () => {
+test("the call of a recording that ended before it isn't offered again, but the next call is", async () => {
   const cases: [what: string, live: (c: Calls) => Promise<void>, then: string[]][] = [
     [
       "a call's own recording is ended",

@@ -31,15 +31,14 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
   const detectLog = createDetectLog({ dir: platform.logDir(brand.name), now: clock.now });
   const rebuildTray = () => run.rebuildTray();
   /** The last automatic start. */
-  let asked: { isWanted(): boolean; answer: Promise<unknown> } | undefined;
+  let autoStart: { isWanted(): boolean; answer: Promise<unknown> } | undefined;
   /** While a declined start is still being undone, another start would be refused. */
   const declinedIsGone = async () => {
-    if (asked && !asked.isWanted()) await asked.answer;
+    if (autoStart && !autoStart.isWanted()) await autoStart.answer;
   };
-
   let wasCallOver = false;
-
-  const isOf = ({ startedAt }: { startedAt: number }) => store.cur?.detect.startedAt === startedAt;
+  /** Whether the current meeting is the one that this automatic start has made. */
+  const isCurrent = ({ startedAt }: { startedAt: number }) => store.cur?.detect.startedAt === startedAt;
 
   const companion = callCompanion({ ...run, rebuildTray });
   const countdown = createCountdownWindow({
@@ -70,11 +69,11 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
           wasCallOver = isCallOver();
           rebuildTray();
         }
-        // The call will be offered in some seconds.
+        // A call may be offered in some seconds: the countdown's window is made ready.
         if (!watch.call() && [...watch.families.values()].some(({ use }) => use.held)) countdown.prepare();
       },
       saveConfig: run.saveCfg,
-      meetingActive: (start) => store.active() && (!start || isOf(start)),
+      meetingActive: (start) => store.active() && (!start || isCurrent(start)),
       isGuest: run.account.isGuest,
       endForgotten: (at) => pauser.isForgotten(at) && control.stopMeeting("new-call") === true,
       pausedByCall: () => pauser.state()?.reason === "call",
@@ -91,11 +90,11 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
         recording.resolveContext({ ...facts, windowTitle: windowTitle ?? "" }),
       startMeeting(options: AutoStartOptions) {
         const answer = declinedIsGone().then(() => recording.startMeetingCore(options));
-        asked = { isWanted: options.isWanted, answer };
+        autoStart = { isWanted: options.isWanted, answer };
         return answer;
       },
       stopMeeting: control.stopMeeting,
-      discardMeeting: (start) => isOf(start) && control.discardCurrentMeeting(),
+      discardMeeting: (start) => isCurrent(start) && control.discardCurrentMeeting(),
     },
   });
 
@@ -122,7 +121,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
   recording.watch({
     async beforeStart() {
       watch.cancelCountdown("manual");
-      // The last call is over, and its recording only waits for a lost connection.
+      // After a call, its recording goes on for a while in case only the connection was lost.
       if (isCallOver()) control.stopMeeting("manual");
       await declinedIsGone();
     },
@@ -131,7 +130,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
       callEnd.beforeStop(meeting, reason);
       if (!isEndOfWatch(reason)) watch.notifyManualStop(endedBy(meeting, reason));
     },
-    call: () => watch.call() ?? (watch.isInCall() ? { isOn: true, isOver: false, isGone: false } : undefined),
+    call: () => watch.call() ?? (watch.isInCall() ? { isOn: true, isAway: false, isOver: false } : undefined),
   });
   // The text of a piece may come long after the call.
   store.on("update", (meeting) => {

@@ -14,7 +14,7 @@ export type Heard = {
    * Microphone and page of the recorded call are gone, and something still plays: a film after the call, or the call itself
    * while somebody looks at another tab.
    */
-  isCallGone: boolean;
+  isCallAway: boolean;
 };
 
 /**
@@ -22,7 +22,7 @@ export type Heard = {
  * failed or waits for the speech engine counts as speech: a meeting is never ended on a guess.
  */
 export function hearPieces(heard: Heard, meeting: MeetingRecord, now: number): boolean {
-  if (heard.isCallGone) return false;
+  if (heard.isCallAway) return false;
   let isUndecided = false;
   for (const piece of audioPieces(meeting)) {
     if (heard.seen.has(piece.i)) continue;
@@ -47,7 +47,7 @@ export function hearRoom(heard: Heard, { mic, elapsed }: MeetingRecord, now: num
   if (activeS < heard.micSeen) heard.micSeen = 0;
   if (activeS <= heard.micSeen) return;
   heard.micSeen = activeS;
-  if (heard.isCallGone) heard.check.sound(now);
+  if (heard.isCallAway) heard.check.sound(now);
   else heard.check.speech(now);
   heard.lastSpeechSec = Math.max(heard.lastSpeechSec, elapsed - quietS, 0);
 }

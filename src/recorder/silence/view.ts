@@ -29,7 +29,7 @@ export function viewFor(
   state: SilenceState,
   now: number,
   words: SilenceWords,
-  { lang, isCallGone }: { lang: Language; isCallGone: boolean },
+  { lang, isCallAway }: { lang: Language; isCallAway: boolean },
 ): SilenceView | undefined {
   if (state.kind === "welcome") return { phase: "welcome", lang, eyebrow: words.eyebrow };
   if (state.kind !== "asking") return undefined;
@@ -40,7 +40,7 @@ export function viewFor(
     phase: "asking",
     lang,
     title: words.question,
-    line: isCallGone ? CALL_GONE[lang] : words.helper,
+    line: isCallAway ? CALL_GONE[lang] : words.helper,
     keep: words.cta,
     end: words.skip,
     secondsLeft,

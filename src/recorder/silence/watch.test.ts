@@ -17,7 +17,7 @@ async function watching(t: TestContext, words?: unknown) {
   const say = (text: string) => events.push(`${mmss((clock.now() - start) / 1000)} ${text}`);
   const reports: Record<string, Record<string, unknown>> = {};
   const shell = { lang: "en" as Language, guest: false, words, changes: 0 };
-  const call = { isOn: false, isOver: false, isGone: false };
+  const call = { isOn: false, isOver: false, isAway: false };
   const watch = createSilenceWatch({
     meetings: store,
     clock,
@@ -139,7 +139,7 @@ test("a film after the call puts off no question, which stays up for as long as 
     }
   };
   await hear(10);
-  call.isGone = true;
+  call.isAway = true;
   await hear(30);
   assert.deepEqual(events.splice(0), [`14:50 ${ASKED}`]);
   const shown = watch.view();
@@ -149,10 +149,10 @@ test("a film after the call puts off no question, which stays up for as long as 
   assert.deepEqual(events.splice(0), ["40:00 close"]);
   await hear(3);
   assert.deepEqual(events.splice(0), [`55:00 ${ASKED}`]);
-  call.isGone = false;
+  call.isAway = false;
   await hear(10);
   assert.deepEqual(events.splice(0), ["57:00 close"], "the page is back, and with it the call");
-  call.isGone = true;
+  call.isAway = true;
   await hear(10);
   await pass(minutes(6));
   assert.deepEqual(events, [`71:50 ${ASKED}`, "82:00 close", "82:00 ended by itself"]);

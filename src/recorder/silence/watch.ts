@@ -72,7 +72,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
       askForWords(watched);
     }
     const call = deps.call();
-    watched.isCallGone = call?.isGone === true;
+    watched.isCallAway = call?.isAway === true;
     const isUndecided = hearPieces(watched, meeting, now);
     hearRoom(watched, meeting, now);
     if (meeting.paused) watched.check.pause(now);
@@ -93,7 +93,7 @@ export function createSilenceWatch(deps: SilenceWatchDeps) {
       seen: new Set(),
       lastSpeechSec: 0,
       micSeen: 0,
-      isCallGone: false,
+      isCallAway: false,
       kept: false,
       last: "watching",
     };
