@@ -1,4 +1,4 @@
-import { isRecord } from "../../base/is-record.ts";
+import { recordIn } from "../answers/fields.ts";
 
 /** The choice "Shared with me" in the organisation menu. */
 export const SHARED = "shared";
@@ -28,7 +28,7 @@ export function looksLikeEmail(text: unknown): boolean {
 }
 
 function factsOf(error: unknown): Record<"code" | "reason" | "field", unknown> {
-  const { code, details } = (error ?? {}) as Record<string, unknown>;
-  const { reason, field } = isRecord(details) ? details : {};
+  const { code, details } = recordIn(error);
+  const { reason, field } = recordIn(details);
   return { code, reason, field };
 }
