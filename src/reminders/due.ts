@@ -3,7 +3,7 @@ import { inQuiet, minuteOf } from "./quiet-hours.ts";
 import type { ReminderItem, ReminderTable } from "./table.ts";
 
 const HOUR = 3_600_000;
-/** What waited longer than this is told as missed, not as due now. */
+/** A reminder that is later than this is told as missed, not as due now. */
 const STALE_MS = 6 * HOUR;
 
 export const isHandled = ({ fired }: Pick<ReminderTable, "fired">, { id, at }: ReminderItem): boolean =>
@@ -37,7 +37,7 @@ export function verdictOn(
   const { cfg, count, deferred } = table;
   const isStale = now - turnOf(table, item) > STALE_MS;
   const hasWindow = item.windowEnd !== null && item.windowEnd > item.at;
-  // What this computer itself has held up is not missed because its window ended meanwhile.
+  // A reminder that this computer has put off isn't missed because its window ended meanwhile.
   const isOver = hasWindow ? now > item.windowEnd! && (isStale || !deferred.has(item.id)) : isStale;
   if (isOver) return "missed";
   if (isRecording) return "held";
@@ -45,7 +45,7 @@ export function verdictOn(
   return count >= cfg.maxPerDay ? "capped" : "shown";
 }
 
-/** How many tasks the day's summary counts; undefined while it isn't its time, or it was decided already. */
+/** How many tasks the day's summary counts; undefined while it isn't due, or when the day has had it. */
 export function digestCount({ cfg, digestDay, open }: ReminderTable, now: number, today: string) {
   const minute = minuteOf(now);
   const isWorkTime =

@@ -11,7 +11,7 @@ for (const { name, more, lang, platformId, reads } of [
     reads: ["bank", "Due now · from Monday's meeting"],
   },
   {
-    name: "one that nobody else may read, in Arabic",
+    name: "a task about health, which a notification must not name, in Arabic",
     more: { kind: "health", ...monday },
     lang: "ar",
     platformId: "darwin",
@@ -35,7 +35,7 @@ for (const { name, more, lang, platformId, reads } of [
     assert.deepEqual([title, body, ...buttons.map(({ text }) => text)], reads);
   });
 
-test("a click leads to the task, its draft or the list", async (t) => {
+test("a click on a notification leads to the task, to its draft or to the list", async (t) => {
   const { notes, told, until } = await aComputer(t, {
     tasks: [task("bank", "10:00", { kind: "send" }), task("call", "10:00")],
     rules: { maxPerDay: 1 },

@@ -42,7 +42,7 @@ const SUMMARIES = {
 /** What a reminder looks like, and what its buttons do. `store` holds the account's tasks, while there is one. */
 export function createNotes(deps: NotesDeps, store: () => Pick<OnTime, "act" | "fired"> | undefined) {
   const { clock, log, report, open } = deps;
-  const say = (word: OnTimeWord, values = {}) => text(word, attempt(deps.lang), values);
+  const say = (word: OnTimeWord, values = {}) => text(word, deps.lang(), values);
 
   function notify(note: ReminderNote): { close(): void } | null {
     try {
@@ -55,7 +55,7 @@ export function createNotes(deps: NotesDeps, store: () => Pick<OnTime, "act" | "
 
   function bodyOf({ hide, meetingStartedAt }: ReminderItem): string {
     if (hide) return say("hiddenBody");
-    const day = weekday(meetingStartedAt, attempt(deps.lang));
+    const day = weekday(meetingStartedAt, deps.lang());
     return day ? say("dueFromMeeting", { day }) : say("dueNow");
   }
 
@@ -102,8 +102,8 @@ export function createNotes(deps: NotesDeps, store: () => Pick<OnTime, "act" | "
       sounding: isSounding,
       shown: shown !== null,
     });
-    const deviceId = attempt(deps.deviceId) ?? "";
-    attempt(() => store()?.fired(id, { deviceId, at: new Date(now).toISOString(), sounding: isSounding }));
+    const fired = { deviceId: deps.deviceId(), at: new Date(now).toISOString(), sounding: isSounding };
+    attempt(() => store()?.fired(id, fired));
   }
 
   return {

@@ -36,7 +36,7 @@ export function planTable(table: ReminderTable, { list, cfg, idMoves, now }: New
   const planned = table.singlesOn ? reminding.filter(({ item }) => !item.reminderOff) : [];
   table.open = own.slice(0, MAX_OPEN).map((item) => ({ id: item.id, due: dueMs(item), status: item.status }));
   table.items = new Map(planned.map(({ item, at }) => [item.id, itemOf(item, at)]));
-  // While nothing is known of the tasks, it stays known which ones were stopped.
+  // With reminders switched off no task is looked at, and those that were stopped stay so.
   if (cfg.enabled)
     table.muted = new Set(reminding.filter(({ item }) => item.reminderOff).map(({ item }) => item.id));
 
@@ -58,11 +58,11 @@ export function planTable(table: ReminderTable, { list, cfg, idMoves, now }: New
   );
   for (const item of passed) settle(table, item);
 
-  const silenced = new Set(reminding.map(({ item }) => item.id).filter((id) => !table.items.has(id)));
-  const cancelled = [...before.items.values()].filter(
-    (item) => !isHandled(before, item) && silenced.has(item.id),
+  const toCome = [...before.items.values()].filter((item) => !isHandled(before, item));
+  const cancelled = toCome.filter(
+    ({ id }) => !table.singlesOn && reminding.some(({ item }) => item.id === id),
   );
-  return { passedOver: passed.length, cancelled: table.singlesOn ? 0 : cancelled.length };
+  return { passedOver: passed.length, cancelled: cancelled.length };
 }
 
 /** A reminder has been dealt with, for its time. */

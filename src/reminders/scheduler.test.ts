@@ -34,13 +34,13 @@ const DAYS: Day[] = [
     told: ["10:00 report", "10:30 bank"],
   },
   {
-    name: "what fell due in a short sleep comes at once",
+    name: "a reminder that fell due while the computer slept for a short time comes at once",
     tasks: [task("bank", "10:00")],
     goes: ({ sleepUntil }) => sleepUntil("12:00"),
     told: ["12:00 bank"],
   },
   {
-    name: "what was done on another device during the sleep doesn't remind",
+    name: "a task that was done on another device while this computer slept doesn't remind",
     tasks: [task("bank", "10:00"), task("report", "10:00")],
     async goes({ sleepUntil, until, server }) {
       server.tasks = [task("bank", "10:00", { status: "done", rev: 2 }), task("report", "10:00")];
@@ -50,7 +50,7 @@ const DAYS: Day[] = [
     told: ["12:00 report"],
   },
   {
-    name: "without an answer after a sleep they wait for no more than a moment",
+    name: "reminders wait no more than a moment for a server that doesn't answer after a sleep",
     tasks: [task("bank", "10:00")],
     async goes({ sleepUntil, until, server }) {
       server.isAway = true;
@@ -60,7 +60,7 @@ const DAYS: Day[] = [
     told: ["11:59 bank"],
   },
   {
-    name: "after a long sleep only what can still be done comes by itself",
+    name: "after a long sleep a task that can still be done reminds, and the others are counted in one line",
     tasks: [
       task("bank", "10:00"),
       task("call", "10:00", until("11:00")),
@@ -73,7 +73,7 @@ const DAYS: Day[] = [
     told: ["17:00 report", `17:00 ${MISSED} 2`],
   },
   {
-    name: "a recording holds them until it ends, even past the end of their window",
+    name: "a recording holds reminders until it ends, even past the end of their window",
     tasks: [task("bank", "10:00"), task("call", "10:00", until("10:30"))],
     async goes({ record, until }) {
       await record(true);
@@ -83,7 +83,7 @@ const DAYS: Day[] = [
     told: ["11:01 bank", "11:01 call"],
   },
   {
-    name: "what a whole day's recording held was not missed",
+    name: "a reminder that a whole day's recording held was not missed",
     tasks: [task("bank", "08:00")],
     async goes({ record, until }) {
       await record(true);
@@ -93,7 +93,7 @@ const DAYS: Day[] = [
     told: ["17:00 bank"],
   },
   {
-    name: "quiet hours put off all but exact times, and nothing of it is missed",
+    name: "quiet hours put off all reminders but those with an exact time, and none is missed",
     tasks: [
       task("bank", "22:30", until("23:59")),
       task("call", "23:30", exact),
@@ -103,7 +103,7 @@ const DAYS: Day[] = [
     told: ["23:30 call", "07:00 bank", "07:00 report"],
   },
   {
-    name: "what is too much for one day becomes one line, and the next day counts anew",
+    name: "reminders beyond the day's number become one line, and the next day counts anew",
     tasks: [
       ...["one", "two", "three", "four"].map((id) => task(id, "10:00")),
       task("tomorrow", "10:00", { day: 4 }),
@@ -113,7 +113,7 @@ const DAYS: Day[] = [
     told: ["10:00 one", "10:00 two", "10:00 More reminders today: 2", "10:00 tomorrow"],
   },
   {
-    name: "beyond the day's number each one is counted",
+    name: "the line of further reminders counts each one as it falls due",
     tasks: [task("one", "10:00"), task("two", "11:00"), task("three", "12:00")],
     rules: { maxPerDay: 1 },
     goes: ({ until }) => until("12:00", 4),
@@ -158,7 +158,7 @@ test("after a sign-in nothing reminds before the account's settings are known", 
   assert.deepEqual(told, []);
 });
 
-test("a new time reminds anew; a time that has been dealt with never does", async (t) => {
+test("a task with a new time reminds again; a time that has been dealt with never does", async (t) => {
   const { server, store, told, until } = await aComputer(t, {
     tasks: [task("bank", "10:00"), task("call", "11:00")],
   });
@@ -185,7 +185,7 @@ test("a phone that hasn't been seen for weeks silences nothing", async (t) => {
   }
 });
 
-test("switched off, nothing reminds; switched on again, only what is still ahead", async (t) => {
+test("with reminders switched off no task reminds; switched on again, only those still ahead", async (t) => {
   const { store, events, told, until } = await aComputer(t, {
     tasks: [task("bank", "10:00"), task("call", "12:00")],
   });
@@ -222,7 +222,7 @@ test("a task added for soon reminds aloud here, and its Done reaches the server 
   ]);
 });
 
-test("the plan outlives the application, and a broken one is made anew from the tasks that are held", async (t) => {
+test("the plan outlives the application, and a broken one is made anew from the tasks on this computer", async (t) => {
   const first = await aComputer(t, { tasks: [task("bank", "10:00"), task("call", "07:00")] });
   assert.deepEqual(first.told, ["07:30 call"]);
   first.reminders.stop();

@@ -1,3 +1,4 @@
+import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import type { Timer } from "../base/clock.ts";
 import { coalesced } from "../base/coalesced.ts";
@@ -10,10 +11,10 @@ import { createNotes, type NotesDeps } from "./notes.ts";
 import { createPhoneCheck } from "./phones.ts";
 import { planTable, settle } from "./plan.ts";
 import { inQuiet, quietEndAfter } from "./quiet-hours.ts";
-import { contentOf, emptyTable, type ReminderItem, readTable, writeTable } from "./table.ts";
+import { contentOf, emptyTable, type ReminderItem, readTable } from "./table.ts";
 
 type RemindersDeps = NotesDeps & {
-  /** Where the plan outlives a run; without it, it doesn't. */
+  /** Keeps the plan for the next run; absent where the computer has no folder for it. */
   file?: string | undefined;
   isRecording(): boolean;
   /** The account's devices. */
@@ -31,9 +32,9 @@ export type Reminders = ReturnType<typeof createReminders>;
 const MAX_SLEEP_MS = 60_000;
 const MIN_SLEEP_MS = 250;
 const HOLD_MS = 5 * 60_000;
-/** After the computer has slept, the line needs some seconds. */
+/** After the computer has slept, the connection needs some seconds to come back. */
 const NEWS_MS = 20_000;
-/** What was added here for so soon is wanted here. */
+/** A task that was added on this computer for so soon reminds aloud here, also when the account has a phone. */
 const NEAR_MS = 60 * 60_000;
 
 /**
@@ -41,11 +42,11 @@ const NEAR_MS = 60 * 60_000;
  * connection, without a window, and before anybody knows who is signed in.
  */
 export function createReminders(deps: RemindersDeps) {
-  const { file, clock, log, report } = deps;
+  const { file, clock, isRecording, log, report } = deps;
   let table = emptyTable();
   let written = "";
   let store: Tasks | undefined;
-  let letGo = () => {};
+  let stopListening = () => {};
   let timer: Timer | undefined;
   let isStarted = false;
   let isStopped = false;
@@ -64,13 +65,12 @@ export function createReminders(deps: RemindersDeps) {
       table.hasPhone = has;
     },
   });
-  const isRecording = () => attempt(deps.isRecording) === true;
 
   function save(): void {
     const content = contentOf(table);
     if (!file || content === written) return;
     try {
-      writeTable(file, content);
+      atomicWrite(file, content, { mode: 0o600 });
       written = content;
     } catch (error) {
       log("reminders-save-failed", { code: shortCode(error) });
@@ -124,9 +124,9 @@ export function createReminders(deps: RemindersDeps) {
   }
 
   function storeChanged(): void {
-    // Planned now, the marks of the last run would be lost.
+    // Before the start has read the last run's plan, a new one would be written over it.
     if (!isStarted || !store) return;
-    // Somebody has just signed in: what they have switched off, and their quiet hours, come with the first read.
+    // After a sign-in it isn't known yet whether the account has reminders switched on, and when its quiet hours are.
     if (store.list().length > 0 && !store.hasSettings()) return;
     try {
       plan("sync");
@@ -136,7 +136,7 @@ export function createReminders(deps: RemindersDeps) {
     void check();
   }
 
-  /** What is held of the tasks counts at once; the server's list follows as a change. */
+  /** Makes a lost plan anew from the tasks that this computer holds. The server's list follows as a change. */
   function rebuild(): void {
     if (!store || !isLost) return;
     isLost = false;
@@ -161,7 +161,7 @@ export function createReminders(deps: RemindersDeps) {
     await news;
     const [soon, today] = [clock.now(), localDay(clock.now())];
     const willTell = dueItems(table, soon).length > 0 || (digestCount(table, soon, today) ?? 0) > 0;
-    // Nothing waits after this: what the person does meanwhile counts.
+    // The server may take its time. What the person does meanwhile counts, so the due ones are looked up afterwards.
     if (willTell) await hasPhone();
     if (!isStopped && table.cfg.enabled) tellDue();
   }
@@ -178,7 +178,7 @@ export function createReminders(deps: RemindersDeps) {
         table.missedShown = today;
         notes.summary("missed", missed.length, isSounding);
       }
-      // Each takes the place of the one before.
+      // Each of these notes takes the place of the one before, with a higher number.
       if (table.overflow.size > table.overflowTold && !inQuiet(now, table.cfg)) {
         table.overflowTold = table.overflow.size;
         notes.summary("overflow", table.overflow.size, isSounding);
@@ -249,13 +249,13 @@ export function createReminders(deps: RemindersDeps) {
     stop(): void {
       isStopped = true;
       clock.clearTimeout(timer);
-      letGo();
+      stopListening();
     },
     /** Takes the account's tasks. What is planned stays until they change. */
     attach(tasks: Tasks): void {
-      letGo();
+      stopListening();
       store = tasks;
-      letGo = tasks.onChange(storeChanged);
+      stopListening = tasks.onChange(storeChanged);
       rebuild();
     },
     /** The computer may have slept through a reminder. */
@@ -263,11 +263,11 @@ export function createReminders(deps: RemindersDeps) {
       news = store && within(clock, store.refresh(), NEWS_MS, "the tasks").catch(() => {});
       void check();
     },
-    /** Called after any change of a meeting: what a recording held up comes at its end. */
+    /** Called after any change of a meeting: reminders that a recording held back come at its end. */
     recordingChanged(): void {
       const isOn = isRecording();
       if (!isOn && isStarted && (wasRecording || table.held.size > 0)) {
-        // Their turn is now, however long it took.
+        // They fall due now. By their own times a long recording would have them missed.
         for (const id of table.held) table.deferred.set(id, clock.now());
         table.held.clear();
         void check();

@@ -1,5 +1,4 @@
 import { readFileSync, renameSync } from "node:fs";
-import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { errorCodeOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
@@ -26,27 +25,27 @@ export type ReminderTable = {
   open: { id: string; due: number | null; status: Commitment["status"] }[];
   /** The reminder time that an item has been dealt with for: shown, or passed over. */
   fired: Map<string, number>;
-  /** Not before this moment. */
+  /** Until when an item was put off. */
   deferred: Map<string, number>;
-  /** Waiting for the end of a recording. */
+  /** Items that wait for the end of a recording. */
   held: Set<string>;
   /** When an item was added on this computer. */
   created: Map<string, number>;
-  /** The person stopped their reminders. */
+  /** Tasks whose reminders the person has stopped. */
   muted: Set<string>;
   /** Whether single tasks reminded at the last plan. */
   singlesOn: boolean;
   /** The day that `count` and `overflow` belong to. */
   day: string;
   count: number;
-  /** What fell due after the day had its full number. */
+  /** Items that fell due after the day had its full number. */
   overflow: Set<string>;
   /** How many of those the person has been told of. */
   overflowTold: number;
   /** The last day with each summary. */
   missedShown: string;
   digestDay: string;
-  /** Null: not known. */
+  /** Whether the account has a phone; null: not known. */
   hasPhone: boolean | null;
   cfg: RemindersConfig;
 };
@@ -66,10 +65,7 @@ export function readTable(file: string, now: number): { table: ReminderTable; is
   return { table: emptyTable(), isBroken: true };
 }
 
-export function writeTable(file: string, content: string): void {
-  atomicWrite(file, content, { mode: 0o600 });
-}
-
+/** The table as its file holds it. */
 export function contentOf({ items, overflow, held, muted, ...table }: ReminderTable): string {
   const names = (set: Set<string>) => Object.fromEntries([...set].map((id) => [id, true]));
   return JSON.stringify({

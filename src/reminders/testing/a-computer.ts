@@ -32,8 +32,8 @@ export const task = (
 });
 
 /**
- * A computer at half past seven, with the account's tasks on it and a server that can be away. What its reminders
- * tell stands in `told`, after the time.
+ * A computer at half past seven, with the account's tasks on it and a server that can be away. `told` lists its
+ * notifications, each after its time.
  */
 export async function aComputer(t: { after(run: () => unknown): void }, given: Given = {}) {
   const { tasks = [], rules, lang = "en", platformId = "linux", devices, isAway = false } = given;
