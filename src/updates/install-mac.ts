@@ -21,7 +21,10 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
     return TEAM.exec(`${stderr}\n${stdout}`)?.[1];
   }
 
-  /** The tool compares: what it prints of a package holds names that the package chose, with line breaks in them. */
+  /**
+   * Has the system's tool compare the team. A package may hold names that look like the tool's own lines, so what is
+   * printed of a package proves nothing.
+   */
   function isOf(team: string, app: string): Promise<boolean> {
     const requirement = `=anchor apple generic and certificate leaf[subject.OU] = "${team}"`;
     return succeeds("/usr/bin/codesign", ["--verify", "-R", requirement, app]);
@@ -59,7 +62,7 @@ export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion
     try {
       const how = ["-nobrowse", "-readonly", "-noverify", "-noautoopen", "-mountpoint", mount];
       if (!(await succeeds("/usr/bin/hdiutil", ["attach", ...how, file]))) return "mount_failed";
-      // The copy is what will run: the image could change while it is read.
+      // The copy is checked, not the image: the copy is what will run, and the image could change meanwhile.
       const fault = (await copy(join(mount, APP_NAME), staged)) ?? (await faultOf(staged, installed));
       if (fault) return fault;
     } finally {

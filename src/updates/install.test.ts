@@ -34,7 +34,7 @@ const REFUSED: [code: string, spoil: (mac: Mac) => void][] = [
   ["not_newer", put("number", "1.2.0")],
   ["not_newer", put("number")],
   ["copy_failed", put("full")],
-  // Somebody changes the image while it is read.
+  // The image changes while it is copied.
   ["wrong_team", put("changes")],
   // No room for the script either: a folder stands in its place.
   ["EISDIR", ({ dir }) => mkdirSync(join(dir, "Quorvel-update-swap.sh"))],

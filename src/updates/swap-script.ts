@@ -13,7 +13,7 @@ while kill -0 "$1" 2>/dev/null; do
   sleep 0.5
 done
 rm -rf "$old"
-# Into an old copy that can't be removed, the application would only be moved deeper.
+# If an earlier old copy couldn't be removed, mv would put the application inside it.
 if [ ! -e "$old" ] && mv "$app" "$old"; then
   if mv "$new" "$app"; then
     rm -rf "$old"

@@ -29,7 +29,7 @@ export async function transfer({ clock, limitMs, ...wanted }: Transfer): Promise
   } catch (failure) {
     throw failure instanceof NoAnswer ? new Refused("timeout") : failure;
   } finally {
-    // The rest of the answer isn't needed; a part that was taken is written whole.
+    // After a failure nobody needs the rest of the answer, but the chunk in hand is still written whole.
     line.abort();
     await reading.catch(() => {});
   }

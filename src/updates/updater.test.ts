@@ -135,7 +135,7 @@ test("a meeting holds an update back: before it, during the download, and during
   ]);
 });
 
-test("it looks soon after the start and then every four hours, and Later lasts until there is another version", async (t) => {
+test("the updater looks soon after the start and then every four hours, and Later lasts until there is another version", async (t) => {
   const clock = movedClock();
   const copy = await aCopy(t, { clock });
   const looks = async (ms: number) => {

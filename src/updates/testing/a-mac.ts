@@ -6,7 +6,8 @@ import { nodeRunner, type Programs } from "../run-program.ts";
 
 /**
  * The system's tools as small programs. What each says of an application stands in that application's own folder:
- * its "team" and "number", and whether it is "broken", "refused", "slow" or fills the disk. An image is a folder, and mounting it a copy.
+ * its "team" and "number", and whether it is "broken", "refused" or "slow", makes the disk "full", or "changes" while
+ * it is copied. An image is a folder, and mounting it a copy.
  */
 const TOOLS = {
   hdiutil: `
