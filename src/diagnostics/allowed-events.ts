@@ -198,7 +198,7 @@ const UPLOADED_FIELDS = new Set([
 const isDenied = (name: string): boolean => DENIED_FIELDS.has(name.toLowerCase());
 const levelOf = (value: unknown): LogLevel => (value === "warn" || value === "error" ? value : "info");
 
-/** Which screens and buttons somebody uses, told by other names. */
+/** Events that tell which screens and buttons a person uses, though their names begin neither with "ui." nor "usage.". */
 const USAGE = new Set([
   "app.card_commit",
   "app.card_undo",

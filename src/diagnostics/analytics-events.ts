@@ -27,6 +27,6 @@ const within = (value: number, max: number): number => Math.min(max, Math.max(0,
 
 const ALPHABET = "abcdefghijklmnopqrstuvwxyz0123456789";
 
-/** Names an event for good: a batch that arrives twice counts once. */
+/** An id for one event, by which the server counts a batch once that arrives twice. */
 export const makeEid = (): string =>
   [...randomBytes(10)].map((byte) => ALPHABET[byte % ALPHABET.length]).join("");

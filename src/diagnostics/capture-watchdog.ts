@@ -38,7 +38,6 @@ export function createCaptureWatchdog<Meeting extends Watched>({
   }
 
   return {
-    ms,
     disarm,
     /** Watches this meeting, and no other any more. */
     arm(meeting: { id: string }): void {

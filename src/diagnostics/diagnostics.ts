@@ -21,7 +21,9 @@ export type DiagOptions = EnvironmentDeps & {
   disk?: () => string;
   /** While it says no, nothing about how the application is used is queued. */
   sharesUsage?: () => boolean;
+  /** The account that product analytics are queued for. */
   ownerOf?: () => string | null;
+  /** Lets product analytics wait until it is known whose they are. */
   holdAnalyticsAtStart?: boolean;
 };
 

@@ -112,7 +112,7 @@ function sourceOf({ auto, detect, source }: StartFacts): LogFields {
   return fields;
 }
 
-/** Ids of this run, as many as a long run may need. */
+/** The latest ids of a run; the oldest make room for new ones. */
 function createRecentIds(max = 500) {
   const ids = new Set<string>();
   return {

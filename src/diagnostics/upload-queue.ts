@@ -29,7 +29,7 @@ type UploadQueueDeps = {
   client: () => DiagClient;
   /** Without a file the queue lives as long as the run. */
   queueFile: string | undefined;
-  /** The account that the queued product analytics belong to. */
+  /** The account that the queued product analytics belong to; null while nobody is signed in. */
   ownerOf: () => string | null;
   sharesUsage: () => boolean;
   holdAnalyticsAtStart: boolean;
@@ -66,12 +66,14 @@ export function createUploadQueue(deps: UploadQueueDeps) {
         rmSync(queueFile, { force: true });
         return;
       }
-      const content = { owner: ownerOf() || null, events: queue };
+      const content = { owner: ownerOf(), events: queue };
       atomicWrite(queueFile, JSON.stringify(content), { temporary: `${queueFile}.tmp` });
       saveFailed = false;
     } catch {
-      // The report is queued and saved too: the mark keeps it from reporting itself.
-      if (saveFailed || (queue.length > 0 && !queue.some(isAnalytics))) return;
+      // Only analytics do harm in an old file: they were to leave it, or to be stamped with their account.
+      const isHarmless = queue.length > 0 && !queue.some(isAnalytics);
+      // The report is queued and saved, too: it must not report itself.
+      if (saveFailed || isHarmless) return;
       saveFailed = true;
       deps.onSaveFailed();
     }
@@ -123,13 +125,7 @@ export function createUploadQueue(deps: UploadQueueDeps) {
 
   function dropWhere(isUnwanted: (record: DiagUploadRecord) => boolean): number {
     load();
-    const kept = queue.filter((record) => {
-      try {
-        return !isUnwanted(record);
-      } catch {
-        return true;
-      }
-    });
+    const kept = queue.filter((record) => !isUnwanted(record));
     const dropped = queue.length - kept.length;
     queue = kept;
     if (dropped > 0) persist();
@@ -178,7 +174,7 @@ function readQueue(file: string, ownerOf: () => string | null): DiagUploadRecord
     const stamped = isRecord(content) ? content : null;
     const events = stamped ? stamped.events : content;
     if (!Array.isArray(events)) return [];
-    const isOurs = stamped !== null && isOwner(stamped.owner, ownerOf);
+    const isOurs = stamped?.owner === ownerOf();
     return events
       .slice(-UPLOAD_MAX)
       .flatMap((event) => (typeof event?.at === "string" && uploadable(event)) || [])
@@ -186,14 +182,4 @@ function readQueue(file: string, ownerOf: () => string | null): DiagUploadRecord
   } catch {
     return [];
   }
-}
-
-function isOwner(owner: unknown, ownerOf: () => string | null): boolean {
-  let present: string | null = null;
-  try {
-    present = ownerOf() || null;
-  } catch {
-    // Without a known account only records without an owner are taken.
-  }
-  return (owner === null || typeof owner === "string") && (owner || null) === present;
 }
