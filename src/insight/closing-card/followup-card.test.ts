@@ -130,7 +130,7 @@ test("a statement that contradicts two earlier decisions is checked against both
   assert.deepEqual(notes(checked("Decided: the 15th.", budget!)), [["c1", "Decided: the 15th"]]);
 });
 
-test("scores decide, and an item on the live card doesn't blink", () => {
+test("only items with a high score come onto the card, and one that stands on it stays with a little less", () => {
   const candidates = parse({ ask: ["New", "Shown", "Sunk", "Unscored", "Text", "High"] });
   const prev: FollowupCard = {
     ...blankCard(),

@@ -28,12 +28,12 @@ type Earlier = Pick<
   "id" | "title" | "startedAt" | "timezone" | "context" | "summary" | "todo"
 >;
 
-/** By the row, which is another one after each change. */
+/** By the meeting's row in the list: a changed meeting gets a new row. */
 const known = new WeakMap<Readonly<MeetingListRow>, Earlier>();
 
 /**
- * What a pass asks of an earlier meeting. The store lets go of records that nobody holds, and to read those of weeks again
- * for each pass, with all that was said, would hold up the recording.
+ * What a pass needs of an earlier meeting, kept without its transcript: to read the records of weeks anew for each pass
+ * would hold up the recording.
  */
 export function earlierIn(store: Pick<Meetings, "load">, row: Readonly<MeetingListRow>): Earlier {
   const before = known.get(row);
@@ -77,7 +77,7 @@ export function history(store: Store, meeting: MeetingRecord, text = ""): Follow
 export const rowsBefore = (store: Store, meeting: MeetingRecord) =>
   (attempt(() => store.list()) ?? []).filter(isBefore(meeting));
 
-/** By their rows: the records of thousands of meetings would hold up the pass and fill the memory. */
+/** Judges by the list's rows: to read the records of thousands of meetings would hold up the pass. */
 function isBefore(meeting: MeetingRecord): (row: MeetingListRow) => boolean {
   const org = orgOf(meeting);
   const { project } = meeting.context ?? {};
@@ -94,7 +94,7 @@ function isBefore(meeting: MeetingRecord): (row: MeetingListRow) => boolean {
   };
 }
 
-/** Whether an earlier meeting is another organisation's: the owner may have filed the running one anew since the last pass. */
+/** Whether an earlier meeting is another organisation's: since the last pass the owner may have moved the running one. */
 export function ofAnotherOrg(store: Pick<Meetings, "rows">, meeting: MeetingRecord): (id: string) => boolean {
   const org = orgOf(meeting);
   return (id) => {
@@ -103,7 +103,7 @@ export function ofAnotherOrg(store: Pick<Meetings, "rows">, meeting: MeetingReco
   };
 }
 
-/** Only what the owner's own organisations have settled is anybody's history. */
+/** The organisation whose earlier meetings count; none for a meeting that isn't filed yet. */
 function orgOf({ context }: MeetingRecord): FixedOrg | null {
   return context && context.state !== "unsorted" ? orgId(context.org) : null;
 }

@@ -106,7 +106,7 @@ test("an item from an earlier meeting is shown, held or dropped as the owner has
   assert.deepEqual(held, [{ kind: "ask", item: about("constructor") }]);
 });
 
-test("a question offers what is held first, rarely, and nothing twice", () => {
+test("the owner is asked about earlier meetings rarely, first about those that items wait for, and never twice", () => {
   const held = (...ids: string[]) => ids.map((id) => ({ kind: "ask" as const, item: about(id) }));
   const ranked = ["x", "a", "y", "z"].map((id, i) => match(id, 50 - i));
   const asked = (at: number, done: boolean, ...ids: string[]) => ({

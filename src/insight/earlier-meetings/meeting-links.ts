@@ -42,7 +42,7 @@ function liveNames({ title = "", context }: LinkedMeeting): string[] {
 
 export const liveTitle = (meeting: LinkedMeeting): string => liveNames(meeting).join(" ");
 
-/** The best match of any two names: joined ones would thin each other out. */
+/** The best match of any two names: joined into one text, they would match less. */
 export function titleMatch(meeting: LinkedMeeting, earlier: LinkedMeeting): number {
   const { context, title, summary } = earlier;
   const others = named([context?.calendarEvent?.title, title, summary?.title]);

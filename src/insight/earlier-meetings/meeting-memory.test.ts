@@ -205,7 +205,7 @@ test("a running meeting that is filed under another organisation leaves the firs
   assert.ok(memoryLinks?.rollout, "the owner's answer counts again when it was filed there by mistake");
 });
 
-test("a drive that is away deletes nobody's links", async (t) => {
+test("while the meetings' drive is unplugged, no question about an earlier meeting is taken back", async (t) => {
   const { store, home, meeting, passes, earlier } = recording(t);
   const rollout = earlier("rollout", 3);
   await passes();
@@ -220,7 +220,7 @@ test("a drive that is away deletes nobody's links", async (t) => {
   store.close();
 });
 
-test("an item once shown live stays through a weaker score; the closing card has no such mercy", async (t) => {
+test("an item once shown live stays with a weaker score, but not on the closing card", async (t) => {
   let score = 0.65;
   const { store, meeting, passes } = recording(
     t,
@@ -245,7 +245,7 @@ test("an item once shown live stays through a weaker score; the closing card has
   }
 });
 
-test("what an unlinked meeting decided doesn't give itself away on the closing card", async (t) => {
+test("the closing card doesn't give away what an unlinked meeting decided", async (t) => {
   const at = "00:01";
   const [honest, covert, open] = [
     "Who pays for the branches?",

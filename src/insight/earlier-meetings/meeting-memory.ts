@@ -13,7 +13,7 @@ export const memoryRules: Additions = {
   async followupPass(store, next, meeting, options) {
     attempt(() => pruneGone(store, meeting));
     if (!store.remote) attempt(() => scrubCards(meeting, ofAnotherOrg(store, meeting)));
-    // A pass can't wait for its history, and records that nobody has read yet take their time.
+    // The pass makes its history in one go. So the records for it are read before, a few at a time.
     if (store.options.makeFollowup) await inSteps(rowsBefore(store, meeting), (row) => earlierIn(store, row));
     await breathe();
     return next(meeting, options);

@@ -2,9 +2,9 @@ import { typed } from "./read-numbers.ts";
 import { remembered } from "./remembered.ts";
 import { contentTokens, fold, foldedSet, isArabic } from "./text-tools.ts";
 
-/** The clauses of a text, and which of them deny what they say. */
+/** A part of a sentence, and whether it denies what it says. */
 export type Clause = {
-  /** Its content, without the words that deny it. */
+  /** Its words that carry meaning, without those that deny it. */
   content: readonly string[];
   negated: boolean;
 };
@@ -33,11 +33,11 @@ const NOT_NEG = [
   /(?<=(?<!\S)(?:بعد|قبل|زي|مثل|كل|حسب|طول|لين|الين|اول) )ما(?![^\s,،.;:!?؛؟])/g,
 ];
 
+/** A denial written together with "and" or "so": what comes before it isn't denied. */
+const joinedDenial = (word: string): boolean => /^[وف]/.test(word) && NEG_AR.has(word.slice(1));
+
 export const isNeg = (word: string): boolean =>
-  NEG_EN.has(word) ||
-  word.endsWith("n't") ||
-  NEG_AR.has(word) ||
-  (/^[وف]/.test(word) && NEG_AR.has(word.slice(1)));
+  NEG_EN.has(word) || word.endsWith("n't") || NEG_AR.has(word) || joinedDenial(word);
 
 /** غير before a thing or a number means "other than". */
 function isOtherThan(words: readonly string[], i: number): boolean {
@@ -53,9 +53,6 @@ const newSubject = (word: string | undefined): boolean =>
 /** "And" written together with a new subject. */
 const joinedSubject = (word: string | undefined): boolean =>
   word !== undefined && isArabic(word) && /^و\p{L}{2}/u.test(word) && newSubject(word.slice(1));
-
-/** "And not", "or else" or "so … not", written together: what comes before isn't denied. */
-const joinedDenial = (word: string): boolean => /^[وف]/.test(word) && NEG_AR.has(word.slice(1));
 
 export const clausesOf: (text: string) => readonly Clause[] = remembered((text) => {
   const plain = NOT_NEG.reduce((rest, phrase) => rest.replace(phrase, " "), fold(text));

@@ -1,5 +1,5 @@
 import { skeleton } from "./consonants.ts";
-import { isYear, SMALL } from "./number-conflict.ts";
+import { strong } from "./number-conflict.ts";
 import { typed } from "./read-numbers.ts";
 import { arabicShare, contentTokens, fold, isArabic, noMarks, overlap } from "./text-tools.ts";
 
@@ -11,10 +11,9 @@ export function missingNumbers(
   const missing = typed(item.replace(/\b\d{4}-\d{2}-\d{2}\b/g, " ")).filter(
     ({ v }) => !corpus.some((text) => typed(text).some((known) => known.v === v)),
   );
-  const isHard = (v: number) => !isYear(v) && (v >= SMALL || !Number.isInteger(v));
   return {
-    hard: missing.filter(({ v }) => isHard(v)).map(({ v }) => v),
-    soft: missing.filter(({ v, digits }) => !isHard(v) && digits).map(({ v }) => v),
+    hard: missing.filter(({ v }) => strong(v)).map(({ v }) => v),
+    soft: missing.filter(({ v, digits }) => !strong(v) && digits).map(({ v }) => v),
   };
 }
 

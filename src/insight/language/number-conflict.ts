@@ -4,8 +4,8 @@ import { remembered } from "./remembered.ts";
 /** Which numbers tell two statements apart. */
 
 /** Whole numbers under this are too common to compare. */
-export const SMALL = 13;
-export const isYear = (value: number): boolean => Number.isInteger(value) && value >= 1900 && value <= 2100;
+const SMALL = 13;
+const isYear = (value: number): boolean => Number.isInteger(value) && value >= 1900 && value <= 2100;
 
 /** A number that can tell two statements apart. */
 export const strong = (value: number): boolean =>

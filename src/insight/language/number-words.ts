@@ -1,4 +1,4 @@
-import { fold } from "./text-tools.ts";
+import { fold, foldedSet } from "./text-tools.ts";
 
 /** Number words as people write and say them, in both languages. Keys are folded, so that each spelling is found. */
 
@@ -21,8 +21,8 @@ const counted = (isArabic: boolean, words: string, first: number, step = 1) =>
   words.split(" ").map((word, i) => [fold(word), { adds: first + i * step, isArabic }] as const);
 
 /**
- * What is left of three to nine where people say them together with "ten" or "hundred": from the Gulf to Egypt each has its
- * own, and nobody has a spelling for them.
+ * The short forms of three to nine before "ten" and "hundred": people from the Gulf to Egypt say them differently, and
+ * no spelling is fixed.
  */
 const STEMS = ["ثلاث ثلث تلات تلت", "أربع ربع", "خمس", "ست س", "سبع", "ثماني ثمان ثمن تمان تمن", "تسع"];
 const TEEN = "طعش طعشر تعش تعشر طاشر تاشر";
@@ -98,13 +98,11 @@ export const NUMBER_WORDS: ReadonlyMap<string, NumberWord> = new Map<string, Num
   }),
 ]);
 
-const folded = (words: string) => new Set(words.split(" ").map((word) => fold(word)));
-
 /** What stands between the whole part of a number and the rest. */
-export const POINT = folded("point فاصلة");
+export const POINT = foldedSet("point فاصلة");
 
 /** Units of money, time and size: they don't tell what is counted. */
-export const MEASURES = folded(
+export const MEASURES = foldedSet(
   "riyal riyals sar usd aed dollar dollars dirham dirhams pound pounds euro euros " +
     "hour hours day days week weeks month months year years metre metres meter meters kilo kilos ton tons " +
     "ريال ريالا ريالات دولار دولارا دولارات درهم دراهم جنيه يورو " +

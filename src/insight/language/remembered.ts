@@ -1,6 +1,6 @@
 /**
- * A pure reading of one text that keeps its answers: each pass over a meeting meets the lines of the passes before. What
- * wasn't met among the last `most` texts is forgotten. The lines of a long meeting take some 4 MB in all.
+ * Keeps the answers of a function that reads a text: each pass over a meeting reads the lines of all passes before.
+ * Answers are forgotten once thousands of other texts were read. The lines of a long meeting take some 4 MB in all.
  */
 export function remembered<Answer>(read: (text: string) => Answer, most = 5000): (text: string) => Answer {
   let recent = new Map<string, Answer>();

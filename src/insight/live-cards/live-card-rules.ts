@@ -15,18 +15,18 @@ const gates: Record<CardClass, GateLevel> = {
 };
 
 export const PARAMS = {
-  /** A candidate is tested once this less one lines follow its newest evidence. */
+  /** A candidate is tested as soon as its newest evidence and the lines after it are so many lines. */
   tau: 2,
   /** So alike, a new candidate is one that is held already. */
   dupBar: 0.6,
   /** The temperature of a second check. */
   t2: 0.7,
-  /** So many lines are said between two cards. */
+  /** So many lines are said before the next card is shown. */
   rho: 6,
   maxHints: 4,
   ground,
   gates,
-  /** What may become a card without any record: everything else is for the minutes. */
+  /** What may become a card without resting on a record: all else is left to the minutes. */
   otherLive: ["risk", "open-issue", "question"],
   maxHeld: 24,
   maxShown: 60,

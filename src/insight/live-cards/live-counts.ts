@@ -52,7 +52,7 @@ export function flat({ shown, held, failed, resolved, repaired, ...counts }: Ste
     depFailed: failed.dependency + failed.other,
     minutesOnly,
     repaired: repaired + resolved,
-    // The readers of the log expect them; nothing counts here.
+    // Nothing is counted under these names any more, but the readers of the log expect them.
     rejected: 0,
     budget: 0,
     slot: 0,

@@ -73,7 +73,7 @@ test("a number that contradicts the record is shown once more has been said", as
   assert.equal((await pass()).cards.length, 1, "a card that was shown stays");
 });
 
-test("the same in Arabic", async () => {
+test("an Arabic number that contradicts the record is shown in Arabic", async () => {
   const { say, pass } = meeting([{ ...rollout, decisions: ["فتح أربعين فرعًا في الربيع"] }]);
   say("بنفتح خمسين فرع في الربيع", "تمام");
   const text = "ذُكر خمسون فرعًا، والمحضر السابق يقول أربعين";
@@ -304,7 +304,7 @@ test("two contradictions of two records are two cards, however alike in wording"
   assert.equal((await pass()).cards.length, 2);
 });
 
-test("a class decides how often the model is asked", async () => {
+test("the class of a candidate decides how often the model checks it", async () => {
   const cases: [string, object, object, string[]][] = [
     ["a task of high impact", { type: "task-gap", impact: "high", owner: "none" }, {}, ["verify p1"]],
     ["a task", { type: "task-gap", owner: "none" }, {}, ["verify p1", "verify p1"]],
@@ -325,7 +325,7 @@ test("a class decides how often the model is asked", async () => {
   }
 });
 
-test("with other earlier meetings the old ids mean nothing", async () => {
+test("when the earlier meetings change, candidates are dropped and shown cards cite no record", async () => {
   const { say, pass, remember, state } = meeting();
   say("So we open 50 branches", "Fine");
   await pass({ detect: [{ ...fifty, at: "00:00" }], verify: { p1: differs } });

@@ -3,9 +3,9 @@ import { topicWords } from "../language/topic-words.ts";
 import type { MemoryRecord } from "./memory-records.ts";
 
 /**
- * The earlier decision or task that a live card gives away without naming its meeting: the two have two words in common, one
- * of which nobody has said in this meeting. The card then waits until the owner links the two meetings, since colleagues may
- * read the minutes while the meeting runs.
+ * The earlier decision or task that a live card gives away without naming its meeting: both have two words in common, and
+ * one of these was never said in this meeting. Such a card waits until the owner links the two meetings, since colleagues
+ * may read the minutes while the meeting runs.
  */
 export function unsaidSource(
   text: string,

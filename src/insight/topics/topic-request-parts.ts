@@ -1,7 +1,7 @@
 import { cutText } from "../../base/cut-text.ts";
 import { textOf } from "../../base/model-text.ts";
 
-/** Parts of the two requests that give meetings their topics: tags for many, and a graph of topics for each. */
+/** What the two requests share that give meetings their topics, one as tags and one as a graph. */
 
 /** A topic: 2 to 40 letters, digits, spaces and hyphens. */
 export const TOPIC = /^[\p{L}\p{N} -]{2,40}$/u;
