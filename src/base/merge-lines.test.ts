@@ -4,7 +4,7 @@ import { mergeLines } from "./merge-lines.ts";
 
 const before = "# Plan\n\nWe go on.\n\n- [ ] Pay\n- [ ] Call\n";
 
-test("our changes come into a person's text, unless both have changed the same line", () => {
+test("our changes come into a person's text, and leave the lines that the person has changed", () => {
   const cases: [name: string, next: string, theirs: string, merged: string | undefined][] = [
     [
       "lines far apart",
@@ -31,18 +31,23 @@ test("our changes come into a person's text, unless both have changed the same l
       before.replace("[ ] Pay", "[x] Pay"),
       before.replace("[ ] Pay", "[x] Pay"),
     ],
-    ["the same line", before.replace("Pay", "Pay Sara"), before.replace("Pay", "Pay Omar"), undefined],
     [
-      "other words of neighbours and of one line",
+      "a name that both have corrected, and a tick beside it",
+      before.replace("Pay", "Pay Sara").replace("[ ] Call", "[x] Call"),
+      before.replace("Pay", "Pay Omar"),
+      before.replace("Pay", "Pay Omar").replace("[ ] Call", "[x] Call"),
+    ],
+    [
+      "another task in the place of one that is ticked",
       before.replaceAll("[ ]", "[x]"),
-      before.replace("Pay", "Pay Sarah").replace("Call", "Call Omar"),
-      before.replaceAll("[ ]", "[x]").replace("Pay", "Pay Sarah").replace("Call", "Call Omar"),
+      before.replace("Call", "Thank Omar for the call"),
+      before.replace("[ ] Pay", "[x] Pay").replace("Call", "Thank Omar for the call"),
     ],
     [
       "a heading",
       before.replace("# Plan", "# Launch"),
       before.replace("# Plan", "# Plan (with notes)"),
-      before.replace("# Plan", "# Launch (with notes)"),
+      before.replace("# Plan", "# Plan (with notes)"),
     ],
     [
       "a remark on a line that now says something else",
@@ -66,23 +71,6 @@ test("our changes come into a person's text, unless both have changed the same l
   ];
   for (const [name, next, theirs, merged] of cases)
     assert.equal(mergeLines(before, next, theirs), merged, name);
-});
-
-test("a tick comes to a task that somebody has corrected, and to none of their own in its place", () => {
-  const cases: [ours: string, theirs: string, isTicked: boolean][] = [
-    ["Book the hall — Omar", "Book the big hall — Omar", true],
-    ["Book the hall — Omar", "Book the hall — Omara, but only in May: ask for their price first", true],
-    ["Pay", "Pay Sarah", true],
-    ["Book the hall — Omar", "Tell Omar the hall is too small", false],
-    ["Book the hall", "Ask who has the key for the hall", false],
-    ["Call Omar", "Thank Omar", false],
-  ];
-  for (const [ours, theirs, isTicked] of cases)
-    assert.equal(
-      mergeLines(`# Plan\n- [ ] ${ours}\n`, `# Plan\n- [x] ${ours}\n`, `# Plan\n- [ ] ${theirs}\n`),
-      `# Plan\n- [${isTicked ? "x" : " "}] ${theirs}\n`,
-      theirs,
-    );
 });
 
 test("any two people's changes of different lines of a long text both stand", () => {

@@ -61,7 +61,7 @@ test("what a person writes into a meeting's files is kept when the meeting is re
     edit("Transcript.md", "Sahra", "Sarah");
     edit("Minutes.md", "We go on.", "We go on. Ask Omar!");
     change(name);
-    meeting.segments = said("Omar has the budget");
+    meeting.segments = said("Omar pays for everything");
     store.persist(meeting);
     store.persist(meeting);
     const texts = textsIn(meeting);
@@ -72,7 +72,7 @@ test("what a person writes into a meeting's files is kept when the meeting is re
     );
     assert.match(texts["Minutes.md"]!, /Ask Omar!/);
     assert.match(texts["Transcript (edited).md"]!, /Sarah has the budget/);
-    assert.match(texts["Transcript.md"]!, /Omar has the budget/);
+    assert.match(texts["Transcript.md"]!, /Omar pays for everything/);
     edit("Minutes.md", "We go on.", "And once more.");
     store.rename(name, "Later");
     assert.match(textsIn(meeting)["Minutes.md"]!, /# Later[\s\S]*And once more\. Ask Omar!/);
