@@ -4,7 +4,7 @@ import { tr } from "../words/arabic.ts";
 import { NOTICE, UNKNOWN_FAILURE } from "./notices.ts";
 import { aWindow } from "./testing/a-window.ts";
 
-test("what the window doesn't know is refused, and every action ends with one state", async (t) => {
+test("an action that nobody knows is refused, and every action ends with one state", async (t) => {
   const { controller, state, states } = await aWindow(t);
   const before = states.length;
   assert.deepEqual(await controller.handle("toString"), { ok: false, error: "unknown_action" });

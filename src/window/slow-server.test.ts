@@ -54,7 +54,7 @@ test("what the person presses shows long before a slow server has answered", asy
   await press("org:view", { orgId: personal }, isListed(personal!));
 });
 
-test("of several ways the last one counts, however late the others are answered", async (t) => {
+test("of several screens that a person opens in a row the last one stays, however late the others are answered", async (t) => {
   const office = await aWindow(t, { hear: workshop });
   await office.signIn();
   const [first, second] = [await meeting(office.store), await meeting(office.store)];

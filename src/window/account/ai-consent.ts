@@ -35,7 +35,7 @@ export function createAiConsent({ client, store, me, log }: WindowContext) {
 
   return {
     allow,
-    /** An account that was welcomed before there was a question has answered it by that. */
+    /** Gives this yes for an account that finished the welcome when it didn't say so yet. */
     async auto(): Promise<boolean> {
       const now = me();
       const view = aiView(now);

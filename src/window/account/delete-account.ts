@@ -16,7 +16,7 @@ export type AccountDeletion = {
 };
 
 const DELETE_WORDS = ["delete", "حذف"];
-/** The server may have done it all the same. */
+/** When no answer arrives, the server may have deleted the account all the same. */
 const UNKNOWN =
   "The server's answer did not arrive. Your account may or may not have been deleted. Try again.";
 const DELETE_TEXT: Record<string, string> = {
@@ -39,11 +39,10 @@ export function createAccountDeletion(context: WindowContext): AccountDeletion {
   let dialog: DeleteAccountView | null = null;
 
   async function flushDiagnostics(): Promise<void> {
-    const flush = context.flushDiagnostics;
-    if (!flush) return;
+    if (!context.flushDiagnostics) return;
     let code: string | undefined;
     try {
-      const wasSent = await within(clock, Promise.resolve().then(flush), FLUSH_MS, "diagnostics");
+      const wasSent = await within(clock, context.flushDiagnostics(), FLUSH_MS, "diagnostics");
       if (!wasSent) code = "not_sent";
     } catch (error) {
       code = error instanceof NoAnswer ? "timeout" : failureCode(error);
@@ -59,19 +58,13 @@ export function createAccountDeletion(context: WindowContext): AccountDeletion {
     const open = dialog;
     const me = context.me();
     if (!me || !open || open.working) return;
-    if (
-      !DELETE_WORDS.includes(
-        String(confirm ?? "")
-          .trim()
-          .toLowerCase(),
-      )
-    )
-      return stopWith(open, UNCONFIRMED);
+    const typed = String(confirm).trim().toLowerCase();
+    if (!DELETE_WORDS.includes(typed)) return stopWith(open, UNCONFIRMED);
     slices.signIn.cancelFlow();
     Object.assign(open, { working: true, error: null });
     context.push();
 
-    // Before any wait: another person who signs in meanwhile must not lose their account.
+    // Noted before any wait: a person who signs in meanwhile must not lose their account.
     const { generation } = client.api;
     const analyticsOff = context.analytics && !context.analytics.isOn();
     await flushDiagnostics();
@@ -100,6 +93,7 @@ export function createAccountDeletion(context: WindowContext): AccountDeletion {
       : { kind: "error", code: "unauthorized", text: WAS_SIGNED_OUT };
   }
 
+  /** Another person has signed in meanwhile, whose account stays. */
   function keepNewcomer(): void {
     report("app.signout_session_changed", { code: "session_changed", where: "delete" });
     dialog = null;

@@ -6,10 +6,10 @@ import type { Language } from "../../words/language.ts";
 import type { WindowContext } from "../context.ts";
 import { failureCode, Refused } from "../notices.ts";
 
-/** The longest final words, in UTF-16 units. */
+/** How long the final words may be, in UTF-16 units. */
 const LONGEST = { question: 200, helper: 500, placeholder: 80, cta: 40, skip: 40, hint: 300, eyebrow: 40 };
 const LONGEST_LABEL = 40;
-/** While the words arrive, more of them fit. */
+/** The same while the words arrive piece by piece. */
 const ROOM = { question: 300, helper: 700 };
 
 /**

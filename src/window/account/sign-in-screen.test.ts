@@ -47,7 +47,7 @@ test("once the browser is back, the screen says so until the server has answered
   assert.deepEqual([state().signin.isBack, state().settings.account?.name], [undefined, "Sarah at Acme"]);
 });
 
-test("the sign-in says why it shows, and a mere wish hides no reason", async (t) => {
+test("the sign-in screen says why the server asks for it, also when the person then asks for it, too", async (t) => {
   const { act, state, controller, server, client } = await aWindow(t);
   controller.askSignin("quota", "timeLimit");
   assert.deepEqual(
@@ -140,6 +140,6 @@ test("typing DELETE deletes the account, and the meetings on this computer stay"
   }
   await store.regen(id, { isAsked: true });
   const isNew = ({ server }: MeetingRecord) => !server?.left && server?.status === "done";
-  await until(() => isNew(store.load(id)), "minutes for who asks");
+  await until(() => isNew(store.load(id)), "the new minutes");
   assert.equal((await client.api.listMeetings()).items.length, 1);
 });

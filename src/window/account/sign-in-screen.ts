@@ -9,7 +9,7 @@ export type SignInScreen = {
   actions: Takes<"signin" | "signin:cancel" | "signin:dismiss">;
   state(shown: Shown): Pick<UiState, "signin">;
   forget(): void;
-  /** Who is here decides what is still asked. */
+  /** Forgets why a sign-in was asked for, once somebody has signed in. */
   settle(me: Me | null): void;
   /** Asks a guest, or nobody, to sign in. */
   askSignin(reason?: SigninAsk, why?: SigninReason): void;
@@ -44,6 +44,7 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
   function ask(reason: SigninAsk, why?: SigninReason): void {
     const me = context.me();
     if (me && !isGuest(me)) return;
+    // A wish to sign in doesn't hide why the server asks for it.
     asked = reason === "user" ? (asked ?? "user") : reason;
     if (reason === "quota") askedWhy = oneOf(LIMIT_WHY, why) ?? null;
   }
@@ -71,7 +72,7 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
         mine.isBack = true;
         context.push();
       });
-      welcome(provider, moved);
+      hasSignedIn(provider, moved);
     } catch (error) {
       // Cancelled, or another attempt took its place: nobody waits for this one any more.
       if (flow === mine && failureCode(error) !== "aborted") throw meant(error);
@@ -80,7 +81,8 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
     }
   }
 
-  function welcome(provider: Provider, moved: number): void {
+  /** `moved`: how many of the guest's meetings the account has taken over. */
+  function hasSignedIn(provider: Provider, moved: number): void {
     lastProvider = provider;
     asked = null;
     slices.onboarding.forget();
@@ -89,10 +91,10 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
     slices.cards.sendOwed();
     const meetings = moved === 1 ? "meeting is" : `${moved} meetings are`;
     screen.notice = moved > 0 ? info("merged", `Signed in. Your ${meetings} now in your account.`) : null;
-    // The guest's stream tells nothing of the account, and what others share must not pass unheard.
+    // The guest's event stream tells nothing of the account, such as what others share with it.
     slices.follow.forget();
     slices.follow.watchAccount();
-    // Home is read at a pace of its own, which the person need not wait for.
+    // Home shows itself once it has been read: the person need not wait for it.
     void slices.home.refreshHome();
   }
 
@@ -197,12 +199,12 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
   };
 }
 
-/** Somebody speaks in it. The text may come an hour later than the sound. */
+/** Whether anybody speaks in a meeting. A piece without its text counts: that may come an hour after the sound. */
 const isHeard = (meeting: MeetingRecord): boolean =>
   (meeting.mic?.activeS ?? 0) > 0 ||
   audioPieces(meeting).some(({ status, lines }) => status !== "done" || lines.length > 0);
 
-/** What a refusal by the server means to somebody who signs in. */
+/** A refusal by the server, as it reads to a person who is signing in. */
 function meant(error: unknown): unknown {
   const code = failureCode(error);
   if (["unauthorized", "forbidden", "bad_request"].includes(code)) return new Refused("rejected");

@@ -3,7 +3,7 @@ import { type GivenAnswer, parseCard, type ServerCard } from "../../cards/index.
 import type { CardEntry } from "../../client/index.ts";
 import type { DrawnCard } from "../../ui/index.ts";
 
-/** What was answered lies over a card so long; then the server's own list is trusted again. */
+/** For so long an answer that was given here counts, whatever the server's list says of its card. */
 const SETTLE_MS = 20_000;
 /** A card that was put off comes back a moment after its time, when the next state surely draws it. */
 const BACK_MS = 250;

@@ -113,7 +113,7 @@ test("an answer outlives a quit: its card stays away, and it goes once the windo
   while (!(await isAnswered())) await new Promise((done) => setTimeout(done, 100));
 });
 
-test("what was pressed holds until the server's list is trusted again", async (t) => {
+test("an answer to a card holds for a while against a server's list that lacks it", async (t) => {
   const clock = laterClock();
   const { act, cards, client } = await recording(t, { clock });
   const { id: cardId } = cards().get("question")!;

@@ -33,7 +33,6 @@ export type Cards = {
   sendOwed(): void;
 };
 
-/** The page knows by these which answers it need not hide cards for any more. */
 const MOST_ACKS = 60;
 const MOST_FAILURES = 10;
 const FAILURE_MS = 6000;
@@ -44,10 +43,11 @@ export function createCards(context: WindowContext): Cards {
   const { client, clock, slices, log, report } = context;
   const { api, bridge, minutesCards } = client;
   const overlay = createCardOverlay({ clock, push: context.push });
+  /** The keys of answers that have arrived here. Until then the page itself hides their cards. */
   let acks: string[] = [];
   let failures: CardFailure[] = [];
-  /** Whose owed answers are about to go. */
-  let owing: string | null = null;
+  /** The account whose answers from an earlier run are sent, or will be in a moment. */
+  let replayedFor: string | null = null;
   let replay: Timer | undefined;
   const lists = new WeakMap<readonly unknown[], ReturnType<typeof parseCards>>();
   /** Faults that were reported: by card and reason, once in a run. */
@@ -71,12 +71,13 @@ export function createCards(context: WindowContext): Cards {
     log,
   });
 
-  /** A task's owner and date have a road of their own. */
+  /** Confirms a task with the owner and date that the person has given it: an answer to a card can't carry them. */
   async function confirmTask({ serverMeetingId: sid, cardId }: CardEntry, edits: object) {
     const own = slices.minutes.recordOf(sid);
-    if (!own) await api.resolveAction(sid, cardId, "confirm", edits);
-    const result = own && (await bridge.resolveAction(own.id, cardId, "confirm", edits));
-    if (result && "error" in result) throw new ApiError(result.error);
+    if (own) {
+      const result = await bridge.resolveAction(own.id, cardId, "confirm", edits);
+      if (result && "error" in result) throw new ApiError(result.error);
+    } else await api.resolveAction(sid, cardId, "confirm", edits);
     return {};
   }
 
@@ -87,7 +88,7 @@ export function createCards(context: WindowContext): Cards {
     return read;
   }
 
-  /** Only this side can report what can't be drawn. */
+  /** Draws what it can of a list, and reports the rest: the page has no way to. */
   function cardsView(list: readonly unknown[], meetingId: string): DrawnCard[] {
     const serverId = UUID.test(meetingId) ? meetingId.toLowerCase() : undefined;
     const { cards, notes } = readOnce(list);
@@ -184,8 +185,8 @@ export function createCards(context: WindowContext): Cards {
   /** An earlier run may have left something to send: it goes once the window has shown itself. */
   function noteAccount(): void {
     const who = slices.decisions.dmUid();
-    if (who === owing) return;
-    owing = who;
+    if (who === replayedFor) return;
+    replayedFor = who;
     clock.clearTimeout(replay);
     if (!who) return;
     replay = clock.setTimeout(() => {
@@ -224,7 +225,7 @@ export function createCards(context: WindowContext): Cards {
       return { cardAck: acks, cardFailed: failures.filter(({ at }) => clock.now() - at < FAILURE_MS) };
     },
     forget() {
-      owing = null;
+      replayedFor = null;
       clock.clearTimeout(replay);
       overlay.clear();
       outbox.forget();

@@ -116,7 +116,7 @@ test("a removed link that the server hasn't heard of waits for its account, but 
   assert.deepEqual(owed(), []);
 });
 
-test("a link of a followed meeting is removed although the person goes on at once", async (t) => {
+test("a link in a meeting of another device is removed although the person leaves its screen at once", async (t) => {
   const office = await aWindow(t);
   await office.signIn();
   const running = office.store.start({ lang: "en" });

@@ -33,9 +33,9 @@ const GONE = info("earlier_gone", "The earlier meeting is no longer available.")
 /** Links to earlier decisions, and "Not the same decision". */
 export function createDecisions(context: WindowContext): Decisions {
   const { client, screen, slices } = context;
+  /** Kept, since every card of every state asks for it. */
   let known: { id: string; hash: string } | null = null;
 
-  /** Asked for every card of every state. */
   function dmUid(): string | null {
     const id = context.me()?.user.id;
     if (!id) return null;
@@ -97,7 +97,7 @@ export function createDecisions(context: WindowContext): Decisions {
     forget: unlinks.forget,
     dmHistoryOf({ id, server, summary }) {
       const history = client.decisionHistory.get(server?.id ?? id) ?? [];
-      // The window doesn't list empty decisions, so the places move up.
+      // The window leaves empty decisions out, so those after them move up.
       const places = new Map<unknown, number>();
       for (const [place, text] of (summary?.decisions ?? []).entries())
         if (text.trim()) places.set(place, places.size);

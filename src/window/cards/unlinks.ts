@@ -6,7 +6,7 @@ import { ApiError, createUnlinkStore, isPassing, type UnlinkRow } from "../../cl
 import { dmKey, type UnlinkView } from "../../ui/index.ts";
 import type { WindowContext } from "../context.ts";
 
-/** So long a press can be taken back. */
+/** For so long a press can be taken back. */
 const UNDO_MS = 5000;
 const RETRY_MS = 30_000;
 const MOST_TRIES = 8;
@@ -46,7 +46,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
   let owner: string | null = null;
 
   const serverIdOf = (id: string) => attempt(() => slices.minutes.serverIdOf(id)) ?? null;
-  const isOld = (at: number) => at <= 0 || clock.now() - at > OWED_MS;
+  const isOld = (at: number) => clock.now() - at > OWED_MS;
 
   function reportFailure(code: string, where: Unlink["where"], sid?: string | null): void {
     const serverId = sid && UUID.test(sid) ? sid : undefined;
@@ -85,14 +85,14 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     return file.write([...others, ...ours]);
   }
 
-  function again(key: string, own: Unlink, ms: number): void {
+  function sendIn(key: string, own: Unlink, ms: number): void {
     clock.clearTimeout(own.timer);
     own.timer = clock.setTimeout(() => void send(key), ms);
   }
 
-  function later(key: string, own: Unlink): void {
+  function queue(key: string, own: Unlink): void {
     own.phase = "queued";
-    again(key, own, RETRY_MS);
+    sendIn(key, own, RETRY_MS);
   }
 
   function fail(own: Unlink, code: string): void {
@@ -108,7 +108,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     own.at ||= clock.now();
     if (!own.sid || !UUID.test(own.sid)) fail(own, "other");
     else if (isOld(own.at)) fail(own, "offline");
-    else if (!load()) later(key, own);
+    else if (!load()) queue(key, own);
     else {
       await call(key, own, own.sid);
       // Signed out meanwhile: the file keeps it for its account.
@@ -133,7 +133,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
       if (unlinks.get(key) !== own) return;
       const status = error instanceof ApiError ? error.status : 0;
       if (!isPassing(error)) fail(own, status >= 400 ? `http_${status}` : "other");
-      else if (++own.tries < MOST_TRIES) later(key, own);
+      else if (++own.tries < MOST_TRIES) queue(key, own);
       else fail(own, "offline");
     }
   }
@@ -157,7 +157,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
       const sid = serverIdOf(link.meetingId);
       const own: Unlink = { ...link, phase: "undo", sid, at: 0, tries: 0 };
       unlinks.set(key, own);
-      again(key, own, UNDO_MS);
+      sendIn(key, own, UNDO_MS);
       return { key, phase: own.phase };
     },
     undo(key: string): boolean {

@@ -28,7 +28,7 @@ test("Home comes by itself when the account is known only after the window has o
   await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
 });
 
-test("Home that couldn't be read is asked for again with a later state", async (t) => {
+test("Home is read again by itself after the server couldn't answer", async (t) => {
   let minutes = 0;
   const clock = { ...systemClock, now: () => systemClock.now() + minutes * 60_000 };
   const { server, act, signIn, state, controller } = await aWindow(t, { clock });

@@ -76,7 +76,7 @@ export function createHome(context: WindowContext): HomeSlice {
     try {
       await readHome();
     } catch (error) {
-      // Who is signed out sees the sign-in.
+      // After a sign-out the sign-in screen says it.
       if (!quiet && failureCode(error) !== "unauthorized") context.fail(error);
     }
     await readOrg();
@@ -95,7 +95,7 @@ export function createHome(context: WindowContext): HomeSlice {
     }
   }
 
-  /** What the menu may show; it has nothing to offer to who has one organisation and no shares. */
+  /** The same id when the menu offers it, else null. A person with one organisation and no shares has no menu. */
   function inMenu(id: string | null): string | null {
     const me = context.me();
     if (!me || !id) return null;

@@ -16,7 +16,7 @@ export type LiveRow = {
 const CARDS_MAX = 5;
 
 /** The marks of meetings in progress, in every list. */
-export function createLiveRows(context: WindowContext) {
+export function createLiveBadges(context: WindowContext) {
   const { slices, clock } = context;
   /** The seconds that each meeting last reported, and since when. The page counts on from there. */
   const seen = new Map<string, { elapsed: number; at: number }>();
@@ -37,7 +37,7 @@ export function createLiveRows(context: WindowContext) {
   }
 
   function phaseElsewhere(row: LiveRow, paused: boolean): LivePhase | null {
-    // The server hasn't heard of the end yet.
+    // The server may not have heard yet that a recording of this computer has ended.
     if (row.status === "recording" && endedHere(slices.minutes.recordOf(row.id), row.id)) return "preparing";
     return phaseOf(row.status, paused);
   }

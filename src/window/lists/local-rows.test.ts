@@ -136,7 +136,7 @@ test("a meeting that was deleted on another device doesn't come back without a c
   assert.deepEqual(await shown(next, "Old plan"), [0, 0]);
 });
 
-test("what is left of a meeting that another device deleted can be seen and deleted here", async (t) => {
+test("a meeting that another device deleted leaves its recording here, which can be seen and deleted", async (t) => {
   const desktop = await aWindow(t, { trash: async (folder) => rmSync(folder, { recursive: true }) });
   await desktop.signIn();
   await desktop.act("onboarding:finish", {});

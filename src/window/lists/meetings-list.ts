@@ -83,7 +83,7 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
       const page = await client.api.listMeetings({ ...pageOf(part), ...(!anchor && facets) });
       if (list !== own) return;
       const { items, nextCursor, total, totalRows, months, people } = page;
-      // Who was chosen must stay among the choices.
+      // The person whose meetings are shown must stay among those to choose from.
       const keepsPeople = part.filters.person !== null && own.facets.people.length > 0;
       const isListed = ([id]: [string, OpenSeries]) => items.some(({ series }) => series?.id === id);
       Object.assign(own, {

@@ -5,7 +5,7 @@ import type { createLocalRows } from "./local-rows.ts";
 
 /** The list as it is held: one part of all meetings, as far as it has been read. */
 export type ListState = Omit<MeetingsView, "now" | "orgs" | "more"> & {
-  /** So many of this computer's own meetings, which the account's pages lack, have come among them. */
+  /** How many of the meetings that only this computer has may show so far. */
   room: number;
   /** Which saved copy belongs to it. */
   key: string;

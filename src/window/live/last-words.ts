@@ -17,7 +17,7 @@ type LastWordsDeps = {
  * when the window was closed meanwhile.
  */
 export function createLastWords({ liveView, unsaved, me, answer }: LastWordsDeps) {
-  /** A native card stays until the server has taken its answer. */
+  /** Cards that were answered here. They still ask until the server has taken the answer. */
   const answered = new Set<string>();
 
   const note = ({ meetingId, actionId }: Partial<Answer>) => void answered.add(`${meetingId}|${actionId}`);

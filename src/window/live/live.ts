@@ -13,7 +13,7 @@ import {
 import { relaunchLine } from "../../words/safeguards.ts";
 import { parseEdits } from "../cards/parse-follow-ups.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "../context.ts";
-import { createLiveRows, type LiveRow } from "../lists/live-badges.ts";
+import { createLiveBadges, type LiveRow } from "../lists/live-badges.ts";
 import { need, Refused } from "../notices.ts";
 import { liveViewOf } from "./live-view.ts";
 
@@ -43,8 +43,8 @@ export function createLive(context: WindowContext): Live {
   const { client, store, recording, recovery, screen, slices } = context;
   const { api, bridge } = client;
   const { pauser, silence, microphone } = recording;
-  const rows = createLiveRows(context);
-  /** Chosen here, and not yet in what the server sends. */
+  const badges = createLiveBadges(context);
+  /** The interest that a meeting is viewed for, as chosen here and not yet in what the server sends. */
   const chosen = new Map<string, ViewAs | null>();
 
   function viewAsFor({ id, viewAs }: MeetingRecord): ViewAs | null {
@@ -71,7 +71,7 @@ export function createLive(context: WindowContext): Live {
     }
   }
 
-  /** The meeting of an action, on the road that its answer takes: another device's goes straight to the server. */
+  /** Answers a follow-up. For a meeting that another device records, the answer goes straight to the server. */
   function onItem<Answer>(
     payload: { readonly meetingId?: unknown; readonly itemId?: unknown },
     {
@@ -166,17 +166,17 @@ export function createLive(context: WindowContext): Live {
     }),
     forget: () => chosen.clear(),
     liveView,
-    liveNowView: rows.liveNowView,
-    liveRowOf: rows.liveRowOf,
+    liveNowView: badges.liveNowView,
+    liveRowOf: badges.liveRowOf,
     withLiveAll: (list) =>
       list.map((row) => {
-        const live = rows.liveRowOf(row);
+        const live = badges.liveRowOf(row);
         return live ? { ...row, live } : row;
       }),
-    platformOf: rows.platformOf,
+    platformOf: badges.platformOf,
     silenceHintOf(meeting) {
       const hint = hintFor(meeting, context.lang()) ?? null;
-      // Then it says that the minutes are on the way.
+      // Its second sentence says that the minutes are on the way.
       return meeting.status === "done" ? (hint?.split(/(?<=\.)\s/)[0] ?? null) : hint;
     },
     stoppedNoteOf: (meeting) => relaunchLine(meeting, context.lang()) ?? null,

@@ -33,7 +33,8 @@ export function createRecordingSlice(context: WindowContext): RecordingSlice {
 
   function start(): Promise<void> | undefined {
     screen.notice = null;
-    // Without a connection nobody could sign in, and what is said now would be lost.
+    // Only what the server has said in this run counts: without a connection the guest couldn't sign in, and what is
+    // said now would be lost.
     if (guestLeft(context.client.getMe()) === 0) slices.signIn.askSignin("quota", "freeMeetingUsed");
     else if (wasNoticeRead()) return startRecording();
     else notice = { mode: "first" };

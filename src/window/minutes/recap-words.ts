@@ -1,27 +1,23 @@
 import type { MeetingView, RecapPhase } from "../../ui/index.ts";
 import type { Language } from "../../words/language.ts";
 
-const ARABIC_LETTERS = /[\u0621-\u064a\u066e-\u06d3\ufb50-\ufdff\ufe70-\ufeff]/g;
-/** With the marks and digits that stand among the letters of a text. */
-const ARABIC = /[\u0621-\u06d3]/g;
+const ARABIC = /[\u0621-\u064a\u066e-\u06d3\ufb50-\ufdff\ufe70-\ufeff]/g;
 
-function mostly(text: string, arabic: RegExp): Language | null {
+/** The language that most of a text is in; null when it has no letters. */
+export function majorityOf(text: string): Language | null {
   const count = (letters: RegExp) => text.match(letters)?.length ?? 0;
-  const [ar, en] = [count(arabic), count(/[a-z]/gi)];
+  const [ar, en] = [count(ARABIC), count(/[a-z]/gi)];
   return ar + en === 0 ? null : ar >= en ? "ar" : "en";
 }
 
-/** The language that most of a draft is in; null when it has no letters. */
-export const majorityOf = (text: string): Language | null => mostly(text, ARABIC);
-
-/** The language of the letter before the server has said which it takes. */
+/** The language of the recap until the server has said which it takes. */
 export function recapGuess(
   { lang, summary, topic, decisions, actionItems }: MeetingView,
   window: Language,
 ): Language {
   if (lang === "ar" || lang === "en") return lang;
   const tasks = actionItems.map(({ task }) => task ?? "");
-  return mostly([summary, topic, ...decisions, ...tasks].join("\n"), ARABIC_LETTERS) ?? window;
+  return majorityOf([summary, topic, ...decisions, ...tasks].join("\n")) ?? window;
 }
 
 type Failure = { phase: RecapPhase; code: string };

@@ -20,7 +20,7 @@ type Sheet = Omit<ShareSheetView, "undo" | "suggestions" | "noMatch"> & {
   invited: SuggestionView[];
   /** The text whose suggestions show. */
   answered: string | null;
-  /** The text that was just shared with: a late question for it would bring it back. */
+  /** The text that was just shared with. The page may still ask for people by it, which would bring the text back. */
   shared: string | null;
   /** The text that the line of failure is about. */
   failed: string | null;
@@ -43,7 +43,8 @@ type SheetActions = Takes<
 const LIMIT = 50;
 const FIELD_MAX = 80;
 
-const kept = (value: unknown): string =>
+/** What the person has typed, as the field keeps it. */
+const fieldText = (value: unknown): string =>
   cutText(
     String(value ?? "")
       .replace(/\s+/g, " ")
@@ -139,7 +140,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   async function ask(typed: unknown): Promise<void> {
     const sheet = open;
     if (!sheet) return;
-    const q = kept(typed);
+    const q = fieldText(typed);
     const { shared } = sheet;
     sheet.shared = null;
     if (q && q === shared) return;
@@ -148,12 +149,12 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     await readPeople(sheet);
   }
 
-  /** What the last action said. */
+  /** Takes away what the sheet says of the last press. */
   function unsay(sheet: Sheet): void {
     Object.assign(sheet, { error: null, justShared: false, resent: false, undo: null });
   }
 
-  /** One change of the list; answers whether it was made, and still matters to somebody. */
+  /** Makes one change to the list. Answers whether it was made, and the sheet is still open. */
   async function change(
     sheet: Sheet,
     kind: "create" | "remove",
@@ -177,7 +178,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   const create = (sheet: Sheet, body: ShareBody) =>
     change(sheet, "create", () => api.createShare(sheet.meetingId, body));
 
-  /** Only an address leaves the window, and only as the person meant it. */
+  /** Whom to share with: a suggested person, or an address. Nothing else that was typed leaves the window. */
   function bodyOf({ ref, email, q }: Readonly<Record<"ref" | "email" | "q", unknown>>): ShareBody | null {
     if (typeof ref === "string" && ref) return { ref: cutText(ref, 64) };
     const address = [email, q].map((value) => withoutMarks(String(value ?? ""))).find(looksLikeEmail);
@@ -188,7 +189,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     const sheet = open;
     if (!sheet || sheet.busy) return;
     unsay(sheet);
-    if (q !== undefined) sheet.q = kept(q);
+    if (q !== undefined) sheet.q = fieldText(q);
     const text = sheet.q;
     const body = bodyOf({ ref, email, q });
     if (!body) {
@@ -253,7 +254,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       return start(payload.meetingId);
     },
     "share:edit"({ q }) {
-      if (open) Object.assign(open, { q: kept(q), error: null, failed: null });
+      if (open) Object.assign(open, { q: fieldText(q), error: null, failed: null });
     },
     "share:query": ({ q }) => ask(q),
     "share:add": add,

@@ -108,7 +108,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     return file({ meetingId, orgId: undo.op === "file" ? undo.orgId : null }, true);
   }
 
-  /** Never during a meeting: the screen may be shared there. */
+  /** Tells the person of new shares. Never during a meeting, where others may see the screen. */
   const notifyShares = singleFlight(async () => {
     for (const id of waiting) {
       if (context.current()) return;
@@ -122,7 +122,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     }
   });
 
-  /** A withdrawal that nobody heard of: what the server doesn't name any more leaves the lists. */
+  /** Finds shares that were withdrawn while this computer wasn't listening, and takes them out of the lists. */
   const dropWithdrawn = singleFlight(async () => {
     const ids = new Set<string>();
     let cursor: string | null = null;
@@ -190,7 +190,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
       await notifyShares();
     },
     notifyHeldBack(): void {
-      // The state is being built: what it tells of comes afterwards.
+      // The window's state is being built now: the notifications come after it.
       if (waiting.size > 0) void Promise.resolve().then(notifyShares);
     },
     forget(): void {

@@ -23,7 +23,7 @@ export type Sharing = {
   onShareChanged(change: { id: string; shared: boolean; filed?: true }): void;
   /** Tells the person of new shares, once each and never during a meeting. */
   notifyShares(): Promise<void>;
-  /** The same for those that a meeting held back, in a later turn and one pass at a time. */
+  /** The same, once a meeting is over that held some back. */
   notifyHeldBack(): void;
   clearNote(): void;
   /** The organisation whose sharing switch could not be saved. */

@@ -71,14 +71,14 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     report("reminder.action", { commitmentId: id, action, via: "upcoming", ...more });
   }
 
-  /** The row was dealt with: it needs its actions no more. */
+  /** The task was dealt with, so its row folds up. */
   function leave(id: string): void {
     if (open.focus === id) open = { ...open, focus: null };
   }
 
   function showList(): void {
     seq++;
-    // As the person's own way Home: during a recording its screen would come up in place of the list.
+    // Taken as the person's own way Home. Otherwise a recording in progress would show its screen there.
     void slices.navigation.actions.nav({ view: "home" });
   }
 

@@ -13,10 +13,10 @@ export function createReminderStrip({ client, clock, report }: WindowContext) {
   const tasksOf = (sid: string) => ontime.list().filter(({ meetingId }) => meetingId === sid);
 
   function rowsOf(sid: string): ReminderStrip["items"] {
-    const due = (task: Parameters<typeof dueMs>[0]) => dueMs(task) ?? Number.POSITIVE_INFINITY;
+    const due = (task: Commitment) => dueMs(task) ?? Number.MAX_VALUE;
     return tasksOf(sid)
       .filter(isSuggested)
-      .sort((a, b) => (due(a) === due(b) ? 0 : due(a) - due(b)))
+      .sort((a, b) => due(a) - due(b))
       .map(({ id, text, remindAt, source }) => {
         const isAhead = remindAt !== null && Date.parse(remindAt) > clock.now();
         const at = times.get(id) ?? (isAhead ? remindAt : null);
@@ -75,7 +75,7 @@ export function createReminderStrip({ client, clock, report }: WindowContext) {
 const isSuggested = ({ status, tier, ownerKind, kind }: Commitment): boolean =>
   status === "proposed" && tier !== "list_only" && ownerKind !== "other" && kind !== "health";
 
-/** What somebody shared is theirs to be reminded of. */
+/** The server's id of the account's own minutes. Tasks of shared minutes are for the person who shared them. */
 function ownOnServer({ id, serverId, remote, shared, readOnly }: MeetingView): string | null {
   if (shared || readOnly) return null;
   return serverId ?? (remote ? id : null);
