@@ -1,3 +1,4 @@
+import { wholeWord } from "../base/whole-word.ts";
 import type { CompiledTitle } from "./compile-rules.ts";
 
 export type TitleState = "ok" | "none" | "unreadable";
@@ -63,9 +64,5 @@ export function isDenied(titles: readonly string[], keywords: unknown): boolean 
     .filter((word) => typeof word === "string")
     .map((word) => word.trim())
     .filter(Boolean);
-  return words.some((word) => {
-    const literal = word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-    const whole = new RegExp(`(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])`, "iu");
-    return titles.some((title) => whole.test(title));
-  });
+  return words.some((word) => titles.some((title) => wholeWord(word, "iu").test(title)));
 }

@@ -1,4 +1,4 @@
-/** The forms in which the resolver compares texts and addresses. */
+import { wholeWord } from "../base/whole-word.ts";
 
 /** Lower case, without the marks that only steer the direction of writing. */
 export function plain(text: string | null | undefined): string {
@@ -15,9 +15,7 @@ export function domainOf(address: string): string {
 /** How often a keyword stands in a plain text as a word of its own, in any script. */
 export function hitsOf(keyword: string, text: string): number {
   const wanted = plain(keyword).trim();
-  if (!wanted) return 0;
-  const literal = wanted.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
-  return text.match(new RegExp(`(?<![\\p{L}\\p{N}])${literal}(?![\\p{L}\\p{N}])`, "gu"))?.length ?? 0;
+  return wanted ? (text.match(wholeWord(wanted, "gu"))?.length ?? 0) : 0;
 }
 
 /** The words of a title that are long enough to tell it from others. */

@@ -21,10 +21,10 @@ export type NotesStoreFacts = {
 };
 
 export type NotesStoreDeps = NotesStoreFacts & {
-  /** A release runs nothing that lies outside its archive, whose digest is checked: its shell may hear and see. */
+  /** A release runs no program from outside its archive: it may use the microphone and see the screen. */
   release: boolean;
   dataDir(): string;
-  /** Says on the standard error output why the owner's library is passed by. */
+  /** Says on the standard error output why the owner's library isn't used. */
   complain(line: string): void;
 };
 

@@ -119,7 +119,7 @@ test("what each sign is worth, alone and together", () => {
   assert.deepEqual(states, ["unsorted", "filed", "filed", "unsorted"]);
 });
 
-test("the calendar event of a call", () => {
+test("a call belongs to the event that its title and time fit best, and to none when two fit alike", () => {
   const picked = (events: CalendarEvent[], windowTitle = "") =>
     resolve({ callStart, windowTitle, calendarEvents: events }, contexts).calendarEvent?.id ?? null;
   const orrin = { account: "me@orrin.example" };
@@ -185,7 +185,7 @@ test("evidence says where it comes from, without an address, and an earlier prof
   assert.deepEqual([context.attendeeDomains, context.source?.browserProfile], [["acme.example"], "known"]);
 });
 
-test("what the person has decided stays", () => {
+test("an organisation that the person has chosen stays, whatever the signs say", () => {
   const prior = {
     ...unsortedContext(),
     org: "other",
@@ -217,7 +217,7 @@ test("a keyword counts as a word of its own, in any script", () => {
   for (const [keyword, text, hits] of cases) assert.equal(hitsOf(keyword, text.toLowerCase()), hits, keyword);
 });
 
-test("files that are missing, damaged or of another shape say nothing", (t) => {
+test("a file that is missing, damaged or of another shape counts as empty", (t) => {
   const file = join(tempFolder(t), "file.json");
   const unknown = { orgs: [], projects: [] };
   assert.deepEqual(loadContexts(file), unknown);

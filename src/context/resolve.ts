@@ -4,7 +4,7 @@ import { domainOf, hitsOf, plain } from "./context-text.ts";
 import type { ContextOrg, Contexts } from "./contexts.ts";
 import { orgOfAddress, pickEvent } from "./pick-event.ts";
 
-/** Whatever is known of a call at the moment. */
+/** What is known of a call so far. */
 export type ContextInput = {
   app?: { name?: string | null; bundle?: string | null; surface?: string | null };
   windowTitle?: string | null;
@@ -14,7 +14,7 @@ export type ContextInput = {
   transcript?: string;
   chromeProfiles?: ChromeProfiles | null;
   prior?: WorkContext | null;
-  /** Earlier evidence: the browser's profile is known only while the call runs. */
+  /** Evidence from the start of the call: later nobody can tell which profile the browser used. */
   keepEvidence?: readonly ContextEvidence[];
 };
 
@@ -115,7 +115,7 @@ function guestDomains(event: CalendarEvent | null, orgs: ContextOrg[]): string[]
     .filter(Boolean);
 }
 
-/** An organisation that most attendees come from counts alone; without one, each counts a little. */
+/** The organisation that most attendees come from counts alone. Without a majority, each organisation counts a little. */
 function weighAttendees(domains: string[], orgs: ContextOrg[]): [ContextOrg, number][] {
   const counts = new Map<ContextOrg, number>();
   for (const domain of domains) {
@@ -127,7 +127,7 @@ function weighAttendees(domains: string[], orgs: ContextOrg[]): [ContextOrg, num
   return most ? [[most[0], 0.7]] : [...counts.keys()].map((org) => [org, 0.35]);
 }
 
-/** Answers the first project that the titles name, else the first that the transcript does. */
+/** Adds what the projects' keywords tell. Answers the first project that the titles name, else the transcript's first. */
 function weighProjects(
   input: ContextInput,
   event: CalendarEvent | null,
@@ -135,7 +135,7 @@ function weighProjects(
   add: (kind: string, org: ContextOrg, w: number, value: string) => void,
 ): string | null {
   const heads = plain([input.windowTitle, event?.title].map((title) => title ?? "").join(" | "));
-  // The search runs on the main process's event loop.
+  // A longer search would hold up the main process.
   const said = plain(input.transcript).slice(0, 400_000);
   const spoken = new Map<ContextOrg, number>();
   let inHeads: string | null = null;
@@ -165,7 +165,7 @@ function scoresOf(evidence: ContextEvidence[]): Map<string, number> {
 
 const ranked = (scores: ReadonlyMap<string, number>) => [...scores].sort(([, a], [, b]) => b - a);
 
-/** Two strong candidates too close together are worse than none: a wrong folder hides a meeting. */
+/** Between two strong organisations nothing is decided: in the wrong folder a meeting is hard to find. */
 export function classify(scores: ReadonlyMap<string, number>): WorkContext["state"] {
   const [top = 0, second = 0] = ranked(scores).map(([, score]) => score);
   const clear = top - second >= 0.3;
