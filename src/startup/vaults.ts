@@ -7,7 +7,7 @@ import { createVaults, ensureOrgVault, noteNames, syncVaults } from "../vaults/i
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
-/** After the start, which has enough to do. */
+/** The vaults are built so long after the start, which has enough to do. */
 const BUILD_MS = 25_000;
 /** To be raised when all meetings have to be woven anew. */
 export const GRAPH = 1;
@@ -34,7 +34,7 @@ export function addVaults(run: Run, { store, notifications }: Pick<Parts, "store
       await vaults.settled();
       const { changed, ...others } = woven;
       log.log("vaults.built", { retagged: changed, ...others, written });
-      // Somebody new has nothing in any vault yet.
+      // Without meetings there is nothing to tell.
       if (changed + written > 0)
         notifications.meetingNote(
           "Obsidian vaults ready",

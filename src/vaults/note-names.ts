@@ -1,6 +1,6 @@
 import { type Meetings, withRecords } from "../meetings/index.ts";
 
-/** Tells how the note of a meeting is called now: a link to it in another note would lead nowhere after a new title. */
+/** The name that a meeting's note has now, for links to it: after a new title, the old name leads nowhere. */
 export const noteNames =
   (store: Meetings) =>
   (id: string): string | undefined =>

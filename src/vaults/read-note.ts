@@ -3,7 +3,7 @@ import { basename, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { notesBelow } from "./vault-files.ts";
 
-/** What the rest of a vault rests on, read back from a meeting's note: the owner may have ticked tasks in it. */
+/** What the other pages need of a meeting's note. It is read from the file, where the owner may have ticked tasks. */
 export type NoteDigest = {
   file: string;
   /** Leads to the note, with its title and date. */
@@ -66,7 +66,7 @@ function linesUnder(text: string, heading: string): string[] {
   return section.split(/\r?\n/).slice(1);
 }
 
-/** Undefined for a file that can't be read or is no meeting's note: its owner may have notes of that type, too. */
+/** Undefined for a file that can't be read or isn't the application's: the owner may also write notes of this type. */
 export function readNote(file: string): NoteDigest | undefined {
   const text = attempt(() => readFileSync(file, "utf8"));
   if (text === undefined) return undefined;
@@ -94,7 +94,7 @@ export function readNote(file: string): NoteDigest | undefined {
   };
 }
 
-/** The meeting notes of a vault, newest first, each read when it is asked for. */
+/** The meeting notes of a vault, newest first, read one at a time. */
 export function* notesIn(vault: string): Generator<NoteDigest> {
   const folder = join(vault, "Meetings");
   for (const name of notesBelow(folder).sort().reverse()) {

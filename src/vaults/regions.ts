@@ -31,7 +31,7 @@ export function findRegion(text: string, name: string): Found | undefined {
   return undefined;
 }
 
-/** Where the marker stands alone on a line, from a place on; -1: nowhere. */
+/** Where the marker next stands alone on a line; -1: nowhere. */
 function lineAt(text: string, marker: string, from: number): number {
   for (let at = text.indexOf(marker, from); at >= 0; at = text.indexOf(marker, at + 1)) {
     const isFirst = at === 0 || text[at - 1] === "\n";

@@ -1,13 +1,13 @@
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
-import { theirsOf } from "./note-after.ts";
+import { writtenByOwner } from "./note-after.ts";
 import { withoutConflict } from "./second-name.ts";
 import { textIn } from "./vault-files.ts";
 
 /**
- * A service that syncs a vault keeps both files where two computers have written one meanwhile. The second goes as soon as
- * every word that its owner wrote in it stands in the first, too.
+ * When two computers have written the same file, a sync service keeps both versions. The second file is deleted as soon as
+ * every line that the owner wrote in it also stands in the first.
  */
 export function* dropSecondFiles(vault: string): Generator<void> {
   for (const folder of ["", "Meetings", "Topics", "People"].map((name) => join(vault, name)))
@@ -15,7 +15,7 @@ export function* dropSecondFiles(vault: string): Generator<void> {
       const name = file.replace(/\.md$/, "");
       if (name === file || withoutConflict(name) === name) continue;
       const [second, first] = [name, withoutConflict(name)].map((one) => textIn(join(folder, `${one}.md`)));
-      if (second && first && theirsOf(second).every((line) => first.includes(line)))
+      if (second && first && writtenByOwner(second).every((line) => first.includes(line)))
         rmSync(join(folder, file));
       yield;
     }

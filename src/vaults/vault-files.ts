@@ -4,22 +4,22 @@ import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
 import { withoutConflict } from "./second-name.ts";
 
-/** Undefined: there is no such file. One that is there and can't be read may hold the owner's text: that is an error. */
+/** Undefined without such a file. One that can't be read is an error: it may hold the owner's text. */
 export const textIn = (file: string): string | undefined =>
   existsSync(file) ? readFileSync(file, "utf8") : undefined;
 
 /**
- * The notes that lie in a folder, without ".md". The second file that a sync service keeps is its owner's to look at: two
- * computers that both wrote in it would get ever more of them.
+ * The names of the notes in a folder, without ".md". The second files that a sync service has made are left out: if two
+ * computers wrote in those as well, there would be ever more of them.
  */
 export const notesBelow = (folder: string): string[] =>
-  // A folder that is there and can't be read isn't empty: without its notes every hub would go.
+  // A folder that can't be read is an error. Taken for an empty one, it would cost every hub.
   (existsSync(folder) ? readdirSync(folder) : [])
     .flatMap((file) => (file.endsWith(".md") ? [file.slice(0, -".md".length)] : []))
     .filter((name) => withoutConflict(name) === name);
 
 /**
- * Writes a file, unless it holds this text already: it may be open in an editor. A new file has nothing to lose, and is
+ * Writes a file, unless it holds this text already: an editor may have it open. A new file has no text to lose, and is
  * written directly, which takes half the time.
  */
 export function writeText(file: string, text: string, before: string | undefined): void {
@@ -38,5 +38,5 @@ export function safeName(value: unknown, most = 50): string {
   return cutText(text, most).trim();
 }
 
-/** The same for two names that are one file: most volumes don't tell capitals from small letters. */
+/** Two names with the same key are one file: most volumes don't tell capitals from small letters. */
 export const fileKey = (name: string): string => name.normalize().toLowerCase();

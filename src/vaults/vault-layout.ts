@@ -9,7 +9,7 @@ import type { MeetingRecord } from "../record/index.ts";
 /**
  * A vault for each of the owner's organisations:
  * - Meetings, Topics, People: a note for each
- * - Actions.md, Home.md: follow every change, with what their owner writes in them
+ * - Actions.md, Home.md: written anew after every change, around what the owner writes in them
  * - Meetings.base and the settings in .obsidian: written once, then the owner's
  */
 const VAULTS: Record<FixedOrg, string> = {
@@ -78,7 +78,7 @@ views:
         direction: DESC
 `;
 
-/** The owner may change them: they are written once. */
+/** They are written once, so that the owner may change them. */
 const FILES = {
   ".obsidian/app.json": JSON.stringify(APP, null, 2),
   ".obsidian/graph.json": JSON.stringify(GRAPH, null, 2),
@@ -96,7 +96,7 @@ export function ensureVault(vault: string): void {
 const isPlain = (name: unknown): name is string =>
   typeof name === "string" && !/^\.{0,2}$|[/\\\0]/.test(name) && basename(name) === name;
 
-/** The place of the note that a meeting's record names. Undefined where it names no file within a vault. */
+/** The place of the note that a meeting's record names; undefined for a name that leads out of the vaults. */
 export function notePath(root: string, note: unknown): { vault: string; file: string } | undefined {
   if (!isRecord(note) || !isPlain(note.vault) || !isPlain(note.file) || !note.file.endsWith(".md"))
     return undefined;

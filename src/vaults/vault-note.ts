@@ -65,7 +65,7 @@ export type NoteDeps = {
   noteOf(id: string): string | undefined;
 };
 
-/** The whole note of a meeting; its related meetings are for the vault to fill in. */
+/** The whole note of a meeting. Its related meetings are filled in when the vault's pages are rebuilt. */
 export function meetingNote(meeting: MeetingRecord, { home, noteOf }: NoteDeps): string {
   const { summary, exportDir } = meeting;
   const title = titleOf(meeting);
