@@ -8,7 +8,7 @@ import type { ToneFixHooks } from "./controller.ts";
 import { fix } from "./fix.ts";
 import type { ServerRewrite } from "./server-rewrite.ts";
 
-type ClipboardRewriteDeps = Required<Pick<ToneFixHooks, "show" | "fail">> & {
+type ClipboardRewriteDeps = Pick<ToneFixHooks, "show" | "fail"> & {
   server: ServerRewrite;
   syncWriting(): Promise<unknown>;
   clipboard: Desktop["clipboard"];
@@ -23,7 +23,7 @@ const WHY: Record<string, RewriteFailure> = {
   rejected: "unchanged",
 };
 
-/** Rewrites what was copied, where no companion can reach the field itself. It is always the server's work. */
+/** Rewrites the copied text, where no companion can reach the field itself. Only the server does this. */
 export function createClipboardRewrite(deps: ClipboardRewriteDeps): () => Promise<void> {
   const { server, clipboard, show } = deps;
   return async () => {
@@ -38,7 +38,7 @@ export function createClipboardRewrite(deps: ClipboardRewriteDeps): () => Promis
       const result = await fix(text, server.rewrite, { bundle: "clipboard" }, deps.clock);
       if (!result.ok) return fail(WHY[result.why] ?? "noModel");
       if (result.same) return show("done", words.alreadyGood, 1800);
-      // The person has copied something else meanwhile, which a write would lose.
+      // A write would lose what the person has copied meanwhile.
       if ((await clipboard.readText()) !== text) return fail("copiedSince");
       await clipboard.writeText(result.text);
       show("done", words.onClipboard, 3500);

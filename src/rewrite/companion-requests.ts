@@ -14,17 +14,17 @@ type RequestDeps = {
 
 export type CompanionRequests = ReturnType<typeof helperIO>;
 
-/** Asks the companion. Each answer comes, at the latest as "timeout". */
+/** Asks the companion. An answer that takes too long is "timeout". */
 export function helperIO({ child, onceLine, clock, timeoutMs = 4000 }: RequestDeps) {
   const ask = (command: string, type: string) =>
     new Promise<Line>((answer) => {
       const none = { t: type, ok: false, why: "timeout" };
-      // It has ended while the model was at work.
+      // The companion has ended while the model was at work.
       if (!child.stdin?.writable) return answer(none);
       const timer = clock.setTimeout(() => {
         takeBack();
-        // Its answer may still come, and would then pass for that of the next request: one field's text would be
-        // written into another. With the companion it goes, and a new one begins anew.
+        // A late answer would pass for that of the next request, and one field's text would be written into
+        // another. So the companion is ended, and a new one takes its place.
         child.kill("SIGKILL");
         answer(none);
       }, timeoutMs);

@@ -139,7 +139,7 @@ const CASES: Record<string, Case> = {
   },
 };
 
-test("whatever fails says so, and the field keeps what was typed", async (t) => {
+test("a rewrite that fails says why, and the field keeps what was typed", async (t) => {
   const { order, companion } = companionProgram();
   let answer: Case["answer"];
   const api = {
@@ -239,7 +239,7 @@ test("a companion that dies while the model is at work costs neither the rewrite
   assert.equal(writer.seen.at(-1), "fail: Rewritten. It is on the clipboard: paste it (7000)");
 });
 
-test("a companion that can't be started is said to be unavailable, and not tried for ever", async (t) => {
+test("the menu says that a companion can't be started, and it isn't tried again", async (t) => {
   const started: ChildProcess[] = [];
   const writer = aWriter(t, {
     companion() {
@@ -254,7 +254,7 @@ test("a companion that can't be started is said to be unavailable, and not tried
   assert.equal(started.length, 1);
 });
 
-test("a fault of the program costs one rewrite", async () => {
+test("an unexpected error ends one rewrite, and the next one works", async () => {
   const seen: unknown[] = [];
   let isBroken = true;
   const { onLine } = createToneFix({
@@ -267,6 +267,9 @@ test("a fault of the program costs one rewrite", async () => {
     cue() {
       if (isBroken) throw new Error("no speaker");
     },
+    note: () => "",
+    enabled: () => true,
+    copy: async () => {},
     show: (...said) => seen.push(said),
     fail: (...said) => seen.push(said),
     log: (_event, { outcome, why, message }: Record<string, unknown> = {}) =>

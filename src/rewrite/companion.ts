@@ -18,13 +18,13 @@ type CompanionDeps = {
   onChange(): void;
 };
 
-/** The name that its failures are known by. */
+/** The companion's name in the list of those that couldn't be started. */
 export const COMPANION = "shiftkey";
 const AGAIN_MS = 5000;
 
 /**
- * Runs the keyboard companion: not started, running, or gone. After an exit it comes back, as often as it goes; one that
- * could not be started at all stays away for this run.
+ * Runs the keyboard companion: not started, running, or gone. It is started again after every exit, but not in this run if
+ * it couldn't be started at all.
  */
 export function createCompanion({ spawn, guard, hooks, clock, warn, onChange }: CompanionDeps) {
   let running: ChildProcess | null = null;
@@ -49,7 +49,7 @@ export function createCompanion({ spawn, guard, hooks, clock, warn, onChange }: 
     running = child;
     const isMine = () => running === child;
     child.on("error", (error) => {
-      // A running one can fail to be ended; that is no failed start.
+      // A running companion that can't be ended sends an error, too: that is no failed start.
       if (!isMine() || child.pid !== undefined) return;
       running = null;
       failed(error);
@@ -76,7 +76,7 @@ export function createCompanion({ spawn, guard, hooks, clock, warn, onChange }: 
     };
     const { onLine } = createToneFix({ ...hooks, clock, io: helperIO({ child, onceLine, clock }) });
     onJsonLines(child.stdout!, (line) => {
-      // It was ended, and what it had still to say is out of step.
+      // What a companion still says after it was ended may answer an earlier request.
       if (child.killed) return;
       const waiter = waiters.find(({ type }) => type === line.t);
       waiters = waiters.filter((other) => other !== waiter);

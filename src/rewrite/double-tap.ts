@@ -1,12 +1,12 @@
 import type { Line } from "./companion-lines.ts";
 
-/** Seconds of the companion's clock: a tap is shorter, and the second one comes at most this long after the first. */
+/** Seconds: the longest tap, and the longest pause between two taps. */
 const TAP_MAX = 0.25;
 const GAP_MAX = 0.3;
 
 /**
- * Answers true on the release that completes a double tap. Only the companion's times count: the application may
- * hear of them late and all at once.
+ * Answers true on the release that completes a double tap. The companion's own times count, since its lines may arrive
+ * late and all at once.
  *
  * idle → first (down) → up (a whole tap) → second (down again) → idle
  */

@@ -38,14 +38,14 @@ test("an answer reaches the field only as the same text in better words", () => 
     assert.equal(accept(draft, answer), text, `${draft} → ${answer}`);
 });
 
-test("a pasted page of signs holds nobody up", () => {
+test("a draft of thousands of signs is checked at once", () => {
   const signs = "@".repeat(6000);
   const startedAt = performance.now();
   assert.equal(accept(signs, signs), signs);
   assert.ok(performance.now() - startedAt < 1000);
 });
 
-test("a rewrite tells how it ended, and who was at work", async () => {
+test("a rewrite tells how it ended, and which engine answered", async () => {
   const clock = { now: () => 0 };
   const fails =
     (error: unknown): RunModel =>

@@ -33,7 +33,7 @@ const CUT = "Replaced. Your style file is too long: its end was not used";
 /** Who rewrites a draft: the maker's server, or, in the owner's own setup, the engine that was chosen. */
 export function createModelCall(deps: ModelCallDeps) {
   const { files, server, release } = deps;
-  /** Nobody can tell which engine the person chose. A release asks none of them. */
+  /** The person's choice can't be read. In a release it isn't needed: there only the server rewrites. */
   const isUndecided = ({ isUnreadable }: LoadedSettings) => isUnreadable && !release;
 
   const run: RunModel = async (text, context) => {
@@ -74,7 +74,7 @@ export function createModelCall(deps: ModelCallDeps) {
     }
   }
 
-  const note: NonNullable<ToneFixHooks["note"]> = (kind, { cut }) => {
+  const note: ToneFixHooks["note"] = (kind, { cut }) => {
     const settings = deps.settings();
     if (settings.isUnreadable && !(release && kind === "work")) return "";
     if (kind === "done") {
@@ -92,7 +92,7 @@ export function createModelCall(deps: ModelCallDeps) {
   return { run, note };
 }
 
-/** The words that the person gave the account come first; the file may say more. */
+/** The tone that the person has set in the account, then the style file. */
 export function styleOf(tone: string, { text }: Pick<StyleProfile, "text">): string {
   const own = tone.trim();
   if (!own) return text;

@@ -80,7 +80,7 @@ export function createRewrite(deps: RewriteDeps) {
     words,
   });
   const { syncWriting, adoptStyle } = createStyleSync({ api, files, record, log: logged });
-  /** A draft waits no longer for a style that hangs on its way. */
+  /** A rewrite waits two seconds at most until the person's new style is uploaded. */
   const syncBriefly = () =>
     within(clock, syncWriting(), 2000, "the upload of the style").catch(() => undefined);
   const { run, note } = createModelCall({
@@ -175,7 +175,7 @@ export function createRewrite(deps: RewriteDeps) {
     }),
     syncWriting,
     adoptStyle,
-    /** The account's words for the tone; empty once it has left. */
+    /** Keeps the tone that the account has set; empty after a sign-out. */
     keepTone: (tone: string) => {
       const kept = tone.slice(0, TONE_MAX);
       if (kept !== (record.get().tone ?? "")) record.set("tone", kept);
@@ -185,7 +185,7 @@ export function createRewrite(deps: RewriteDeps) {
 
 export type Rewrite = ReturnType<typeof createRewrite>;
 
-/** The menu says that nothing leaves this computer: with the key the model's program would ask a larger one elsewhere. */
+/** Without the person's key the model's program can't ask a larger model elsewhere: the menu promises that. */
 function keyless({ env: { DEEPSEEK_API_KEY: _, ...env } }: PiEnv): PiEnv {
   return { env: { ...env, PI_OFFLINE: "1" }, cloud: false };
 }

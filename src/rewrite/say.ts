@@ -23,8 +23,7 @@ export const sayWhy = (why: string): Said => (Object.hasOwn(SAY, why) ? SAY[why]
 
 /** Why the rewrite doesn't stand in the field. `copied`: it lies on the clipboard instead. */
 export function sayUnwritten(why: string, copied: boolean, isSelection: boolean): Said {
-  // The field may hold more than was rewritten: what stands around a selection, or what was typed since. Whoever
-  // selects all to paste would lose that.
+  // Then nobody is told to select all and paste: that would lose what stands around a selection, or was typed since.
   const mayHoldMore = isSelection || why === "changed" || why === "timeout";
   if (copied) return [mayHoldMore ? "pasteIt" : "refusedCopied", 7000];
   return why === "unchanged" ? ["refused", 7000] : ["notPutBack", 3500];

@@ -17,14 +17,14 @@ export type ServerRewrite = ReturnType<typeof createServerRewrite>;
 
 const SERVER = "server";
 
-/** The maker's server as the one that rewrites. */
+/** Has the maker's server rewrite. */
 export function createServerRewrite({ api, packaged, record, words }: ServerRewriteDeps) {
   return {
     /** Whether a rewrite is the server's. Only a copy that isn't packaged keeps one on this computer. */
     takes: ({ engine }: Pick<LoadedSettings, "engine">): boolean =>
       api() !== null && (packaged || ENGINES[engine].cloud),
 
-    /** Why it can't be asked. To whoever has signed out here only a sign-in brings it back. */
+    /** Why the server can't be asked. After a sign-out only a sign-in helps. */
     whyAway(): "signIn" | "unreachable" | undefined {
       if (api() !== null) return undefined;
       return record.get().signedOut === true ? "signIn" : "unreachable";

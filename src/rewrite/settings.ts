@@ -27,8 +27,8 @@ export type WritingSettings = {
 
 export type LoadedSettings = WritingSettings & {
   /**
-   * There is a file, and nobody can say what it means: it may have chosen the engine that keeps drafts on this
-   * computer. Nothing is rewritten by the defaults then, and nothing but a new choice goes over the file.
+   * The file can't be read. It may choose the engine that keeps drafts on this computer, so nothing is rewritten by the
+   * defaults, and only a new choice replaces the file.
    */
   isUnreadable: boolean;
 };

@@ -11,7 +11,7 @@ type ShowWritingDeps = {
   platformId: string;
 };
 
-/** Longer than any rewrite takes. */
+/** For a line that stays until the next one: longer than any rewrite takes. */
 const LONGEST_MS = 32_000;
 
 /** The rewrite's line at the top of the screen, which never takes the keyboard from the field. */

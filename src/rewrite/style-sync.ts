@@ -17,14 +17,14 @@ type StyleSyncDeps = {
 };
 
 const STYLE_MAX = 60_000;
-/** Nobody has written these. */
+/** The texts that come with the application. */
 const USUAL = { instruction: DEFAULT_INSTRUCTION, style: STYLE_TEMPLATE.trim() };
 const KINDS = ["instruction", "style"] as const;
 type Kind = (typeof KINDS)[number];
 
 /**
- * Sends what a person changes in the instruction and the style here to their account. It may hold those of another
- * computer, and the files here may be another person's: only a change made here since the last time goes up.
+ * Sends the person's instruction and style to their account, but only what was changed here since the last time: the
+ * account may hold newer ones from another computer, and the files here may be another person's.
  */
 export function createStyleSync({ api, files, record, log }: StyleSyncDeps) {
   let sending: Promise<boolean> | undefined;
@@ -32,7 +32,7 @@ export function createStyleSync({ api, files, record, log }: StyleSyncDeps) {
   const isUsual = (kind: Kind, text: string | undefined) => text === undefined || text.trim() === USUAL[kind];
   const markNow = (kind: Kind) => markOf(textOf(files[kind]));
 
-  /** What the signed-in account has already, or mustn't get. Null for a guest while the files are an account's. */
+  /** The texts that the account has already, or mustn't get. Null for a guest while the files are an account's. */
   function sentNow(): WritingSent | null {
     const { account: of = "", writingSent: sent } = record.get();
     if (sent?.of === of) return sent;
