@@ -45,7 +45,7 @@ export function createController(deps: WindowDeps) {
       log("ui-error", { code: notice.code });
     },
     forgetAccount() {
-      for (const { forget } of Object.values(context.slices)) forget?.();
+      for (const slice of Object.values(context.slices)) if ("forget" in slice) slice.forget();
     },
   };
   const slices = Object.assign(context.slices, makeSlices(context));

@@ -31,7 +31,7 @@ test("the page reaches the application through its bridge alone", async (t) => {
   assert.equal(await run("ui.lang"), "ar");
   await run(`{
     globalThis.seen = [];
-    const hear = (state) => { seen.push(state.n); throw new Error("a fault in the page"); };
+    const hear = ({ v }) => { seen.push(v); throw new Error("a fault in the page"); };
     ui.on(hear);
     globalThis.stop = ui.on(hear);
     ui.on("no function")();
@@ -44,9 +44,10 @@ test("the page reaches the application through its bridge alone", async (t) => {
     ["ui:action", ["a".repeat(63), { id: 1 }]],
     ["ui:action", ["nav", null]],
   ]);
-  window.page.send("ui:state", { n: 1 });
+  const { state } = allSamples["home: empty"]!("en");
+  window.page.send("ui:state", { ...state, v: 1 });
   await run("stop()");
-  window.page.send("ui:state", { n: 2 });
+  window.page.send("ui:state", { ...state, v: 2 });
   assert.deepEqual(await run("seen"), [1, 1, 2]);
 
   const [sight] = desktop.hand.windows();

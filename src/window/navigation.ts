@@ -63,7 +63,8 @@ export function createNavigation(context: WindowContext): Navigation {
   function settle(): Shown {
     const me = context.me();
     const current = context.current();
-    if (me && !current) slices.sharing.notifyHeldBack();
+    // A meeting that is over may have held some back.
+    if (me && !current) void slices.sharing.notifyShares();
     noteRecording(me, current);
     slices.signIn.settle(me);
     slices.home.settle(me);

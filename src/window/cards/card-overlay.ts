@@ -17,7 +17,8 @@ type Learned = Partial<Pick<ServerCard, "answers" | "state" | "collapsed">> & {
 };
 
 const keyOf = (meetingId: string, cardId: string) => `${meetingId.toLowerCase()}|${cardId}`;
-const isFold = (action: string) => action === "expand" || action === "collapse";
+/** Whether an answer only opens or folds a card. */
+export const isFold = (action: string) => action === "expand" || action === "collapse";
 
 type Answer = GivenAnswer & { undo?: true };
 type Answered = Pick<DrawnCard, "answers" | "collapsed">;
@@ -36,11 +37,12 @@ export function createCardOverlay({ clock, push }: { clock: Clock; push(): void 
   const opened = new Set<string>();
   const timers = new Set<Timer>();
 
+  const isAway = ({ isHidden, until = 0 }: Learned) => isHidden || until > clock.now();
+
+  /** What is known of a card, as long as it counts. */
   function freshOf(key: string): Learned | undefined {
     const known = learned.get(key);
-    if (!known) return undefined;
-    const isAway = known.isHidden || (known.until ?? 0) > clock.now();
-    if (isAway || clock.now() - known.at <= SETTLE_MS) return known;
+    if (!known || isAway(known) || clock.now() - known.at <= SETTLE_MS) return known;
     learned.delete(key);
     return undefined;
   }
@@ -61,8 +63,7 @@ export function createCardOverlay({ clock, push }: { clock: Clock; push(): void 
     draw(card: ServerCard, meetingId: string, owed: CardEntry[]): DrawnCard | null {
       const key = keyOf(meetingId, card.id);
       const known = freshOf(key);
-      if (known?.isHidden || (known?.until ?? 0) > clock.now()) return null;
-      if (owed.some(({ leaves }) => leaves)) return null;
+      if ((known && isAway(known)) || owed.some(({ leaves }) => leaves)) return null;
       const { answers = card.answers, state = card.state, collapsed = card.collapsed } = known ?? {};
       const now = owed.reduce<Answered>(answered, { answers, collapsed });
       return { ...card, ...now, state, ...(opened.has(key) && !now.collapsed && { reopened: true }) };

@@ -16,7 +16,7 @@ import {
 } from "../../ui/index.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "../context.ts";
 import { need, Refused } from "../notices.ts";
-import { createCardOverlay } from "./card-overlay.ts";
+import { createCardOverlay, isFold } from "./card-overlay.ts";
 import { parseEdits } from "./parse-follow-ups.ts";
 
 export type Cards = {
@@ -135,13 +135,12 @@ export function createCards(context: WindowContext): Cards {
     if (!id || !card) throw new Refused("not_found");
     const sid = slices.minutes.serverIdOf(id);
     const undo = payload.undo === true;
-    const isFold = action === "expand" || action === "collapse";
     const button = card.actions.find((one) => one.id === action);
     const isChoice = card.blocks.some((block) => block.t === "choices" && block.id === action);
-    if (!(isFold || button || isChoice) || button?.do === "copy" || button?.do === "open_meeting")
+    if (!(isFold(action) || button || isChoice) || button?.do === "copy" || button?.do === "open_meeting")
       throw new Refused("bad_request");
 
-    const side = isFold ? null : leaveSide(card, action, undo);
+    const side = isFold(action) ? null : leaveSide(card, action, undo);
     const isEdited = card.type === "task" && action === "confirm" && !undo && !slices.follow.followed(id);
     const { entry, duplicate } = outbox.commit({
       serverMeetingId: sid,
@@ -158,8 +157,8 @@ export function createCards(context: WindowContext): Cards {
     });
     entry.side = side;
     ack(payload.key, entry.key);
-    if (isFold) overlay.fold(sid, cardId, action === "expand");
-    if (!duplicate && !isFold) {
+    if (isFold(action)) overlay.fold(sid, cardId, action === "expand");
+    else if (!duplicate) {
       const via = oneOf(CARD_VIA, payload.via) ?? "button";
       report("app.card_commit", { type: entry.type, action, via }, "info", entry.serverMeetingId);
     }

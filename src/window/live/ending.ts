@@ -58,7 +58,7 @@ export function createEnding(context: WindowContext) {
 
   async function end(now: boolean): Promise<Stopped | "ending"> {
     const canUndo = () => !now && undoMs > 0 && store.cur?.status === "recording";
-    // The minutes must know the answers that are still held back.
+    // The minutes must know the answers to cards that are still held back. While End can be taken back, they have time.
     if (canUndo() && !isOpenFor(store.cur)) slices.cards.flushCards();
     else await slices.cards.flushAndWait();
     screen.notice = null;

@@ -27,6 +27,7 @@ export function createLastWords({ liveView, unsaved, me, answer }: LastWordsDeps
     tell(meeting: MeetingRecord): void {
       const { whose, words } = unsaved();
       const person = me()?.user.id;
+      // The person who typed has signed out, and another one has signed in.
       if (person && whose && person !== whose) return;
       const { cards, needsAction } = liveView(meeting);
       const open = needsAction.filter(({ state }) => (state ?? "open") === "open");

@@ -11,7 +11,6 @@ import { minutesView } from "./minutes-view.ts";
 
 export type Minutes = {
   actions: Takes<keyof MinutesActions>;
-  forget?(): void;
   /** The minutes screen's meeting; null when neither this computer nor the server's answer holds it. */
   meetingView(id: string): MeetingView | null;
   /** This computer's record of a meeting, by either of its ids; null when there is none, or it can't be read. */

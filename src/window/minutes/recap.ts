@@ -44,20 +44,20 @@ export function createRecap(context: WindowContext): Recap {
     return (await answer) ?? { ok: false, error: "unavailable" };
   }
 
-  /** The server chooses the language until it is known or the person has chosen. */
-  const asksFreely = ({ isChosen, standard }: Sheet) => !isChosen && standard === null;
+  /** The server chooses the language until its choice is known, or the person has chosen. */
+  const leavesLanguageToServer = ({ isChosen, standard }: Sheet) => !isChosen && standard === null;
 
-  async function ask(own: Sheet, { isFree = false, regenerate = false } = {}): Promise<void> {
+  async function ask(own: Sheet, { inAnyLanguage = false, regenerate = false } = {}): Promise<void> {
     Object.assign(own, { phase: "drafting", copied: false });
     context.push();
-    const answer = await draft(own.meetingId, { ...(!isFree && { lang: own.lang }), regenerate });
+    const answer = await draft(own.meetingId, { ...(!inAnyLanguage && { lang: own.lang }), regenerate });
     // Closed, or opened for other minutes.
     if (sheet !== own) return undefined;
     const text = answer.ok && answer.text?.trim() ? answer.text : "";
     if (!answer.ok || !text) return fail(own, answer.ok ? "empty" : answer.error);
 
     const written = answer.lang ?? majorityOf(text) ?? own.lang;
-    own.standard = answer.defaultLang ?? own.standard ?? (isFree ? written : null);
+    own.standard = answer.defaultLang ?? own.standard ?? (inAnyLanguage ? written : null);
     own.drafts[written] = { text, subject: subjectOf(answer.subject) };
     const { wanted } = own;
     Object.assign(own, { lang: wanted ?? written, phase: "ready", wanted: null });
@@ -88,7 +88,7 @@ export function createRecap(context: WindowContext): Recap {
       };
     screen.notice = null;
     if (sheet.phase === "drafting") return undefined;
-    if (!sheet.drafts[sheet.lang]) return ask(sheet, { isFree: asksFreely(sheet) });
+    if (!sheet.drafts[sheet.lang]) return ask(sheet, { inAnyLanguage: leavesLanguageToServer(sheet) });
     sheet.phase = "ready";
     return undefined;
   }
@@ -108,7 +108,7 @@ export function createRecap(context: WindowContext): Recap {
     if (!sheet || sheet.phase === "drafting") return undefined;
     return sheet.phase === "ready"
       ? ask(sheet, { regenerate: true })
-      : ask(sheet, { isFree: asksFreely(sheet) });
+      : ask(sheet, { inAnyLanguage: leavesLanguageToServer(sheet) });
   }
 
   function view(minutes: MeetingView | null): RecapView | null {

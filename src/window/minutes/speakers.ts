@@ -5,7 +5,7 @@ import type { Arrived, Takes, WindowContext } from "../context.ts";
 import { need, Refused } from "../notices.ts";
 import { remoteMeeting } from "./remote-meeting.ts";
 
-export type Speakers = { actions: Takes<keyof SpeakerActions>; forget?(): void };
+export type Speakers = { actions: Takes<keyof SpeakerActions> };
 
 /** The speakers' names, as the meeting's owner gives them. */
 export function createSpeakers(context: WindowContext): Speakers {

@@ -7,7 +7,6 @@ import { failureCode, info, Refused } from "../notices.ts";
 export type PermissionRows = {
   actions: Takes<keyof PermissionActions>;
   state(shown: Shown): Pick<UiState, "perms">;
-  forget?(): void;
   /** The rows on screen are no longer true. */
   hasChanged(): boolean;
   /** Asks for the microphone, and explains what the system will ask later. */

@@ -186,13 +186,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
       }
       slices.follow.lookAgain();
     },
-    async notifyShares(): Promise<void> {
-      await notifyShares();
-    },
-    notifyHeldBack(): void {
-      // The window's state is being built now: the notifications come after it.
-      if (waiting.size > 0) void Promise.resolve().then(notifyShares);
-    },
+    notifyShares,
     forget(): void {
       note = null;
       waiting.clear();

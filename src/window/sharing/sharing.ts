@@ -23,8 +23,6 @@ export type Sharing = {
   onShareChanged(change: { id: string; shared: boolean; filed?: true }): void;
   /** Tells the person of new shares, once each and never during a meeting. */
   notifyShares(): Promise<void>;
-  /** The same, once a meeting is over that held some back. */
-  notifyHeldBack(): void;
   clearNote(): void;
   /** The organisation whose sharing switch could not be saved. */
   saveFailure(): string | null;
