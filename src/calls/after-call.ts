@@ -1,26 +1,26 @@
-import type { MeetingRecord, Segment } from "../record/index.ts";
+import { audioPieces, type MeetingRecord, type Segment } from "../record/index.ts";
 
 /** What people still say while they hang up belongs to the call. */
 const AFTER_MARGIN_S = 1;
 
+const piecesAfterCall = (meeting: MeetingRecord): Segment[] => {
+  const { callEnd } = meeting;
+  return callEnd ? audioPieces(meeting).filter(({ t0 }) => t0 >= callEnd.atS + AFTER_MARGIN_S) : [];
+};
+
 /**
  * Takes a piece that was recorded after the call out of the minutes. Its lines are kept aside; its raised `gen` makes
- * the server's copy follow, also when an older text of it is on its way there. Answers whether it did so now.
+ * the server's copy follow, also when an older text of it is on its way there.
  */
-function stripAfterCall(meeting: MeetingRecord, piece: Segment, position: number): boolean {
-  const atS = meeting.callEnd?.atS;
-  if (typeof atS !== "number" || !Number.isFinite(atS) || piece.pause) return false;
-  if (typeof piece.t0 !== "number" || !(piece.t0 >= atS + AFTER_MARGIN_S)) return false;
-  const had = (piece.lines?.length ?? 0) > 0;
-  if (had) piece.afterCallLines = [...(piece.afterCallLines ?? []), ...piece.lines];
+function stripAfterCall({ server }: MeetingRecord, piece: Segment): void {
+  if (piece.lines.length > 0) {
+    piece.afterCallLines = [...(piece.afterCallLines ?? []), ...piece.lines];
+    if (server?.acked) server.acked = server.acked.filter((seq) => seq !== piece.i);
+  }
   piece.lines = [];
   piece.afterCall = true;
   delete piece.serverOwed;
-  piece.gen = (typeof piece.gen === "number" ? piece.gen : 0) + 1;
-  const seq = Number.isInteger(piece.i) ? piece.i : position;
-  const { server } = meeting;
-  if (had && server?.acked) server.acked = server.acked.filter((each) => each !== seq);
-  return true;
+  piece.gen = (piece.gen ?? 0) + 1;
 }
 
 /** The call ended at this recorded second: answers how many pieces came later, and how many of them had words. */
@@ -29,24 +29,16 @@ export function markAfterCall(
   second: number,
   signal: string,
 ): { marked: number; withText: number } {
-  const found = { marked: 0, withText: 0 };
-  if (!Number.isFinite(second) || second < 0) return found;
-  meeting.callEnd = { atS: Math.round(second * 10) / 10, signal };
-  meeting.segments.forEach((piece, position) => {
-    const had = (piece?.lines?.length ?? 0) > 0;
-    if (!piece || !stripAfterCall(meeting, piece, position)) return;
-    found.marked++;
-    if (had) found.withText++;
-  });
-  return found;
+  meeting.callEnd = { atS: second, signal };
+  const pieces = piecesAfterCall(meeting);
+  const withText = pieces.filter(({ lines }) => lines.length > 0).length;
+  for (const piece of pieces) stripAfterCall(meeting, piece);
+  return { marked: pieces.length, withText };
 }
 
-/** Words of such a piece that arrived only now; answers of how many pieces. */
+/** The same for pieces whose words have come since; answers how many there were. */
 export function applyAfterCall(meeting: MeetingRecord): number {
-  let count = 0;
-  if (!meeting.callEnd) return count;
-  meeting.segments.forEach((piece, position) => {
-    if (piece && piece.lines?.length > 0 && stripAfterCall(meeting, piece, position)) count++;
-  });
-  return count;
+  const pieces = piecesAfterCall(meeting).filter(({ lines }) => lines.length > 0);
+  for (const piece of pieces) stripAfterCall(meeting, piece);
+  return pieces.length;
 }

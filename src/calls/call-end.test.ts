@@ -125,7 +125,7 @@ test("a Teams call's recording ends seconds after the call, and not before", asy
     ends: RegExp,
   ][] = [
     [
-      "the call is left, its last screen keeps the speaker, and a channel is shown",
+      "the call is left, the screen after it keeps the speaker, and a channel is shown",
       TEAMS,
       async ({ audio, wait }) => {
         audio(false, true);

@@ -41,7 +41,13 @@ type CallWatchOptions = {
 
 /**
  * Turns what the call-detection companion reports into detected calls, and those into recordings that begin and end
- * by themselves. It only decides: whatever happens in the world happens through its hooks.
+ * by themselves. It only decides: whatever happens in the world happens through its hooks. After each line of the
+ * companion, and whenever time alone changes something:
+ *
+ * 1. `evidence.ts` has written down who holds microphone and speaker, and which windows there are.
+ * 2. `episodes.ts` tells where a call begins or ends, and ends its countdown and its recording.
+ * 3. `candidates.ts` decides which call is offered.
+ * 4. `countdown.ts` offers it, and `call-recorder.ts` records it.
  */
 export function createCallWatch({ rules: given, config, clock, hooks, log: write }: CallWatchOptions) {
   const rules = compileRules(given);
@@ -123,7 +129,7 @@ export function createCallWatch({ rules: given, config, clock, hooks, log: write
   /** Decides anew about every application, now and at the next moment at which time alone changes something. */
   function look(): void {
     isOutdated = true;
-    // The loop below has brought this call about, and runs once more: the end of one call may make room for another.
+    // Asked for by a step of the loop below, which then runs once more: a call that ends may make room for another.
     if (isLooking) return;
     isLooking = true;
     try {

@@ -1,4 +1,4 @@
-import type { MeetingRecord } from "../record/index.ts";
+import { audioPieces, type MeetingRecord } from "../record/index.ts";
 
 /** What ended a recording before its call was over. "guess": the meeting seemed to be over, and nobody objected. */
 export type EndedBy = "person" | "guess" | "guest limit";
@@ -36,8 +36,8 @@ export function endSignalOf(reason: string): string {
 
 /** The recorded second at which the last words ended, of the pieces that began before `before`. */
 export function lastSpeechEnd(meeting: MeetingRecord, before = Number.POSITIVE_INFINITY): number | null {
-  const ends = meeting.segments.flatMap((piece) =>
-    piece?.status === "done" && piece.lines.length > 0 && piece.t0 < before ? [piece.t0 + piece.dur] : [],
-  );
+  const ends = audioPieces(meeting)
+    .filter(({ status, lines, t0 }) => status === "done" && lines.length > 0 && t0 < before)
+    .map(({ t0, dur }) => t0 + dur);
   return ends.length > 0 ? Math.max(...ends) : null;
 }

@@ -75,7 +75,7 @@ test("no call is offered twice, and the next call of the same application is off
       ASKED("Zoom"),
     ],
     [
-      "a call was declined, and its last screen keeps the speaker; the next one follows",
+      "a call was declined, and the screen after it keeps the speaker; the next one follows",
       decline("teams", "Call with Huda"),
       async (c) => {
         c.app("teams", false, true);
@@ -107,7 +107,7 @@ test("no call is offered twice, and the next call of the same application is off
       ["ends: new-call", ...ASKED("Teams")],
     ],
     [
-      "a call was left, its last screen keeps the speaker, and a channel is named like a call",
+      "a call was left, the screen after it keeps the speaker, and a channel is named like a call",
       record("teams", "Call with Huda"),
       async ({ app, event, title, wait }) => {
         event();
@@ -208,7 +208,7 @@ test("no call is offered twice, and the next call of the same application is off
   }
 });
 
-test("the call of a recording that ended before it isn't offered again, but the next call is", async () => {
+test("a call isn't offered again once the person has ended its recording, but the next call is", async () => {
   const cases: [what: string, live: (c: Calls) => Promise<void>, then: string[]][] = [
     [
       "a call's own recording is ended",
@@ -240,7 +240,7 @@ test("the call of a recording that ended before it isn't offered again, but the 
       ASKED("Teams"),
     ],
     [
-      "the call was over, its last screen keeps the speaker, and the next one follows",
+      "the call was over, the screen after it keeps the speaker, and the next one follows",
       async ({ join, app, title, wait, byHand }) => {
         await join("teams", "Call");
         app("teams", false, true);

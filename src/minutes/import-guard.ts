@@ -157,7 +157,8 @@ const MEETING = recordOf({
   silenceEnd: recordOf({ auto: flag, ...fields("endSec at", number), hint: text, lang: oneOf("en", "ar") }),
   // A recording that somebody else made is none here.
   ...fields("silence audioStopped", nothing),
-  ...fields("live callEnd mic paused", recordOf()),
+  callEnd: recordOf({ atS: number, signal: text }, ["atS", "signal"]),
+  ...fields("live mic paused", recordOf()),
 });
 
 /** The meeting of a document as a record that every reader can rely on; without an id of its own the store refuses it. */

@@ -79,7 +79,8 @@ export type MeetingRecord = {
   silentStopped?: boolean;
   silentSkipped?: boolean;
   guestStopped?: boolean;
-  callEnd?: Record<string, unknown>;
+  /** The recorded second at which a call ended, and what told so. What was recorded later isn't in the minutes. */
+  callEnd?: { atS: number; signal: string };
   /** What the live cards remember from pass to pass. It quotes earlier meetings: it never leaves this computer. */
   live5?: LiveCardState;
 
