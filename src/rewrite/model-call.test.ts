@@ -87,7 +87,7 @@ test("the person reads once which service gets the drafts", async (t) => {
   assert.equal(writer.seen.filter((line) => line === notice).length, 1);
 });
 
-test("settings that can't be read send no draft anywhere, and only a choice goes over them", async (t) => {
+test("while the settings can't be read no draft goes anywhere, and only a new choice replaces them", async (t) => {
   const writer = aTypist(t, { hosts: { codex: ["/nowhere/codex"] } });
   const broken = '{ "engine": "local", }';
   writeFileSync(writer.file("writing.json"), broken);

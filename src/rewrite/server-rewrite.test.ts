@@ -28,7 +28,7 @@ async function makersServer(t: { after(run: () => unknown): void }) {
   };
 }
 
-test("a release leaves every draft to the server, and the text alone without a session", async (t) => {
+test("in a release only the server rewrites, and without a session the text stays as it is", async (t) => {
   const { api, of } = await makersServer(t);
   const given: Given = { release: true, model: ["/nowhere/pi"], hosts: { codex: ["/nowhere/codex"] } };
   const writer = aTypist(t, given);
@@ -62,7 +62,7 @@ test("a release leaves every draft to the server, and the text alone without a s
 
 test("each person at a computer is told once where their drafts go", async (t) => {
   const { api } = await makersServer(t);
-  // Somebody was told by an earlier version, and nobody knows who.
+  // An earlier version kept only that the notice was shown, not to whom.
   const writer = aTypist(t, { api, server: { noticedServer: true as never } });
   const told: string[] = [];
   for (const account of ["sarah", "sarah", "omar", "sarah", "omar"]) {
@@ -207,7 +207,7 @@ test("a style that one person wrote never goes to the next person's account", as
   assert.deepEqual(of("PUT /v1/me/writing"), []);
 });
 
-test("a style that hangs on its way holds no rewrite up", async (t) => {
+test("a rewrite doesn't wait for a style whose upload hangs", async (t) => {
   const { api, control } = await makersServer(t);
   const writer = aTypist(t, { api });
   writeFileSync(writer.file("writing-style.md"), "Short.");

@@ -11,7 +11,7 @@ const DAY = 86_400_000;
 const line = (at: number, fields: object) =>
   JSON.stringify({ ts: new Date(at).toISOString(), lvl: "info", ev: "tonefix.run", ...fields });
 
-test("the report counts days, applications and outcomes over a log that was set aside", (t) => {
+test("the report counts days, applications and outcomes, also from the log before this one", (t) => {
   const folder = tempFolder(t);
   assert.match(report(folder, NOON), /^No rewrites yet/);
   const mail = { outcome: "replaced", app: "com.example.mail" };
@@ -61,7 +61,7 @@ The log cannot tell whether you kept a rewrite or undid it with ⌘Z.`,
   );
 });
 
-test("double taps that rewrote nothing are told as such, and of many applications twelve", (t) => {
+test("the report counts double taps that rewrote nothing, and lists twelve applications at most", (t) => {
   const folder = tempFolder(t);
   const file = join(folder, "quorvel.log");
   writeFileSync(file, line(NOON, { outcome: "skipped", app: "a" }));

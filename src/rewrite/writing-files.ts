@@ -13,7 +13,7 @@ export const writingFilesIn = (dataDir: string): WritingFiles => ({
   settings: join(dataDir, "writing.json"),
 });
 
-/** Says nothing of anybody's style: a comment never reaches a model. */
+/** Describes no style yet: what stands in a comment never reaches a model. */
 export const STYLE_TEMPLATE = `# General
 <!-- Describe how you write, for example: "Short sentences. Formal Arabic with clients, plain English with colleagues. No exclamation marks." You can also paste a whole style profile here. -->
 `;
@@ -34,12 +34,12 @@ export function readInstruction(file: string): string {
 }
 
 /**
- * Puts the default back. The person's own instruction is kept beside it; a default is not, or a second press would
- * put it over the kept one. Answers whether a kept one lies there.
+ * Puts the default instruction back, and keeps the person's own in a file beside it. A second press leaves that file alone.
+ * Answers whether there is one.
  */
 export function resetInstruction(file: string): boolean {
   const kept = `${file}.before-reset`;
-  // One that can't be read can't be kept either: this then fails, and nothing is lost.
+  // If the person's instruction can't be read, this fails, and the file stays as it is.
   const own = existsSync(file) ? readFileSync(file, "utf8") : "";
   if (own.trim() && own.trim() !== DEFAULT_INSTRUCTION) atomicWrite(kept, own, { mode: 0o600 });
   atomicWrite(file, `${DEFAULT_INSTRUCTION}\n`, { mode: 0o600 });
