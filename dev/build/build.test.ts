@@ -5,6 +5,7 @@ import { dirname, join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { fileURLToPath } from "node:url";
 import { isServerOn } from "../../src/account/server-target.ts";
+import { readPackageMetadata } from "../../src/app/product.ts";
 import { tempFolder } from "../../src/base/testing/temp-folder.ts";
 import { buildPages } from "./pages.ts";
 import { buildRelease } from "./release.ts";
@@ -61,9 +62,14 @@ test("a release finds beside its one file what the sources find beside them, byt
   });
   const release = join(root, "release");
   await buildRelease(root, release);
-  const { quorvel, ...metadata } = JSON.parse(readFileSync(join(release, "package.json"), "utf8"));
+  const packageFile = join(release, "package.json");
+  const { quorvel: _, ...metadata } = JSON.parse(readFileSync(packageFile, "utf8"));
   assert.deepEqual(metadata, { name: "app", version: "1.2.3", type: "module", main: "src/main.js" });
-  assert.equal(isServerOn({}, { quorvel }, {}), true, "people who install it have an account");
+  assert.equal(
+    isServerOn({}, readPackageMetadata(packageFile), {}),
+    true,
+    "people who install it have an account",
+  );
   // Away from the sources, which would answer for a file that the release lacks.
   const installed = join(tempFolder(t), "installed");
   renameSync(release, installed);

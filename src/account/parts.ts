@@ -76,7 +76,7 @@ export function buildParts(
     folder: deps.folder,
     keyStore: desktop.keyStore,
     device,
-    clientVersion: metadata.version ?? "0",
+    clientVersion: metadata.version,
     testRequests: !release,
     stt: { env, platformId: platform.id, release },
     lastAccount,

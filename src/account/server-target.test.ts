@@ -34,7 +34,7 @@ test("a release talks to its own server, and only a developer's run to another",
 });
 
 test("the account is on by the developer's word, else by the person's, else by the build's", () => {
-  const shipped = { quorvel: { serverDefault: true } };
+  const shipped = { serverDefault: true };
   assert.equal(isServerOn({ QUORVEL_SERVER: "1" }, {}, { enabled: false }), true);
   assert.equal(isServerOn({}, shipped, { enabled: false }), false);
   assert.equal(isServerOn({}, {}, { enabled: true }), true);

@@ -1,4 +1,3 @@
-import { readFileSync } from "node:fs";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 
@@ -15,18 +14,35 @@ export type Brand = {
 };
 
 export function readBrand(file: string): Brand {
-  const brand = JSON.parse(readFileSync(file, "utf8")) as Brand;
+  const brand = recordIn(readJson(file));
+  const name = textIn(brand.name);
+  if (!name) throw new Error("brand.json holds no name: this copy of the application is not whole.");
   return {
-    name: brand.name,
-    display: brand.display || brand.name,
-    tray: brand.tray,
-    releaseBundleId: brand.releaseBundleId || "com.quorvane.desktop",
+    name,
+    display: textIn(brand.display) || name,
+    tray: textIn(brand.tray),
+    releaseBundleId: textIn(brand.releaseBundleId) || "com.quorvane.desktop",
   };
 }
 
-export type PackageMetadata = { version?: string; quorvel?: { serverDefault?: boolean; serverUrl?: string } };
+/** What package.json says of this build. */
+export type PackageMetadata = {
+  version: string;
+  /** The build runs with an account, unless the person has switched that off. */
+  serverDefault?: boolean;
+  /** The maker's server; empty where the usual one serves. */
+  serverUrl?: string;
+};
 
 export function readPackageMetadata(file: string): PackageMetadata {
-  const metadata = readJson(file);
-  return isRecord(metadata) ? metadata : {};
+  const { version, quorvel } = recordIn(readJson(file));
+  const { serverDefault, serverUrl } = recordIn(quorvel);
+  return {
+    version: textIn(version) || "0",
+    serverDefault: serverDefault === true,
+    serverUrl: textIn(serverUrl),
+  };
 }
+
+const recordIn = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
+const textIn = (value: unknown): string => (typeof value === "string" ? value : "");

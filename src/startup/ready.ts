@@ -32,8 +32,8 @@ export function onReady(needs: Needs): () => void {
   const { app, media } = desktop;
 
   try {
-    app.setAboutPanel({ name: brand.display, version: run.metadata.version ?? "0" });
-    // Elsewhere no menu is wanted, and without a word the shell shows one of its own.
+    app.setAboutPanel({ name: brand.display, version: run.metadata.version });
+    // Elsewhere no menu is wanted, and the shell shows one of its own unless it is told so.
     app.setMenu(platform.id === "darwin" ? applicationMenu(brand.display) : null);
   } catch (error) {
     diag.emit("app.menu_failed", { code: token(errorCodeOf(error) || "menu") }, "warn");

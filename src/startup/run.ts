@@ -72,7 +72,7 @@ export type Run = {
   marker: ReturnType<typeof createRunState>;
   /** The marker that the last run left. */
   lastRun: Record<string, unknown> | null;
-  /** Which of its names the maker's server is reached under. */
+  /** Knows under which of its names the maker's server can be reached. */
   hostSwitch: HostSwitch;
   /** The fingerprint of the running code, once it is known. */
   noteBuild(id: string): void;
@@ -97,7 +97,7 @@ export function openRun({
   const release = platform.release();
   const brand = readBrand(appFile("brand"));
   const metadata = readPackageMetadata(appFile("packageMetadata"));
-  const version = metadata.version ?? "0";
+  const version = metadata.version;
 
   const facts = desktop.app.facts();
   const folder = settingsFolder({ ...facts, env, release });
@@ -217,7 +217,7 @@ export function openRun({
   return run;
 }
 
-/** What nobody caught is at least written down. */
+/** Writes errors that nothing caught into the log. */
 function logFaults(logError: LogEvent): () => void {
   const fieldsOf = (fault: unknown) => ({
     message: faultOf(fault, 300),

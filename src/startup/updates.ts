@@ -37,7 +37,7 @@ export function addUpdates(run: Run, { store }: Pick<Parts, "store">, trial: Par
 
   function make(): Updater {
     const { settingsFolder, executable } = app.facts();
-    const currentVersion = run.metadata.version ?? "";
+    const currentVersion = run.metadata.version;
     return createUpdater({
       enabled: platform.release(),
       currentVersion,
