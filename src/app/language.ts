@@ -1,5 +1,4 @@
 import { attempt } from "../base/attempt.ts";
-import { isRecord } from "../base/is-record.ts";
 import type { Language } from "../words/language.ts";
 
 /**
@@ -43,11 +42,11 @@ export function systemOf(app: SystemLanguages): Reported {
 }
 
 export function fromApp(app: SystemLanguages, settings: LanguageSettings): Language {
-  return decide({ saved: settings?.uiLang, ...systemOf(app) });
+  return decide({ saved: settings.uiLang, ...systemOf(app) });
 }
 
 export function choiceOf(settings: LanguageSettings): LanguageChoice {
-  return isLanguage(settings?.uiLang) ? settings.uiLang : "device";
+  return isLanguage(settings.uiLang) ? settings.uiLang : "device";
 }
 
 export function view(app: SystemLanguages, settings: LanguageSettings): LanguageView {
@@ -58,7 +57,6 @@ export function view(app: SystemLanguages, settings: LanguageSettings): Language
 
 /** Changes the settings and answers whether it did; the caller saves them. */
 export function applyChoice(settings: LanguageSettings, choice: unknown): boolean {
-  if (!isRecord(settings)) return false;
   if (choice === "device") return "uiLang" in settings && delete settings.uiLang;
   if (!isLanguage(choice) || settings.uiLang === choice) return false;
   settings.uiLang = choice;

@@ -17,7 +17,7 @@ export function atomicWrite(
   data: string | Uint8Array,
   { mode, flush = false, temporary = `${file}.${process.pid}.tmp` }: AtomicWriteOptions = {},
 ): void {
-  // In a shared folder somebody may have put a link in its place, which "w" would follow.
+  // In a shared folder somebody may have put a link in the temporary file's place, which "w" would follow.
   const write = () =>
     writeFileSync(temporary, data, {
       // Named, though it is the usual one: without it Node.js takes a slower way.
@@ -30,7 +30,7 @@ export function atomicWrite(
     try {
       write();
     } catch (error) {
-      // Made only now: to look before each write whether the folder is there would take as long as the write.
+      // The folder is made only now: to look for it before each write would take as long as the write.
       if (!["ENOENT", "EEXIST"].includes(errorCodeOf(error))) throw error;
       mkdirSync(dirname(file), { recursive: true });
       rmSync(temporary, { force: true });

@@ -1,4 +1,4 @@
-/** Asks something whose failure must cost nobody else anything: a failing answer is no answer. */
+/** What `ask` answers, or undefined where it throws: for work whose failure must stop nothing else. */
 export function attempt<Value>(ask: () => Value): Value | undefined {
   try {
     return ask();

@@ -3,8 +3,8 @@ export type Clock = {
   /** Milliseconds since the epoch. */
   now(): number;
   /**
-   * Milliseconds for which the computer has been awake since some moment. For limits and lengths of time: nobody
-   * sets it, and it stands still while the computer sleeps.
+   * Milliseconds for which the computer has been awake since some moment. For limits and lengths of time: unlike the
+   * clock that people see, it is never set, and it stands still while the computer sleeps.
    */
   awake(): number;
   setTimeout(run: () => void, ms: number): Timer;

@@ -1,16 +1,16 @@
+/** The code of a thrown error, such as "ENOENT"; empty where it has none. */
+export const errorCodeOf = (error: unknown): string =>
+  error instanceof Error && "code" in error ? String(error.code ?? "") : "";
+
 /** What a thrown value says, for a notice or a person's own file. Anything can be thrown. */
 export function messageOf(error: unknown, atMost = 300): string {
   const text = error instanceof Error ? error.message : String(error);
   return text.slice(0, atMost);
 }
 
-/** The code of a thrown error, such as "ENOENT"; empty where it has none. */
-export const errorCodeOf = (error: unknown): string =>
-  error instanceof Error && "code" in error ? String(error.code ?? "") : "";
-
 /**
- * The same for a log line, which may leave this computer: of a system's error its code and call, never the path, which
- * holds a meeting's title; of a text that can't be read as JSON nothing of the text.
+ * What a log line says of a thrown value. The line may leave this computer: of a system's error it has the code and the call,
+ * but not the path, which holds a meeting's title; of a text that can't be read as JSON it quotes nothing.
  */
 export function faultOf(error: unknown, atMost = 300): string {
   if (error instanceof Error && "syscall" in error)
@@ -19,7 +19,7 @@ export function faultOf(error: unknown, atMost = 300): string {
   return messageOf(error, atMost);
 }
 
-/** Where it was thrown, without the message that a stack begins with. */
+/** Where an error was thrown, without the message that its stack begins with. */
 export function placesOf(error: unknown, atMost = 600): string {
   const lines = error instanceof Error ? (error.stack ?? "").split("\n") : [];
   return lines

@@ -8,8 +8,8 @@ const ENTITIES: Record<string, string> = {
 };
 
 /**
- * Makes any text safe between tags and inside quoted attributes. Direction marks that could turn the words around
- * it are taken out: a title must never rearrange the page.
+ * Makes any text safe between tags and inside quoted attributes. Direction marks that could turn the words beside the text
+ * are taken out: a title must never rearrange the page.
  */
 export function esc(text: unknown): string {
   return String(text ?? "")

@@ -56,6 +56,6 @@ function objectAt(answer: string, start: number): { text: string; end: number } 
   return undefined;
 }
 
-/** The same for those who only ask whether there is one. */
+/** The object that `parseJson` finds, or null. */
 export const objectIn = (answer: unknown): Record<string, unknown> | null =>
   attempt(() => parseJson(String(answer ?? ""))) ?? null;

@@ -4,7 +4,7 @@ import { isRecord } from "./is-record.ts";
 
 /**
  * Hands over each line of a program's output that is a JSON record, and drops the others. Only a line feed ends a line:
- * the other characters that may do so elsewhere stand unescaped in JSON texts.
+ * the other characters that end lines elsewhere may stand in a JSON text.
  */
 export function onJsonLines(output: Readable, take: (record: Record<string, unknown>) => void): void {
   let rest = "";

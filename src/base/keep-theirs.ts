@@ -6,8 +6,8 @@ import { errorCodeOf } from "./error-message.ts";
 import { mergeLines } from "./merge-lines.ts";
 
 /**
- * Files of ours lie where people write, too: in their Documents folder and among their notes. What isn't as we wrote
- * it last is the person's, and whoever is about to write over it keeps theirs first.
+ * Files of ours lie where people write, too: in their Documents folder and among their notes. A file that no longer reads as
+ * we wrote it last is the person's: before we write over it, their text is kept.
  */
 
 /** Names a text. An editor, or the way to another computer, may change its line ends. */
@@ -21,8 +21,8 @@ export const isAsWritten = (text: string, written: readonly string[]): boolean =
   written.includes(digestOf(text));
 
 /**
- * What to write into a file of ours that a person has changed: our new text with theirs in it. Where both have changed the
- * same line, or nobody knows how ours read `before`, theirs goes beside the file.
+ * What to write into a file of ours that a person has changed: our new text with theirs in it. Where the two don't fit
+ * together, or nobody knows how ours read `before`, theirs goes beside the file.
  */
 export function withTheirs(file: string, theirs: Buffer, before: string | undefined, next: string): string {
   const text = theirs.toString();

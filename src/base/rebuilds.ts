@@ -11,7 +11,7 @@ type RebuildsDeps = {
  * for again meanwhile is begun anew; while many meetings are written, all wait for the last of them.
  */
 export function createRebuilds({ rebuild, onFailure }: RebuildsDeps) {
-  /** Those that aren't written yet, each with who asked for it last. */
+  /** What is still to be rebuilt, each with a mark of the last time that somebody asked for it. */
   const due = new Map<string, object>();
   let running: Promise<void> | undefined;
   let deferrals = 0;
@@ -50,12 +50,12 @@ export function createRebuilds({ rebuild, onFailure }: RebuildsDeps) {
 
   return {
     ask(key: string): void {
-      // Its turn comes again, also while it is being rebuilt.
+      // At the end of the line, also where it is being rebuilt right now.
       due.delete(key);
       due.set(key, {});
       start();
     },
-    /** Answers how to go on. */
+    /** Holds all rebuilds back, until the answer is called. */
     defer(): () => void {
       let isDeferred = true;
       deferrals++;
@@ -65,7 +65,7 @@ export function createRebuilds({ rebuild, onFailure }: RebuildsDeps) {
         start();
       };
     },
-    /** Nothing is being rebuilt; what is deferred still waits. */
+    /** Resolves when nothing is being rebuilt; what is held back still waits. */
     async settled(): Promise<void> {
       while (running) await running;
     },

@@ -1,7 +1,7 @@
 import { attempt } from "./attempt.ts";
 import { breathe } from "./breathe.ts";
 
-/** A recording may run: other work waits no longer than this. */
+/** Work in the background gives way after so long: a recording may run. */
 export const TURN_MS = 5;
 
 /** Work in small steps, between which the application may do something else. */
@@ -14,7 +14,10 @@ export function atOnce<Result>(steps: Steps<Result>): Result {
   }
 }
 
-/** A long list may lie on a slow disk: the application stays awake meanwhile, and an item that fails is passed by. */
+/**
+ * Goes through a long list, which may lie on a slow disk, without holding up the application. An item that fails is passed
+ * by.
+ */
 export async function inSteps<Item>(items: Iterable<Item>, work: (item: Item) => void): Promise<void> {
   let began = performance.now();
   for (const item of items) {

@@ -1,6 +1,6 @@
 import type { Clock } from "./clock.ts";
 
-/** Someone was asked and said nothing: too late, or no longer there. An error that was answered is not this. */
+/** No answer came in time, or whatever should give it has gone. An answer that tells of an error is an answer. */
 export class NoAnswer extends Error {}
 
 /**
@@ -14,7 +14,7 @@ export function within<T>(clock: Clock, work: Promise<T>, ms: number, what: stri
   });
 }
 
-/** The same, of the time in which the computer is awake: while it sleeps, nobody can answer. */
+/** Waits as `within` does, but counts only the time in which the computer is awake: while it sleeps, nothing can answer. */
 export async function withinAwake<T>(clock: Clock, work: Promise<T>, ms: number, what: string): Promise<T> {
   const end = clock.awake() + ms;
   for (;;)

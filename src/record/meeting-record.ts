@@ -39,16 +39,18 @@ export type MeetingRecord = {
   exportDir?: string;
   /**
    * The files in `exportDir` are older than this record: the meeting runs, an export is under way, or a disk refused it.
-   * "changes": they were whole once. What has changed since follows only where the folder is: it is the person's to delete
-   * and to move.
+   * "changes": they were whole once. As long as their folder is gone, deleted or moved by the person, changes wait.
    */
   exportDue?: true | "changes";
   /**
-   * The list of what this computer has written in `exportDir`: each file's digests, as it was written last and as what it
-   * replaced then. Without a list it only reads that folder, unless it recorded the meeting.
+   * The files that this computer has written in `exportDir`, each with two digests: of the text that it wrote last, and of
+   * the one that this replaced. A computer without this list only reads the folder, unless it recorded the meeting.
    */
   written?: Record<string, string[]>;
-  /** Set when a colleague's opened meeting is changed here: from then on theirs and this one are two, each with its folder. */
+  /**
+   * Set when the person changes a meeting that they opened from a colleague's folder: from then on it is a meeting of its
+   * own, with its own folder.
+   */
   copy?: string;
   vaultNote?: VaultNote;
   audio?: string;

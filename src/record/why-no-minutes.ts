@@ -28,7 +28,7 @@ export function whyNoMinutes(
   if (pending) return "a yes";
   if (finishRetry) return "the connection";
   if (errorCode === "not_enough_speech") return "too little said";
-  // What could not be read of the recording is said behind it.
+  // A sentence about sound that could not be read may follow.
   if (Object.values(NOBODY_HERE).some((text) => error?.startsWith(text))) return "a person";
   return error?.search(UNREAD) === 0 ? "the speech engine" : "refused";
 }

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { errorCodeOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
-import { parseJson } from "../base/read-json.ts";
+import { parseJsonFile } from "../base/read-json.ts";
 
 export const CODEX_MODEL = "gpt-5.6-luna";
 export const CLOUD_MODEL = "deepseek-flash";
@@ -39,7 +39,7 @@ export function loadSettings(file: string, older?: string): LoadedSettings {
   let isMissing = false;
   let isUnreadable = false;
   try {
-    saved = parseJson(readFileSync(file, "utf8"));
+    saved = parseJsonFile(readFileSync(file, "utf8"));
   } catch (error) {
     isMissing = errorCodeOf(error) === "ENOENT";
     isUnreadable = !isMissing;

@@ -63,7 +63,7 @@ function capabilitiesOf(run: Run, parts: Parts) {
   const analytics = addAnalytics(run);
   return {
     shiftkey,
-    // Before anybody's tasks arrive: what was planned last is read first.
+    // Before the window: what the last run had planned is read before the account's tasks arrive.
     reminders,
     calldetect: addCalls(run, parts),
     engine: addSpeechPackage(run, parts),
