@@ -128,17 +128,18 @@ test("an engine that comes while the end stands behind another meeting's is not 
   assert.equal(meeting.segments[0]?.status, "done");
 });
 
-test("an engine that comes between two last tries leaves no piece behind", async (t) => {
-  const { store, logged } = storeWithEngine(t);
+test("an engine that comes just as a meeting begins to wait reads it a minute later", async (t) => {
+  const { store, clock } = storeWithEngine(t);
   let isDownloading = true;
   store.setEngineWait(() => isDownloading);
-  store.on("update", () => {
-    if (logged.at(-1)?.ev === "meeting-seg" && logged.at(-2)?.ev === "meeting-seg-retry")
-      isDownloading = false;
+  store.on("waiting", () => {
+    isDownloading = false;
   });
   const meeting = store.start();
   store.segment(0, sound(3), 0, false, 3);
   store.segment(1, sound(3), 3, true, 6);
+  await store.queue;
+  await clock.advance(minutes(1));
   await settle(20);
   await store.queue;
   assert.deepEqual(

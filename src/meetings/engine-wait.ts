@@ -51,7 +51,7 @@ export function engineBroken(store: Meetings): string | null {
 
 /**
  * Waits while the engine loads, and through the pauses after its failures. False when it stays away: it doesn't start,
- * or the speech package isn't there. Every minute it looks whether it is still needed.
+ * or the speech package isn't there. `isNeedless` is asked every minute whether the wait can end without it.
  */
 export async function engineBack(
   store: Meetings,
@@ -69,17 +69,18 @@ export async function engineBack(
   }
 }
 
-/** What the meeting being recorded had to put aside is read as soon as the engine is back; its end sees to the rest. */
+/** Has the waiting pieces of the meeting being recorded read as soon as the engine is back. */
 export async function readWhenBack(store: Meetings): Promise<void> {
   if (store.awaitsEngine) return;
   store.awaitsEngine = true;
   const isBack = await engineBack(store).catch(() => false);
   store.awaitsEngine = false;
-  if (isBack) readWaiting(store);
+  if (isBack) queueWaiting(store);
   else if (store.waitingForEngine() === "engine") store.engineDown();
 }
 
-function readWaiting(store: Meetings): void {
+/** Only while the meeting records: its end reads them by itself. */
+function queueWaiting(store: Meetings): void {
   if (!store.cur || !store.active()) return;
   for (const piece of piecesOf(store.cur)) {
     if (piece.status !== "waiting") continue;
@@ -156,7 +157,7 @@ export function holdForEngine(store: Meetings, meeting: MeetingRecord): boolean 
 
 export function engineReady(store: Meetings): number {
   if (store.active()) void store.live().warm();
-  readWaiting(store);
+  queueWaiting(store);
   const waiting = store.list().filter((row) => row.status === "waiting");
   for (const { id } of waiting) void resumeWaiting(store, id);
   return waiting.length;
