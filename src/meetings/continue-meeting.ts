@@ -56,7 +56,7 @@ export async function continueMeeting(
   } catch (error) {
     log("meeting.continue_failed", { id: meeting.id, message: faultOf(error, 120) });
   }
-  // Ended or thrown away meanwhile: that decides.
+  // A meeting that was ended or thrown away meanwhile stays so.
   if (store.cur === meeting && meeting.status === "recording") putBack(store, meeting, before);
   return false;
 }
@@ -76,7 +76,7 @@ export async function captureAgain(store: Meetings, meeting: MeetingRecord, opti
 }
 
 function putBack(store: Meetings, meeting: MeetingRecord, before: MeetingRecord): void {
-  // Sound may have come all the same. It stands behind the gap, and each piece is found by its place.
+  // If a piece came all the same, the gap before it stays, too: each piece is found by its place.
   if (meeting.segments.length === before.segments.length + 1) meeting.segments.pop();
   for (const field of LEFTOVERS) Object.assign(meeting, before[field] && { [field]: before[field] });
   meeting.status = "interrupted";

@@ -22,7 +22,7 @@ export function createDue(store: Meetings) {
   const withOldFiles = new Set<string>();
   let timer: Timer | undefined;
   let isWriting = false;
-  /** Something of ours had no room, which the next save that succeeds may have made. */
+  /** A record found no room. A later save that succeeds shows that there may be some again. */
   let isFull = false;
 
   function watch(): void {
@@ -76,7 +76,7 @@ export function createDue(store: Meetings) {
     store.emit("update", meeting);
   }
 
-  /** The person has deleted the meeting's folder or put it away, or its drive is away: changes wait until it is there. */
+  /** The person has deleted or moved the meeting's folder, or its drive is away: changes wait until the folder is back. */
   function isMissed(id: string): boolean {
     const row = attempt(() => store.rows.get(id));
     return row?.exportDue === "changes" && !folderOf(row);

@@ -16,7 +16,7 @@ export function stopping(store: Meetings): void {
 export async function finalize(store: Meetings, meeting: MeetingRecord): Promise<void> {
   if (store.isGone(meeting) || store.holdForEngine(meeting)) return;
   meeting.status = "transcribing";
-  // From here on it says what the recording holds, not whether the others could still be heard at its end.
+  // What counts from now on is whether the others were recorded, not whether they could still be heard at the end.
   if (meeting.hadSys) Object.assign(meeting, { sys: true, sysError: "" });
   meeting.lang = langOf(transcriptText(meeting));
   meeting.words = wordCount(meeting);
@@ -74,7 +74,7 @@ function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elapsed" | "
   return meeting.detect?.auto === true && meeting.elapsed < 180 && meeting.words < 3;
 }
 
-/** Minutes that it has from an earlier end stay. */
+/** Minutes from an earlier end of the meeting stay. */
 function endWithoutMinutes(
   store: Meetings,
   meeting: MeetingRecord,

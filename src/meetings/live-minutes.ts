@@ -4,7 +4,7 @@ import { faultOf } from "../base/error-message.ts";
 import { isEdited, isOthers, newFolderFor, writeLiveMinutes } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
-import { removeUnlessKept } from "./only-own-files.ts";
+import { removeIfEmpty } from "./remove-if-empty.ts";
 import { removeNote } from "./remove-note.ts";
 
 /** Gives a meeting its folder among the exported ones from the first second on. */
@@ -15,7 +15,7 @@ export function liveExport(store: Meetings, meeting: MeetingRecord): void {
     const folder = newFolderFor(store, base, meeting);
     meeting.exportDir = folder;
     meeting.exportDue = true;
-    // First the record: a folder that none names would say "recording" for ever.
+    // First the record: minutes in a folder that no record names would say "recording" for ever.
     store.save(meeting, false);
     mkdirSync(folder, { recursive: true });
     store.writeLive(meeting);
@@ -47,6 +47,6 @@ export function writeLive(store: Meetings, meeting: MeetingRecord): void {
 export function dropLive(store: Meetings, meeting: MeetingRecord): void {
   void removeNote(store, meeting);
   const { exportDir } = meeting;
-  if (exportDir && !isEdited(exportDir, meeting) && removeUnlessKept(exportDir, ["Minutes.md"]))
-    removeUnlessKept(dirname(exportDir));
+  if (exportDir && !isEdited(exportDir, meeting) && removeIfEmpty(exportDir, ["Minutes.md"]))
+    removeIfEmpty(dirname(exportDir));
 }

@@ -86,7 +86,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   queue: Promise<void> = Promise.resolve();
   /** The meetings whose minutes stand in that chain to be written anew. */
   readonly queuedMinutes = new Map<MeetingRecord, { override: boolean }>();
-  /** Meetings whose minutes the person has asked for in this run: they hear of them, however old they are. */
+  /** Meetings whose minutes the person has asked for in this run: a notice tells of them, however old the meeting is. */
   readonly askedFor = new Set<string>();
   /** Meetings deleted in this run: work that still holds their record passes them by. */
   readonly removed = new WeakSet<MeetingRecord>();

@@ -9,7 +9,10 @@ type Owed = { piece: Segment; copy: string };
  * Keeps the sound of pieces that the server still has to read through the join of a meeting's audio, which deletes
  * the pieces' files. Answers whether a piece now lies elsewhere.
  */
-export async function keepOwedPieces(meeting: MeetingRecord, join: () => Promise<void>): Promise<boolean> {
+export async function keepOwedPieces(
+  meeting: MeetingRecord,
+  joinAudio: () => Promise<void>,
+): Promise<boolean> {
   const owed = piecesOf(meeting).flatMap((piece) => copyOwed(piece) ?? []);
   const before = markOf(meeting.audio);
   const settle = () => {
@@ -22,7 +25,7 @@ export async function keepOwedPieces(meeting: MeetingRecord, join: () => Promise
     return owed.some(({ piece, copy }) => piece.file === copy);
   };
   try {
-    await join();
+    await joinAudio();
   } catch (error) {
     settle();
     throw error;
@@ -33,7 +36,7 @@ export async function keepOwedPieces(meeting: MeetingRecord, join: () => Promise
 function copyOwed(piece: Segment): Owed | undefined {
   if (!isOnDisk(piece) || !(piece.serverOwed || piece.status === "error")) return undefined;
   const copy = join(dirname(piece.file!), `owed-${String(piece.i).padStart(4, "0")}.wav`);
-  // An earlier join has moved it there: this is the only copy.
+  // An earlier join has left the sound there: this is the only copy.
   if (basename(piece.file!) === basename(copy)) return undefined;
   try {
     rmSync(copy, { force: true });

@@ -6,7 +6,7 @@ import { audioPieces, type MeetingRecord, piecesOf, type Segment } from "../reco
 import { queueEndWork } from "./end-queue.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** Stays synchronous: what is added to it compares the pieces before and after. */
+/** Stays synchronous: the storage guard around it compares the pieces before and after. */
 export function segment(
   store: Meetings,
   index: number,
@@ -18,7 +18,7 @@ export function segment(
   const meeting = store.cur;
   if (!meeting) return;
   const piece = pcm && pcm.length >= 2 ? keepPiece(store, meeting, index, pcm, t0) : undefined;
-  // A recorder page that dies after its last piece has the end told a second time.
+  // When the recorder page dies after its last piece, the end is told a second time.
   const ends = last && !meeting.lastSeg;
   if (ends) {
     meeting.lastSeg = true;

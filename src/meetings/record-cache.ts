@@ -2,7 +2,7 @@ import type { MeetingRecord } from "../record/index.ts";
 
 /**
  * All code shares one record of a meeting, as long as any of it uses the record. Over the years there are thousands, which
- * would fill the memory: of meetings at rest the cache keeps weak references. `mustStay` tells which records their files lack.
+ * would fill the memory: of meetings at rest the cache keeps weak references. `mustStay`: the record's file may be older.
  */
 export function createRecordCache(mustStay: (meeting: MeetingRecord) => boolean) {
   const records = new Map<string, MeetingRecord | WeakRef<MeetingRecord>>();
@@ -15,13 +15,14 @@ export function createRecordCache(mustStay: (meeting: MeetingRecord) => boolean)
   return {
     get: (id: string): MeetingRecord | undefined => recordIn(records.get(id)),
     set(id: string, meeting: MeetingRecord): void {
+      const known = records.get(id);
       if (mustStay(meeting)) records.set(id, meeting);
-      else if (records.get(id) === meeting || recordIn(records.get(id)) !== meeting) {
+      else if (!(known instanceof WeakRef) || known.deref() !== meeting) {
         records.set(id, new WeakRef(meeting));
         gone.register(meeting, id);
       }
     },
-    /** Holds one for a moment; the answer lets go of it. Even a weak reference would keep it until the turn is over. */
+    /** Holds a record until the answer is called. Even a weak reference would keep it until the end of the turn. */
     lend(id: string, meeting: MeetingRecord): () => void {
       records.set(id, meeting);
       return () => {

@@ -29,11 +29,11 @@ function read(store: Meetings, id: string): MeetingRecord {
   return meeting;
 }
 
-/** Undefined for what the disk has made of one: it may have cut it, or filled it with zeros. */
+/** Undefined for a file that the disk has damaged: cut off, or filled with zeros. */
 export const recordIn = (text: string): MeetingRecord | undefined =>
   readMeeting(attempt(() => JSON.parse(text)));
 
-/** The record's file was read and holds none. A file that can't be opened now may be whole. */
+/** The record's file can be read and holds no record. One that can't be opened just now may be whole. */
 export function isDamaged(store: Meetings, id: string): boolean {
   const text = attempt(() => readFileSync(join(store.dir(id), "meeting.json"), "utf8"));
   return text !== undefined && !recordIn(text);
@@ -51,14 +51,14 @@ export function known(store: Meetings, id: string): MeetingRecord {
   };
 }
 
-/** There is no such meeting, or what can't be an id. A drive that is away has deleted nothing. */
+/** There is no meeting of this id. While the store's drive is away, none counts as deleted. */
 export function isDeleted(store: Meetings, id: string): boolean {
   return existsSync(store.options.root) && !attempt(() => existsSync(join(store.dir(id), "meeting.json")));
 }
 
 /**
- * Does something with many records at once, and lets go of those that nobody held before: a whole store would fill the
- * memory. The work must end at once and hand no record on. One that can't be read is left out.
+ * Hands many records to `work`, and then lets go of those that were not in memory before: a whole store would fill it.
+ * So `work` keeps no record and waits for nothing. A record that can't be read is left out.
  */
 export function withRecords<Result>(
   store: Meetings,
@@ -89,13 +89,13 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
     store.rows.set(meeting.id, rowOf(meeting));
   } catch (error) {
     saved = false;
-    // Without its folder it is deleted; without any folder the drive is away.
+    // A meeting without its folder was deleted, unless the whole store is missing: then its drive is away.
     if (existsSync(dirname(file)) || !existsSync(store.options.root)) store.due.record(meeting);
     store.options.log({ ev: "meeting-save-failed", id: meeting.id, error: faultOf(error, 120) });
   }
   store.cache.set(meeting.id, meeting);
   if (emit) store.emit("update", meeting);
-  // Where this one found room, others may.
+  // Where this record found room, others may, too.
   if (saved) store.due.roomFound();
   return saved;
 }

@@ -15,7 +15,7 @@ import { finish, offerable, resumable } from "./unfinished.ts";
 
 /** The only failures of a meeting's end that pass by themselves. */
 const RETRY_CODES = ["network", "timeout"];
-/** Failed ends after which each next one waits for an hour; the first one counts. */
+/** After this many failed ends, the first one included, each next try waits for an hour. */
 const RETRY_MAX = 12;
 const HOUR_MS = 60 * 60_000;
 

@@ -5,8 +5,8 @@ import { attempt } from "../base/attempt.ts";
 import { becomeWriter, folderOf, trashFolder } from "../minutes/index.ts";
 import { foldersOf, forget } from "./discarded.ts";
 import type { Meetings } from "./meetings.ts";
-import { removeUnlessKept } from "./only-own-files.ts";
 import { tellRemote } from "./remote.ts";
+import { removeIfEmpty } from "./remove-if-empty.ts";
 import { removeNote } from "./remove-note.ts";
 
 /** Moves a folder to the Trash; resolves once it lies there. */
@@ -16,7 +16,7 @@ export type Trash = (folder: string) => Promise<void>;
 export async function remove(store: Meetings, id: string, trash: Trash): Promise<void> {
   const meeting = store.known(id);
   if (store.cur === meeting && store.busy()) throw new Error("this meeting is still being processed");
-  // A second click: what the first can't find any more would count as a failure, and be written again.
+  // A second click would find the folders gone, take that for a failure, and have the meeting written again.
   if (store.removed.has(meeting)) return;
   becomeWriter(store, meeting);
   const exportDir = folderOf(meeting);
@@ -27,7 +27,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
     for (const folder of foldersOf(store, id)) if (existsSync(folder)) await trash(folder);
   } catch (error) {
     store.removed.delete(meeting);
-    // Whatever was to be saved meanwhile was refused, and its folder may lie in the Trash already.
+    // Changes were refused meanwhile, and the folder for people may lie in the Trash already.
     if (!store.isDamaged(id)) store.saveWithFiles(Object.assign(meeting, { exportDue: true as const }));
     throw error;
   }
@@ -43,7 +43,7 @@ export async function remove(store: Meetings, id: string, trash: Trash): Promise
 function tidyExport(store: Meetings, exportDir: string): void {
   const { contain, isBase } = store.exportBases;
   for (const folder of [dirname(exportDir), dirname(dirname(exportDir))])
-    if (contain(folder) && !isBase(folder)) removeUnlessKept(folder);
+    if (contain(folder) && !isBase(folder)) removeIfEmpty(folder);
   if (contain(exportDir)) attempt(() => store.reindex([store.rootOf(exportDir)]));
 }
 

@@ -13,7 +13,7 @@ const FORM = 4;
 type Row = Readonly<MeetingListRow>;
 type Saved = [mark: string, row: Row];
 
-/** The form of the file says that its rows are whole. */
+/** The rest of a row isn't checked: a file of this form was written by this code. */
 const isRowOf = (saved: unknown, id: string): saved is Saved =>
   Array.isArray(saved) && isRecord(saved[1]) && saved[1].id === id;
 
@@ -22,12 +22,12 @@ const isRowOf = (saved: unknown, id: string): saved is Saved =>
  * over the years not even that: the rows are kept in one file, each valid as long as its record has the same size and
  * time. That file may be lost at any moment; the next start then reads all records again.
  *
- * After a run that ended by itself the rows are taken at their word: looking at thousands of records would hold up the tray.
+ * After a run that ended by itself the rows are believed unseen: looking at thousands of records would hold up the tray.
  */
 export function createRowCache(root: string) {
   // Beside the folder of meetings, in which everything is a meeting.
   const file = `${root}-rows.json`;
-  /** Is there while a run may change records that the file knows. */
+  /** This file lies there while a run may change records, and so after a run that was killed. */
   const inUse = `${root}-rows.in-use`;
   const rows = new Map<string, Saved>();
   const isTrusted = !existsSync(inUse);
@@ -81,7 +81,7 @@ export function createRowCache(root: string) {
       rows.set(id, [attempt(() => markOf(id)) ?? "", row]);
       version++;
       isChanged = true;
-      // Something ended after the run did.
+      // A record saved after the end of the run: the file doesn't know it.
       if (isClosed) attempt(() => writeFileSync(inUse, ""));
     },
     delete(id: string): void {

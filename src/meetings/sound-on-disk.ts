@@ -26,7 +26,7 @@ export function takeUpSound(store: Meetings, meeting: MeetingRecord): void {
     }
     const { size, mtimeMs } = statSync(file);
     const dur = known.length > 0 ? wavSeconds(size) : PIECE_SECONDS;
-    // Whether the meeting can still be gone on with depends on when its last sound came.
+    // Whether the meeting can be continued depends on when its last sound came.
     const at = Math.floor(mtimeMs);
     meeting.segments[i] = { i, file, t0: end, dur, lines: [], status: "pending", at };
     end += dur;
@@ -49,7 +49,7 @@ export function isEmptyRecording(store: Pick<Meetings, "dir" | "options">, meeti
     soundOnDisk(store, meeting.id).length === 0 &&
     !meeting.summary &&
     !WHOLE.some((name) => existsSync(join(folder, name))) &&
-    // A recording that is stopped within that time holds nothing, either.
+    // An End within that time would have thrown the recording away, too.
     streamSeconds(filesOf(folder).aac) <= LIMITS.shortRecordingSeconds
   );
 }

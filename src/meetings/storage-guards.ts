@@ -19,8 +19,8 @@ export type StorageGuardDeps = {
 const REPORT_EVERY_MS = 60_000;
 
 /**
- * Speech is never lost without a word: not to a full disk, not to pieces that no engine could read. A guard never
- * fails the operation it stands around.
+ * Tells the person when sound finds no room on the disk, and leaves to the server what no engine here could read. A
+ * guard never fails the operation that it stands around.
  */
 export function storageGuards({ freeBytes, clock, oweFailed }: StorageGuardDeps): Additions {
   const reportedAt = new WeakMap<MeetingRecord, number>();
@@ -89,7 +89,7 @@ export function storageGuards({ freeBytes, clock, oweFailed }: StorageGuardDeps)
     const free = freeBytes(store.dir(meeting.id));
     const size = Math.round((piece.dur || 12) * SAMPLE_RATE * 2) + 44;
     const isFull = free !== null && free < Math.max(MB, 4 * size);
-    // The spool folder has it, and there is room: the meeting's folder is gone, which the store has logged.
+    // The piece lies in the spool folder although there is room: the meeting's folder is gone, which the store has logged.
     if (!isFull && piece.file) return;
     const storage: StorageInfo = (meeting.storage ??= {});
     if (isFull) storage.full = true;

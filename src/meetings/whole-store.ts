@@ -8,6 +8,7 @@ import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 import { bringFiles, isAtRest } from "./save-with-files.ts";
 import { takeUpSound } from "./sound-on-disk.ts";
+import { closeCard } from "./write-minutes.ts";
 
 type Row = Readonly<MeetingListRow>;
 
@@ -18,17 +19,13 @@ export function markInterrupted(store: Meetings): void {
     // The minutes were being written anew, and the old ones stand until there are others.
     meeting.status = hadMinutes ? "done" : "interrupted";
     if (!hadMinutes) attempt(() => takeUpSound(store, meeting));
-    // Its pieces were being read once more, which only the person asks for again.
+    // Pieces were being read once more, which only the person asks for again.
     else for (const piece of audioPieces(meeting)) if (piece.status !== "done") piece.status = "error";
     // A pause ended with the recording.
     delete meeting.paused;
     delete meeting.resuming;
-    const card = meeting.followup;
-    if (card && !card.final) {
-      if (card.at) card.final = true;
-      else delete meeting.followup;
-    }
-    // The account's copy can only be taken along once the account is there.
+    closeCard(meeting);
+    // If the account has a copy, an empty recording goes later, once the account is there to delete that, too.
     const hasCopy = meeting.server?.id ?? meeting.server?.pendingId;
     if (!hasCopy && attempt(() => dropEmpty(store, meeting))) continue;
     store.save(meeting, false);

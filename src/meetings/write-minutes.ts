@@ -83,7 +83,7 @@ export function persist(store: Meetings, meeting: MeetingRecord): void {
 }
 
 /** Without a closing pass the last live card stands, if there ever was one. */
-function closeCard(meeting: MeetingRecord): void {
+export function closeCard(meeting: MeetingRecord): void {
   const card = meeting.followup;
   if (!card || card.final) return;
   if (card.at) card.final = true;

@@ -76,7 +76,7 @@ export function createContinue(
         if (store.active() && !meeting.paused) deps.flash(words.resumed);
         return;
       }
-      // Ended or thrown away meanwhile: that decides.
+      // A meeting that was ended or thrown away meanwhile stays so.
       if (store.cur !== meeting || !store.active()) return;
       endWithoutSound();
       const body = words.stoppedAfterRelaunch.replace("{time}", timeOf(meeting.elapsed));

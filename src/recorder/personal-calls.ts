@@ -7,7 +7,7 @@ export type PersonalCall = {
   app?: string;
   /** When the call first held the microphone, on the awake clock. */
   since: number;
-  /** The application isn't one for private calls, but was set to be never recorded. */
+  /** The application isn't one for personal calls, but was set to be never recorded. */
   isByChoice?: boolean;
 };
 
@@ -36,6 +36,7 @@ export function createPersonalCalls({ families, isNever, clock, onStart, onEnd }
     clock.clearTimeout(wake);
     for (const family of families.values()) {
       const { id, rule, input, use } = family;
+      // After a longer absence it is another call.
       if (use.takenAt > (begun.get(family) ?? now) && use.takenAt - use.releasedAt >= SAME_CALL_MS)
         begun.delete(family);
       const wasOn = on.has(family);

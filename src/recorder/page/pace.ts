@@ -42,9 +42,9 @@ async function playSilence(): Promise<void> {
  * has played something, and after it has failed until a device has come or gone.
  */
 export function createPace(capture: Capture, changes: DeviceChanges) {
-  /** The context's clock, and how many looks in a row have found it so: a busy computer halts it for a moment. */
+  /** The context's clock, and for how many looks in a row it has stood still: a busy computer halts it for a moment. */
   let seen = { time: -1, looks: 0 };
-  /** The device changes after which the loudspeaker was tried, or did its work. */
+  /** The count of device changes when the loudspeaker was last tried, or last worked. */
   let examined = -1;
   let isTrying = false;
 

@@ -1,11 +1,11 @@
 import { readdirSync, rmdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 
-/** The file manager's own; nobody misses it. */
+/** The file manager leaves it in each folder that it shows. */
 const FINDER = ".DS_Store";
 
-/** Removes a folder that holds nothing but the given files. */
-export function removeUnlessKept(folder: string, ownFiles: readonly string[] = []): boolean {
+/** Removes a folder in which nothing lies but files of ours. */
+export function removeIfEmpty(folder: string, ownFiles: readonly string[] = []): boolean {
   try {
     const own = [...ownFiles, FINDER];
     const names = readdirSync(folder);
