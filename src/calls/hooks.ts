@@ -72,7 +72,7 @@ export type CallWatchHooks = {
   isGuest?(): boolean;
   /** Ends a meeting that was paused and forgotten before this time of day; answers whether there was one. */
   endForgotten?(at: number): boolean;
-  /** Whether a private call pauses the recording. */
+  /** Whether a personal call pauses the recording. */
   pausedByCall?(): boolean;
   /** Calls `seen` once the countdown can be seen, and the call be declined. */
   showCountdown?(countdown: CountdownFacts, seen: () => void): void;
