@@ -55,6 +55,6 @@ export function joinFolder(store: Layout, meeting: MeetingRecord): boolean {
 export const mayCome = (store: Pick<MinutesStore, "bringsFolder">, meeting: MeetingRecord): boolean =>
   meeting.fromServer === true && store.bringsFolder(meeting);
 
-/** What lies here when the folder comes would be in its way. */
+/** The folder may still come, and one made here before would be in its way. */
 export const awaitsFolder = (store: Pick<MinutesStore, "bringsFolder">, meeting: MeetingRecord): boolean =>
   meeting.arrivedAt !== undefined && mayCome(store, meeting);

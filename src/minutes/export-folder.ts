@@ -49,8 +49,8 @@ export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   const old = folderOf(meeting);
   // The person has deleted the folder or put it away. Later changes don't bring it back, but wait until it is there.
   const isMissed = !old && meeting.exportDue === "changes";
-  const isOthers = !writes(store, meeting) && (old !== undefined || awaitsFolder(store, meeting));
-  if (isMissed || isOthers) {
+  const onlyReads = !writes(store, meeting) && (old !== undefined || awaitsFolder(store, meeting));
+  if (isMissed || onlyReads) {
     if (old) meeting.exportDir = old;
     if (syncVault(store, meeting) && !isMissed) delete meeting.exportDue;
     store.save(meeting, false);
@@ -140,7 +140,7 @@ function move(store: Store, meeting: MeetingRecord, old: string, target: string)
     store.save(meeting, false);
   };
   if (!moveFolder(old, target, meeting, isThere)) return false;
-  // The month and the year that it leaves go when they are empty now.
+  // The folders of the month and the year that the meeting leaves go when they are empty now.
   if (ourRootOf(store, old))
     for (const folder of [dirname(old), dirname(dirname(old))]) attempt(() => rmdirSync(folder));
   return true;

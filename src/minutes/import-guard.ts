@@ -155,7 +155,7 @@ const MEETING = recordOf({
     transcript: segments,
   }),
   silenceEnd: recordOf({ auto: flag, ...fields("endSec at", number), hint: text, lang: oneOf("en", "ar") }),
-  // A recording that somebody else made is none here.
+  // Nobody records this meeting here.
   ...fields("silence audioStopped", nothing),
   callEnd: recordOf({ atS: number, signal: text }, ["atS", "signal"]),
   ...fields("live mic paused", recordOf()),

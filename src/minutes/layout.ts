@@ -14,6 +14,7 @@ import { MONTHS } from "../words/dates.ts";
 /** The fixed organisations; the name is also the folder's. */
 export const NAMES = { orrin: "Orrin", quorvan: "Quorvan", personal: "Personal" } as const;
 export type FixedOrg = keyof typeof NAMES;
+const isFixed = (id: string): id is FixedOrg => Object.hasOwn(NAMES, id);
 
 /** The folder of meetings without a settled organisation. */
 export const UNSORTED = "_Unsorted";
@@ -33,11 +34,9 @@ export function sanitize(title: unknown): string {
   return cutText(text, 70).replace(/[. ]+$/, "") || "Meeting";
 }
 
-const FIXED = ["orrin", "quorvan", "personal"] as const satisfies readonly FixedOrg[];
-
 export function orgId(value: unknown): FixedOrg | null {
   const id = typeof value === "string" ? value.trim().toLowerCase() : "";
-  return FIXED.find((one) => one === id) ?? null;
+  return isFixed(id) ? id : null;
 }
 
 export function orgKey(value: unknown): string | null {

@@ -72,8 +72,8 @@ export function writeDoc(meeting: MeetingRecord): string[] {
   let path = `${name}.meeting`;
   for (let n = 2; others.some(({ file }) => file === path); n++) path = `${name} (${n}).meeting`;
 
-  // A full disk must not cost the old one: another computer's words may lie nowhere else. It takes the new name first,
-  // since many file systems take two titles that differ in their capitals for one file.
+  // The old document goes only when the new one is written: a disk may be full, and another computer's words lie nowhere else.
+  // It takes the new name first, since many file systems take two titles that differ in their capitals for one file.
   const old = own.find(({ file }) => file === path) ?? own[0];
   if (old) renameSync(old.file, path);
   atomicWrite(path, JSON.stringify(docOf(meeting)));

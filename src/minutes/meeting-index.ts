@@ -71,15 +71,15 @@ export function* rebuildIndex(store: Indexed, root: string): Steps {
         lines.length > 0 ? ["Newest first. Browse by subject in the **By Topic** folder.", "", ...lines] : [],
       );
   const next = theirs ? withTheirs(index, theirs, ours, text) : text;
-  // Whatever syncs the folder would have the other computer's meet it.
+  // A service that syncs the folder would take a needless write for news, and keep the other computer's beside it.
   if (next !== there) atomicWrite(index, next);
 }
 
-/** Of the minutes it quotes one sentence. */
+/** A meeting's line, which quotes one sentence of its minutes. */
 const MEETING_LINE =
   /^- \*\*([\d-]+ [\d:]+)\*\* · \[.*\]\((.*?Minutes\.md)\) · (?:\d+ (?:h|min|s) ?)+(?: — (?:(?![.!?؟] [^ []| {2}).)*)?(?: {2}(?:`#[^`]*` ?)+)?$/;
 
-/** Another computer that shares the folder writes the same, so no list of this one's tells them: their form does. */
+/** The lines of an index, told by their form: another computer that shares the folder writes such lines, too. */
 const OUR_LINES = [
   /^$/,
   /^# (?:Meetings|.+ meetings)$/,
@@ -90,12 +90,12 @@ const OUR_LINES = [
   MEETING_LINE,
 ];
 const isOurLine = (line: string) => OUR_LINES.some((form) => form.test(line));
-/** How each begins, below its heading. */
+/** How each index begins, below its heading. */
 const BEGINNING = /^# .+\n\n(?:Newest first\. |No organised meetings yet\.|\[.+\/Index\.md\))/;
 
 /**
- * The index as it lies there. `theirs`: a person has written in it, and without their lines it reads as `ours` tells; without
- * `ours` it is an index of the person's own, in a folder of notes that they have chosen.
+ * The index that lies there. Where a person has written in it, `theirs` is the whole file, and `ours` the index without their
+ * lines. Without `ours` it is no index of ours: the person has chosen a folder of notes that had one.
  */
 function present(file: string): { there?: string; theirs?: Buffer; ours?: string | undefined } {
   if (!existsSync(file)) return {};
@@ -109,8 +109,8 @@ function present(file: string): { there?: string; theirs?: Buffer; ours?: string
 }
 
 /**
- * A service that syncs the folder keeps both indexes that two computers have written meanwhile, each time, one as
- * "Index 2.md" or the like. Answers what stood in those.
+ * When two computers write the index at once, a service that syncs the folder keeps the second as "Index 2.md" or the like.
+ * Deletes those that nobody has written in, and answers what they said.
  */
 function takeSeconds(root: string): string[] {
   const seconds = readdirSync(root).filter((name) => /^Index.+\.md$/.test(name));

@@ -19,7 +19,7 @@ test("long minutes give this file, to the byte, in both languages", () => {
   }
 });
 
-test("anything gives a document, and nothing gives its heading alone", () => {
+test("any view of a meeting gives a document, an empty one its heading alone", () => {
   for (const view of [
     {},
     null,

@@ -41,7 +41,7 @@ export function moveFolder(folder: string, target: string, meeting: Listed, isTh
   return true;
 }
 
-/** What lies there already stays, and what differs from it comes beside it. */
+/** A file that lies there already stays, and one that differs from it is put beside it. */
 function moveInto(target: string, folder: string, name: string, isSpare: boolean): void {
   const from = join(folder, name);
   let to = join(target, name);
@@ -54,7 +54,7 @@ function moveInto(target: string, folder: string, name: string, isSpare: boolean
   // No half file stands under a name that counts, however a try ends.
   const temporary = `${to}.${process.pid}.tmp`;
   try {
-    // By its time an older version's file is told from what a person has made of it.
+    // The time of an older version's file tells whether a person has changed it.
     cpSync(from, temporary, { recursive: true, preserveTimestamps: true });
     renameSync(temporary, to);
   } catch (error) {

@@ -17,7 +17,7 @@ export type Listed = Named & Pick<MeetingRecord, "written" | "quiet">;
 export type Text = { name: string; text: string; before?(): string | undefined };
 type Change = Text & {
   digests: string[];
-  /** What a person has made of the file, and what they have made it of. */
+  /** The file as a person has changed it, and how it read before, where that is known. */
   theirs?: Buffer;
   ours?: string | undefined;
 };
@@ -58,13 +58,15 @@ export function ourFiles(folder: string, meeting: Listed) {
     const there = readFileSync(file);
     const present = digestOf(there.toString());
     const known = listOf(given.name);
+    // The file says it already, and no list says otherwise.
     if (present === next && (known.length === 0 || known.includes(next))) {
       asWritten[given.name] = [next];
       return undefined;
     }
+    // Nobody has changed the file since it was written.
     if (present === next || known.includes(present) || isFromBefore(file))
       return { ...given, digests: [next, present] };
-    // There is nothing new to say: the person's text stays as it is.
+    // A person has changed it. As long as there is nothing new to say, their text stays as it is.
     if (known[0] === next) return undefined;
     const before = given.before?.();
     const ours = before !== undefined && isAsWritten(before, known) ? before : undefined;
@@ -103,11 +105,11 @@ export function ourFiles(folder: string, meeting: Listed) {
   };
 }
 
-/** Under whatever name: a service keeps both of what two computers have written, one beside the other. */
+/** The digests of all files: a service that keeps two computers' texts side by side gives one of them another name. */
 const listed = (given: Pick<MeetingRecord, "written">[]): string[] =>
   given.flatMap(({ written }) => Object.values(written ?? {}).flat());
 
-/** Nobody edits it, and to read an hour of it would take a while. */
+/** Nobody edits the sound, and to read an hour of it would take a while. */
 export const markOfSound = (file: string): string => `${statSync(file).size} bytes`;
 
 const isFile = (path: string): boolean => lstatSync(path, { throwIfNoEntry: false })?.isFile() === true;

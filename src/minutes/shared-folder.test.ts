@@ -153,7 +153,7 @@ test("a colleague's meeting that is opened, changed and deleted here leaves thei
   assert.deepEqual(filesIn(`${exportDir} (2)`), copy, "and theirs leaves ours alone");
 });
 
-test("of two colleagues' meetings that a service has laid into one folder, each deletes the own", async (t) => {
+test("two colleagues' meetings that a service has put into one folder: each colleague deletes only their own", async (t) => {
   const bases = [join(tempFolder(t), "A"), join(tempFolder(t), "B")] as const;
   const [mine, theirs] = bases.map((base) => person(t, base)) as [Person, Person];
   const own = mine.add({

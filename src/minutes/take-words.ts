@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { type MeetingRecord, piecesOf, wordCount } from "../record/index.ts";
 
 /**
- * The account keeps no words, and no minutes of what it isn't to know: a copy of it takes over those of the meeting's own
- * document, which may get more words on the computer that heard them. Answers whether there was anything.
+ * The account keeps no transcripts, and no minutes that it isn't allowed to have. Its copy of a meeting takes both from the
+ * meeting's document, and again when the computer that recorded has added to that. Answers whether there was any news.
  */
 export function takeWords(meeting: MeetingRecord, documented: MeetingRecord, folder: string): boolean {
   if (!meeting.fromServer && piecesOf(meeting).length > 0) return false;

@@ -29,7 +29,7 @@ export function writeFiles(
 ): void {
   const documents = ownDocuments(folder, meeting).map((document) => document.read());
   for (const document of documents) takeWords(meeting, document, folder);
-  // As the document was written last, so were they: what the person has added to that can stay in its place.
+  // The document tells how the texts read when they were written last: so what a person has added can keep its place.
   const [past, ...more] = documents;
   const live = liveFile(store, meeting);
   const textOf = (name: string, text: (meeting: MeetingRecord) => string) => ({
@@ -38,7 +38,7 @@ export function writeFiles(
     before: () =>
       (name === "Minutes.md" ? attempt(() => readFileSync(live, "utf8")) : undefined) ?? (past && text(past)),
   });
-  // The account's copies come without words: those may be on their way here from the computer that heard them.
+  // The account's copies come without words, which may be on their way here from the computer that recorded them.
   const hasWords = wordCount(meeting) > 0;
   const isAwaited = !hasWords && (meeting.fromServer || existsSync(join(folder, "Transcript.md")));
   const files = ourFiles(folder, meeting);
@@ -47,7 +47,7 @@ export function writeFiles(
     ...(isAwaited ? [] : [textOf("Transcript.md", transcriptFile)]),
   ]);
   attempt(() => rmSync(live, { force: true }));
-  // Beside what people read, the account's copy knows less than the document.
+  // The account's copy knows less than the document, and is no reason by itself to write that anew.
   const isSame = past && (meeting.fromServer || saysTheSame(past, meeting));
   if (due.length === 0 && isSame && more.length === 0) return;
   files.put(due, () => {
@@ -71,8 +71,8 @@ export function writeLiveMinutes(
 }
 
 /**
- * Whether a person has written in the minutes of a meeting that has no document yet. Without digests an older version
- * has begun them.
+ * Whether a person has written in the minutes of a meeting that has no document yet. Minutes without digests come from an
+ * older version, and nobody can tell.
  */
 export const isEdited = (folder: string, meeting: MeetingRecord): boolean =>
   meeting.written !== undefined &&

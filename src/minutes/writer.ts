@@ -9,8 +9,8 @@ export const isRecordedHere = (store: Pick<MinutesStore, "dir">, id: string): bo
   existsSync(join(store.dir(id), "segments"));
 
 /**
- * Who writes in a meeting's folder, moves and deletes it: the computer that recorded the meeting, and each on which somebody
- * has changed it by hand. That one's record lists what it wrote there. Any other computer only reads the folder.
+ * Who writes in a meeting's folder, moves and deletes it: the computer that recorded the meeting, and each on which a person
+ * has changed it. The record there lists what was written. Any other computer only reads the folder.
  */
 export const writes = (
   store: Pick<MinutesStore, "dir">,
@@ -21,11 +21,11 @@ export const writes = (
 export function becomeWriter(store: Pick<MinutesStore, "dir">, meeting: MeetingRecord): void {
   if (writes(store, meeting)) return;
   if (!meeting.fromServer) {
-    // It was opened from a colleague's document. Their folder stays theirs, and this meeting gets its own.
+    // The meeting was opened from a colleague's document. Their folder stays theirs, and this meeting gets its own.
     delete meeting.exportDir;
     meeting.copy = randomUUID();
   }
-  // Without a folder it may be on its way here.
+  // The meeting's folder may still be on its way here.
   else if (!meeting.exportDir) return;
   meeting.written = {};
 }
