@@ -47,12 +47,14 @@ function micQuietFor(meeting: MeetingRecord, seconds: number): boolean {
   return !meeting.mic || (meeting.mic.quietS ?? 0) >= seconds;
 }
 
-/** Nobody has spoken for ten minutes. Pieces whose words are unknown are never silence. `kept`: it is to go on. */
+/** Ten recorded minutes have brought hardly a word. */
+export const isWordless = ({ status, elapsed, words }: MeetingRecord): boolean =>
+  status === "recording" && elapsed >= QUIET_SECONDS && words < 3;
+
+/** Nobody has spoken for ten minutes. Pieces whose words are unknown are never silence. `kept`: the meeting is to go on. */
 export function silentStopDue(meeting: MeetingRecord, kept = false): boolean {
   return (
-    meeting.status === "recording" &&
-    meeting.elapsed >= QUIET_SECONDS &&
-    meeting.words < 3 &&
+    isWordless(meeting) &&
     !meeting.silentStopped &&
     // Nobody had a say in the quiet minutes before an interruption.
     !meeting.recovery &&

@@ -3,7 +3,7 @@ import type { MeetingRecord } from "../record/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
 import { minutesReadyWords } from "../words/minutes-ready.ts";
-import { content, createAnnouncer } from "./minutes-ready.ts";
+import { createAnnouncer, readyNotice } from "./minutes-ready.ts";
 
 type FinishedNoticeDeps = {
   words(): DesktopWords;
@@ -28,9 +28,9 @@ export function createFinishedNotice({ words, lang, say, meetingNote, ...deps }:
     if (meeting.quiet || (isOld && !deps.isAskedFor(id))) return;
     const note = (title: string, body: string) => meetingNote(title, body, id);
     if (summary) {
-      // Held back, new minutes are not there, and the old ones are no news.
+      // While new minutes are held back there are only the old ones, which are no news.
       if (pending || !announcer.shouldNotify(meeting)) return;
-      const ready = content(meeting, lang());
+      const ready = readyNotice(meeting, lang());
       const body = [ready.body, say(unreadNote(meeting))].filter(Boolean).join(" ");
       meetingNote(ready.title, body, id, body.replace(` ${minutesReadyWords(lang()).click}`, ""));
       return;

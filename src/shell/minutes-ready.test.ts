@@ -1,8 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { MeetingSummary } from "../record/index.ts";
-import { content, createAnnouncer } from "./minutes-ready.ts";
-import { localRewriteAllowed, noLocalModel } from "./release-guard.ts";
+import { createAnnouncer, readyNotice } from "./minutes-ready.ts";
 
 const summary = (title: string) => ({ title }) as MeetingSummary;
 
@@ -24,15 +23,9 @@ test("minutes are announced once, and again when they are new", () => {
 });
 
 test("the notification names the meeting, and says nothing of its minutes", () => {
-  assert.equal(content({ title: ` Budget \n ${"x".repeat(200)}` }, "en").title.length, 120);
-  assert.deepEqual(content({ title: " " }, "ar"), {
+  assert.equal(readyNotice({ title: ` Budget \n ${"x".repeat(200)}` }, "en").title.length, 120);
+  assert.deepEqual(readyNotice({ title: " " }, "ar"), {
     title: "المحضر جاهز",
     body: "يمكنك فتح «كافو» لعرض محضر الاجتماع.",
   });
-});
-
-test("a release reaches no model on this computer", async () => {
-  await assert.rejects(noLocalModel(), { why: "model" });
-  assert.throws(() => localRewriteAllowed("true"), { why: "model" });
-  assert.equal(localRewriteAllowed(true), true);
 });

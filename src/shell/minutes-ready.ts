@@ -25,7 +25,7 @@ export function createAnnouncer() {
 }
 
 /** The notification's words. They may stand on a shared screen, so nothing of the minutes is in them. */
-export function content({ title }: { title?: string }, lang: Language): { title: string; body: string } {
+export function readyNotice({ title }: { title?: string }, lang: Language): { title: string; body: string } {
   const words = minutesReadyWords(lang);
   const named = cutText((title ?? "").replace(/\s+/g, " ").trim(), 120);
   return named

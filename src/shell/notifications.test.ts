@@ -51,7 +51,7 @@ test("the question after a silence is asked outside the window for as long as no
   const pill: string[] = [];
   let notified = 0;
   let isSeen = false;
-  const { silenceNotify, silenceStands } = createNotifications({
+  const { silenceNotify, placeSilenceQuestion } = createNotifications({
     desktop: {
       notifications: {
         supported: () => true,
@@ -75,21 +75,21 @@ test("the question after a silence is asked outside the window for as long as no
   const happened = () => [pill.splice(0), notified];
 
   silenceNotify("ask", ask);
-  silenceStands();
+  placeSilenceQuestion();
   assert.deepEqual(happened(), [[asked], 1]);
   silenceNotify("close");
   silenceNotify("close");
-  silenceStands();
+  placeSilenceQuestion();
   assert.deepEqual(happened(), [["hidden"], 1]);
 
   isSeen = true;
   silenceNotify("ask", ask);
-  silenceStands();
+  placeSilenceQuestion();
   assert.deepEqual(happened(), [[], 1], "its card is in sight");
   for (const seen of [false, true, false]) {
     isSeen = seen;
-    silenceStands();
-    silenceStands();
+    placeSilenceQuestion();
+    placeSilenceQuestion();
   }
   assert.deepEqual(happened(), [[asked, "hidden", asked], 2], "whoever looks away is notified once");
 });

@@ -85,19 +85,19 @@ export function createNotifications(deps: NotificationsDeps) {
     silence = null;
     asked = (kind === "ask" && ask) || null;
     endAskInPill();
-    silenceStands();
+    placeSilenceQuestion();
   }
 
-  /** The question is asked outside the app window for as long as nobody sees its card there. */
-  function silenceStands(): void {
+  /** Asks the question outside the app window for as long as nobody sees its card there. */
+  function placeSilenceQuestion(): void {
     const ask = asked && !deps.isSeen(asked.id) ? asked : null;
     if (!ask) endAskInPill();
     if (!ask || isAskedInPill) return;
     // Where the system shows no notifications, nobody would see the question before the meeting ends.
     isAskedInPill = true;
-    // As long as anything is heard, it stands.
+    // While anything is heard the meeting doesn't end, and the question stands.
     flash(`${ask.title} ${ask.line}`, UNTIL_CLOSED_MS);
-    // The one that they have put away has done its part.
+    // A notification that the person has put away isn't shown again.
     if (silence) return;
     guarded("silence.notify_failed", () => {
       silence = notify(
@@ -143,7 +143,7 @@ export function createNotifications(deps: NotificationsDeps) {
     meetingNote,
     sharedNote,
     silenceNotify,
-    silenceStands,
+    placeSilenceQuestion,
     audioNotify,
     flashOf,
     notify,

@@ -1,6 +1,6 @@
 import { faultOf } from "../base/error-message.ts";
 import type { AppLog, LogEvent } from "../base/log.ts";
-import { silentStopDue, unheardPieces } from "../meetings/index.ts";
+import { isWordless, silentStopDue, unheardPieces } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { guestLimitAction } from "../recorder/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
@@ -25,13 +25,13 @@ type RecordingLimitsDeps = {
 export function createRecordingLimits(deps: RecordingLimitsDeps) {
   const { log } = deps;
   const warned = new WeakSet<MeetingRecord>();
-  /** Whether a guest was here when a recording began. One who comes with the connection must not cut it off. */
-  const isGuests = new WeakMap<MeetingRecord, boolean>();
+  /** Whether a guest was here when a recording began. A guest who comes with the connection must not cut it off. */
+  const wasGuest = new WeakMap<MeetingRecord, boolean>();
 
   function guestLimit(meeting: MeetingRecord): void {
     const isGuest = deps.isGuest();
-    if (!isGuests.has(meeting)) isGuests.set(meeting, isGuest);
-    const action = guestLimitAction(meeting, isGuest && isGuests.get(meeting) === true);
+    if (!wasGuest.has(meeting)) wasGuest.set(meeting, isGuest);
+    const action = guestLimitAction(meeting, isGuest && wasGuest.get(meeting) === true);
     if (action === "warn" && !warned.has(meeting)) {
       warned.add(meeting);
       deps.tell(RECORDING_TEXT.warn[deps.lang()], meeting);
@@ -58,8 +58,7 @@ export function createRecordingLimits(deps: RecordingLimitsDeps) {
       deps.meetingNote(words.silentTitle, words.silentBody);
       return;
     }
-    const isQuiet = meeting.status === "recording" && meeting.elapsed >= 600 && meeting.words < 3;
-    if (!isQuiet || kept || meeting.silentStopped || meeting.silentSkipped) return;
+    if (!isWordless(meeting) || kept || meeting.silentStopped || meeting.silentSkipped) return;
     meeting.silentSkipped = true;
     deps.report("meeting.silent_stop_skipped", {
       id: meeting.id,

@@ -11,7 +11,7 @@ type StartFailureDeps = {
   showNotice(notice: { kind: "error"; code: string; text: string }): void;
 };
 
-/** Says that a start produced no recording. The tray keeps saying it of a call, which nobody recorded by hand. */
+/** Says that a start produced no recording. Where nobody had pressed Record, the tray goes on saying it. */
 export function createStartFailure({ words, flash, isSeen, notify, showNotice }: StartFailureDeps) {
   let hint = "";
   return {

@@ -49,7 +49,7 @@ test("the menu never begins with a line, never shows two, and hides the develope
   assert.equal(outline(layout({ ...bare, engine: [line] })).startsWith("Record"), true);
 });
 
-test("meetings stand under their organisation, newest first, and strangers under Unsorted", () => {
+test("meetings stand under their organisation, newest first; those of an unknown one under Unsorted", () => {
   const meeting = (title: string, org: string | undefined, startedAt?: number) => ({
     id: `id-${title}`,
     title,

@@ -43,7 +43,7 @@ export function watchRecording(
     endMeeting: () => stopMeeting("silence"),
     notify: notifications.silenceNotify,
     onChange() {
-      notifications.silenceStands();
+      notifications.placeSilenceQuestion();
       account.refresh();
     },
   });

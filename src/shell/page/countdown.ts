@@ -4,7 +4,7 @@ import { api } from "../../ui/page/api.ts";
 import type { CountdownAction } from "../../ui/page/channels.ts";
 import type { CountdownInfo } from "../../ui/page/shown.ts";
 
-/** They show only when a start comes without words. */
+/** The page's own words, for those that the main process doesn't send. */
 const WORDS = {
   title: "Recording notice",
   counting: "Recording this <b>{app}</b> call in {n}",
