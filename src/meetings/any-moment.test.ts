@@ -40,7 +40,7 @@ async function killed(home: string, seed: number): Promise<string[]> {
   return lines.slice(1);
 }
 
-test("killed at any moment, nothing saved is lost or doubled, and what is done is done everywhere", async (t) => {
+test("an application killed at any moment loses and doubles no saved sound, and leaves no file older than its record", async (t) => {
   let home = "";
   let saved: string[] = [];
   for (let n = 1; n <= KILLS; n++) {

@@ -102,7 +102,7 @@ test("held minutes are written once the owner allows them, or past the gate when
   await ended(store);
   assert.deepEqual(state()[1], ["done", undefined, "Plan"]);
 
-  // The gate that held it was never its own.
+  // It was held back by the answer of an organisation that it never belonged to.
   store.setCloud("orrin", false);
   const misfiled = await end("c");
   assert.equal(misfiled.pending, "local");

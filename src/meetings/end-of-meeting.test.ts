@@ -105,7 +105,7 @@ test("two meetings end at once and the first one's minutes fail: each gets its o
   );
 });
 
-test("an end that is told twice gives one set of minutes, and can't be declined any more", async (t) => {
+test("a meeting whose end is told twice gets its minutes once, and is no recording to throw away any more", async (t) => {
   let asked = 0;
   const { store } = testStore(t, {
     createLive: () => pipeline(() => SENTENCE),

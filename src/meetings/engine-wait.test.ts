@@ -35,8 +35,7 @@ function storeWithEngine(t: Parameters<typeof testStore>[0], home?: string) {
 test("an engine that doesn't start keeps pieces waiting, and is looked after every minute", async (t) => {
   const { store, clock, engine, told } = storeWithEngine(t);
   const meeting = store.start();
-  Object.assign(engine, { starts: false, fails: 1, lastError: "start: exited while starting (code 3)" });
-  engine.fails = 2;
+  Object.assign(engine, { starts: false, fails: 2, lastError: "start: exited while starting (code 3)" });
   assert.equal(store.engineWaitText(meeting), "", "nothing waits yet");
   store.segment(0, sound(3), 0, false, 3);
   store.segment(1, sound(3), 3, false, 6);

@@ -54,7 +54,7 @@ function killedAfter(store: Meetings, file: string) {
   };
 }
 
-test("killed while a finished meeting's files are written, the next start writes them", async (t) => {
+test("files of a finished meeting that a kill left unwritten are written at the next start", async (t) => {
   for (const file of ["Minutes.md", "Plan.meeting"]) {
     const home = tempFolder(t);
     const first = run(t, home).store;

@@ -48,7 +48,7 @@ test("when ffmpeg fails in the middle of a file, all of it is heard", async (t) 
   }
 });
 
-test("the older path asks again in the likely language, and a release has none", async (t) => {
+test("the owner's speech program is asked again in the likely language; a release never runs it", async (t) => {
   const home = tempFolder(t);
   const models = join(home, ".tarvenkit/models");
   mkdirSync(models, { recursive: true });

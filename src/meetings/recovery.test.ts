@@ -60,7 +60,7 @@ function left(
 
 const gap = { pause: { seconds: 60, reason: "manual" } } as const;
 
-test("killed while recording, the meeting is offered with all its text, goes on, and ends as one", async (t) => {
+test("a recording that was killed is offered with all its text, goes on, and ends as one meeting", async (t) => {
   const home = tempFolder(t);
   const file = fileURLToPath(new URL("./testing/killed-recording.ts", import.meta.url));
   const child = spawn(process.execPath, ["--import", "tsx", file, home], {
@@ -165,7 +165,7 @@ test("after a crash a recording waits for an answer, an ended meeting is finishe
   }
 });
 
-test("a file of sound counts as saved, and a meeting that waits for its answer is passed by", async (t) => {
+test("a file of sound counts as saved, and a meeting that waits for the person's answer isn't finished unasked", async (t) => {
   const made = testStore(t);
   left(made, "a");
   writeFileSync(join(made.store.dir("a"), "segments", "seg-0000.wav"), "");

@@ -47,7 +47,7 @@ test("a page that stays silent or dies costs the meeting its last words, not its
   }
 });
 
-test("without a meeting that ends, nobody waits", async () => {
+test("a meeting begins at once when no other is ending", async () => {
   const { closing } = setUp();
   await closing.settled();
   closing.lost();

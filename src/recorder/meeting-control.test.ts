@@ -9,7 +9,7 @@ import { copy } from "../words/desktop.ts";
 import { createMeetingControl, type MeetingControlDeps } from "./meeting-control.ts";
 import { pageFunctions } from "./page-functions.ts";
 
-/** Meeting control with a recorder page that does this with every call; by itself it dies of them. */
+/** Meeting control with a recorder page that answers each call so; without an answer the page dies of the call. */
 function withPage(t: TestContext, answer?: Parameters<typeof pageFunctions>[0]) {
   const { store, clock } = testStore(t);
   const told: string[] = [];
@@ -102,7 +102,7 @@ test("a person who didn't press End is told why the meeting ended, and how long 
   }
 });
 
-test("before anything is heard, a dead page is its start's failure, and End leaves no empty meeting", async (t) => {
+test("a recorder page that dies before anything is heard isn't replaced, and End leaves no empty meeting", async (t) => {
   const { store, control, told, opened, appWindow } = withPage(t);
   store.start();
   await control.recorderGone();
@@ -123,7 +123,7 @@ test("before anything is heard, a dead page is its start's failure, and End leav
   );
 });
 
-test("at End the page is asked at once for its last piece, after what was held; if it hangs the meeting ends without", async (t) => {
+test("End drops the sound held since it was pressed and asks for the last piece; if the page hangs the meeting ends without", async (t) => {
   const calls: string[] = [];
   const { store, clock, control } = withPage(t, (call) => {
     calls.push(call);
@@ -137,7 +137,7 @@ test("at End the page is asked at once for its last piece, after what was held; 
   assert.deepEqual([meeting.lastSeg, meeting.status], [true, "done"]);
 });
 
-test("a call declined while the meeting before it still closes makes none, and leaves that one", async (t) => {
+test("a call declined while the meeting before it still closes isn't recorded, and that meeting stays", async (t) => {
   const { store, clock, control } = withPage(t, () => new Promise(() => {}));
   const before = store.start();
   store.setCapture({ sys: true, sysError: "" });

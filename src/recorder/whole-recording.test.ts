@@ -58,7 +58,7 @@ function recording(t: TestContext) {
   return { clock, meeting, files, notes, page, recorder, kept };
 }
 
-test("killed in the middle it misses two seconds at most, and goes on after Continue to an exact length", async (t) => {
+test("a whole recording that was killed misses two seconds at most, and goes on after Continue to an exact length", async (t) => {
   const { clock, meeting, files, notes, page, recorder, kept } = recording(t);
   page.start = async () => ({ ok: true, rate: RATE, startSec: 0.3 });
   const killed = recorder();
@@ -149,7 +149,7 @@ test("a page that fails or hangs at End costs only what it still held", async (t
   ]);
 });
 
-test("no recording is begun, and none is left lying, when it can't be or nobody wants it", async (t) => {
+test("no whole recording is begun or left lying when the page can't make one or nobody wants it", async (t) => {
   const { meeting, files, notes, page, recorder, kept } = recording(t);
   const leftover = () => writeFileSync(files.aac, silentFrame(RATE));
   leftover();

@@ -82,7 +82,7 @@ test("nobody speaks: the question after five minutes, the end a minute later, at
   });
 });
 
-test("what keeps a meeting going, and what doesn't", async (t) => {
+test("the room's sound and pieces that may hold words put off the question after a silence", async (t) => {
   type Recording = Awaited<ReturnType<typeof watching>>;
   const cases: [what: string, happens: (r: Recording) => void, asked: string[]][] = [
     ["nothing", () => {}, ["05:00"]],
