@@ -24,5 +24,8 @@ export function wavHeader(bytes: number): Buffer<ArrayBuffer> {
   return header;
 }
 
-/** How long the sound of such a file is. */
-export const wavSeconds = (fileBytes: number): number => Math.max(0, fileBytes - HEADER) / BYTES_PER_SECOND;
+/** How many seconds of sound are in so many bytes of samples. */
+export const pcmSeconds = (bytes: number): number => bytes / BYTES_PER_SECOND;
+
+/** How many seconds of sound are in a WAV file of so many bytes. */
+export const wavSeconds = (fileBytes: number): number => pcmSeconds(Math.max(0, fileBytes - HEADER));

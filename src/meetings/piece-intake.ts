@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { faultOf, messageOf } from "../base/error-message.ts";
-import { SAMPLE_RATE, wavHeader } from "../base/wav.ts";
+import { pcmSeconds, wavHeader } from "../base/wav.ts";
 import { audioPieces, type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
 import { queueEndWork } from "./end-queue.ts";
 import type { Meetings } from "./meetings.ts";
@@ -47,7 +47,7 @@ function keepPiece(
       i,
       file: writeSound(store, meeting, i, sound),
       t0: Number(t0) || 0,
-      dur: sound.length / 2 / SAMPLE_RATE,
+      dur: pcmSeconds(sound.length),
       lines: [],
       status: "pending",
       at: store.options.clock.now(),

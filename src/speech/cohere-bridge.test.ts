@@ -60,7 +60,7 @@ test("a meeting that drifts into English gets the model's English after five pie
   assert.equal(await say("en"), said.en);
 });
 
-test("a slow answer holds back all others until it ends, and three failures a minute's", async () => {
+test("after a slow answer nothing is asked until it has come, and after three failures nothing for a minute", async () => {
   const clock = movedClock();
   const calls: { lang: string; answer(text: string): void; fail(): void }[] = [];
   const { engines, loadedLang } = bridgeCohere({

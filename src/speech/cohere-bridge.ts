@@ -1,6 +1,6 @@
 import type { Clock } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
-import { SAMPLE_RATE } from "../base/wav.ts";
+import { pcmSeconds } from "../base/wav.ts";
 import { NoAnswer, within } from "../base/within.ts";
 import { tidy } from "./heard-text.ts";
 import type { LanguageEngine, SpeechLog, SpeechPiece } from "./types.ts";
@@ -15,15 +15,14 @@ export type CohereBridgeDeps = {
   log: SpeechLog;
 };
 
-/** So many of the last pieces in the other language, and the model changes. */
+/** The model changes its language when this many of the last `WINDOW` pieces are in the other one. */
 const NEED = 5;
 const WINDOW = 6;
 const FAILURES = 3;
 const COOL_MS = 60_000;
 
 /** A call that takes longer most likely waits for the model to change. */
-const budgetMs = ({ dur, pcm }: SpeechPiece) =>
-  Math.round(2500 + 300 * (dur || pcm.length / 2 / SAMPLE_RATE));
+const budgetMs = ({ dur, pcm }: SpeechPiece) => Math.round(2500 + 300 * (dur || pcmSeconds(pcm.length)));
 
 /**
  * OpenWhispr's model holds one language at a time, and takes seconds to change. It looks here like an engine for each
@@ -69,7 +68,7 @@ export function bridgeCohere({ transcribe, isUp, langs, clock, log }: CohereBrid
     log({ ev: "live-bridge-back", lang, why, ms: clock.now() - began });
   }
 
-  /** A piece came that the loaded language can't take. It doesn't wait: at most the language changes behind it. */
+  /** Counts a piece whose language isn't loaded. It doesn't wait: after enough of them, the model changes its language. */
   function vote(piece: SpeechPiece, lang: string): void {
     see(lang);
     const votes = recent.filter((one) => one === lang).length;

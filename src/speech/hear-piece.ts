@@ -1,6 +1,6 @@
 import type { Clock } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
-import { SAMPLE_RATE } from "../base/wav.ts";
+import { pcmSeconds } from "../base/wav.ts";
 import { NoAnswer, within } from "../base/within.ts";
 import { askCohere } from "./ask-cohere.ts";
 import { spoken } from "./heard-text.ts";
@@ -43,9 +43,9 @@ export function createHearing(deps: HearingDeps) {
   let loops = 0;
 
   return async function hear(piece: SpeechPiece, { fast }: { fast: boolean }): Promise<SpeechResult> {
-    const dur = piece.dur || piece.pcm.length / 2 / SAMPLE_RATE;
+    const dur = piece.dur || pcmSeconds(piece.pcm.length);
     const first = await askWhisper(piece);
-    if (typeof first === "string") return theOlderWay(piece, fast, first);
+    if (typeof first === "string") return takeOlderPath(piece, fast, first);
     if (!spoken(first.text)) return nothing("no-speech");
     if (first.text.length > 20) deps.heardSpeech(piece);
 
@@ -67,12 +67,12 @@ export function createHearing(deps: HearingDeps) {
     return { lang, text: answer.text, lines: answer.lines, engine: "whisper-warm", why };
   };
 
-  async function theOlderWay(piece: SpeechPiece, fast: boolean, why: NoWhisper): Promise<SpeechResult> {
+  async function takeOlderPath(piece: SpeechPiece, fast: boolean, why: NoWhisper): Promise<SpeechResult> {
     if (!legacy) throw new Unheard(why);
     try {
       return { ...(await legacy(piece, { fast })), why };
     } catch (error) {
-      // What keeps the piece waiting is the engine that will be back, not the tool that was never here.
+      // The piece waits for the resident engine to come back, whatever the older path lacks.
       throw whisper ? new Unheard(why) : error;
     }
   }

@@ -44,7 +44,7 @@ test("the language that the owner dictates in comes first, when meetings accept 
   }
 });
 
-test("speech scores, loops and foreign letters don't", () => {
+test("a text that reads like speech scores high, a loop or one in foreign letters low", () => {
   const cases: [string, string, number][] = [
     ["the meeting is at ten", "en", 1.1],
     ["hello world", "en", 0.6],

@@ -25,7 +25,7 @@ function slowEngine() {
   return { clock, events, queue, end };
 }
 
-test("two jobs at a time, in order; late ones in one pass, the latest moved behind newer speech", async () => {
+test("two pieces are heard at a time, in order; late ones in one pass, and very late ones after newer speech", async () => {
   const { clock, events, queue, end } = slowEngine();
   queue.push("a");
   queue.push("b");
@@ -52,7 +52,7 @@ test("two jobs at a time, in order; late ones in one pass, the latest moved behi
   assert.deepEqual(queue.stats, { done: 6, fast: 2, shed: 1, maxWait: 25_000 });
 });
 
-test("a lone late piece is never set aside, and 8 s to the millisecond is not late", async () => {
+test("a late piece that waits alone is never set aside, and one that has waited for just 8 s isn't late", async () => {
   for (const [waited, how] of [
     [60_000, "lone fast after 60"],
     [8000, "lone after 8"],

@@ -28,7 +28,7 @@ function pipeline(
   return { live, clock, engine, events, play, hooks };
 }
 
-test("each piece gets its language: a wrong first guess is asked again, a repeated loop dropped", async (t) => {
+test("a piece taken for a language that nobody speaks here is heard again, and a sentence in a loop is dropped", async (t) => {
   const LOOP = "شكرا لكم على المشاهدة ولا تنسوا الاشتراك";
   const TURKISH = "Bu toplantıda web sitesini konuştuk";
   type Case = { says: { auto: unknown; ar?: unknown; en?: unknown }; lock?: string; fast?: boolean };
@@ -90,7 +90,7 @@ test("each piece gets its language: a wrong first guess is asked again, a repeat
   ]);
 });
 
-test("a piece waits 6 s for a starting engine, then goes the older way, as does one that the engine lost", async (t) => {
+test("a piece waits 6 s for a starting engine, then takes the older path, as does one at which the engine died", async (t) => {
   const older: SpeechResult = { lang: "en", lines: [{ t: 0, text: "Hello" }], engine: "whisper-cli" };
   const { live, clock, engine, play } = pipeline(t, { silent: true }, { legacy: async () => older });
   let result: SpeechResult | undefined;
@@ -115,7 +115,7 @@ test("without any engine a piece fails and says why", async (t) => {
   assert.equal(await live.hold(), false);
 });
 
-test("the maker's server takes a piece first or last, and is owed what was read here", async (t) => {
+test("the maker's server hears a piece before or after this computer, and later gets what was read here", async (t) => {
   const local: SpeechResult = { lang: "en", lines: [], engine: "whisper-cli" };
   const sent: SpeechResult = { lang: "ar", lines: [], engine: "server" };
   type Case = { first: boolean; answers: boolean; localWorks: boolean };

@@ -1,5 +1,6 @@
 import type { Timer } from "../base/clock.ts";
 import { createHearing, type HearingDeps } from "./hear-piece.ts";
+import { CLIP_BYTES } from "./sample-clip.ts";
 import type { SpeechHooks } from "./speech-hooks.ts";
 import type { ServerPlan, SpeechPiece, SpeechResult } from "./types.ts";
 import type { WhisperEngine } from "./whisper-engine.ts";
@@ -13,7 +14,6 @@ export type LiveSttOptions = Omit<HearingDeps, "diagHook" | "heardSpeech"> & {
 const TICK_MS = 20_000;
 const IDLE_MS = 60_000;
 const LINGER_MS = 120_000;
-const CLIP_BYTES = 96_000; // 3 s
 
 /**
  * Turns pieces into timed lines, on the maker's server or on this computer, and keeps the local engine loaded

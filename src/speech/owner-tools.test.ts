@@ -11,7 +11,7 @@ import { wavOf } from "../base/wav.ts";
 import { createLanguageRules } from "./language-rules.ts";
 import { createOwnerTools } from "./owner-tools.ts";
 
-test("the detect pass tells the language; a lock or a missing program needs none", async (t) => {
+test("whisper's detect pass tells the language, unless one is locked; without the program it is the primary one", async (t) => {
   const home = tempFolder(t);
   const file = join(home, "piece.wav");
   writeFileSync(file, wavOf(new Uint8Array(64_000)));

@@ -35,7 +35,7 @@ test("the language is the likeliest one, else the one named", () => {
     assert.deepEqual(parseWhisper(answer), { lang, p, text: "", lines: [] });
 });
 
-test("what is no answer fails", () => {
+test("an error of the speech server, or no answer of its kind, fails", () => {
   for (const [body, message] of [
     [null, "whisper: bad answer"],
     ["text", "whisper: bad answer"],

@@ -3,9 +3,10 @@ import { join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 
 const SAMPLE = ".cache/openwhispr/parakeet-models/cohere-transcribe-03-2026/test_wavs/en.wav";
-const CLIP_BYTES = 96_000; // 3 s
+/** Three seconds of sound. */
+export const CLIP_BYTES = 96_000;
 
-/** The first seconds of the recording that comes with OpenWhispr's model; only sound as the engine hears it. */
+/** The beginning of the recording that comes with OpenWhispr's model, if it has the engine's own form. */
 export function sampleClip(home: string): Uint8Array | undefined {
   const wav = attempt(() => readFileSync(join(home, SAMPLE)));
   if (!wav || wav.length < 44 || wav.toString("latin1", 0, 4) !== "RIFF") return undefined;

@@ -204,6 +204,7 @@ export class Segmenter {
       this.#asideVoice = this.#lastVoice;
       this.#aside = this.#held;
     }
+    // A single word waits for what is said next.
     if (!isSpeech && !all && this.#asideVoice > 0) {
       this.#voiced = 0;
       this.#hasVoice = this.#runsOn = false;

@@ -2,7 +2,7 @@ import type { DiagHook, ServerHook } from "./types.ts";
 
 export type SpeechHooks = ReturnType<typeof createSpeechHooks>;
 
-/** What later rooms hang on transcription once they run: the maker's server, and diagnostics. */
+/** What start-up connects to transcription once it is made: the maker's server, and diagnostics. */
 export function createSpeechHooks() {
   let server: ServerHook | undefined;
   let diag: DiagHook | undefined;

@@ -1,4 +1,4 @@
-/** What the meeting store hands on: one utterance, 16-bit little-endian mono at 16 kHz. */
+/** One piece of a meeting's sound: an utterance, 16-bit little-endian mono at 16 kHz. */
 export type SpeechPiece = {
   pcm: Uint8Array;
   /** Seconds; told from the sound when missing. */

@@ -92,7 +92,7 @@ test("a server that never gets ready is given up after 90 s", async (t) => {
   assert.equal(engine.lastError, "start: no answer in 90000 ms");
 });
 
-test("a call that hangs replaces the server; its late twin does not touch the new one", async (t) => {
+test("a server that hangs at a piece is replaced, and a second piece that still waited for it does the new one no harm", async (t) => {
   const clock = movedClock();
   const { engine, events, play } = oddEngine(t, clock, { hangs: true });
   assert.ok(await started(engine, clock));

@@ -1,5 +1,5 @@
 import type { Clock } from "../../base/clock.ts";
-import { SAMPLE_RATE } from "../../base/wav.ts";
+import { pcmSeconds } from "../../base/wav.ts";
 import { within } from "../../base/within.ts";
 import type { Api } from "../api/api.ts";
 import type { SegmentAck } from "../api/meeting-shapes.ts";
@@ -87,7 +87,7 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     if (offBecause) return { fallback: offBecause };
     if (isResting()) return { fallback: "unhealthy" };
     if (!auto && !isLanguage(lang)) return { fallback: "noLanguage" };
-    if ((maxBytes && bytes > maxBytes) || (maxSeconds && bytes / 2 / SAMPLE_RATE > maxSeconds))
+    if ((maxBytes && bytes > maxBytes) || (maxSeconds && pcmSeconds(bytes) > maxSeconds))
       return { fallback: "tooLarge", bytes };
     return bytes < 2 ? { fallback: "rejected", bytes } : undefined;
   }
