@@ -24,7 +24,7 @@ test("only code counts, down to four folders below", (t) => {
   assert.equal(stamp([folder, join(folder, "missing")]).files, 5);
 });
 
-test("changed code is told once, at the first look without a meeting, and never when it was put back", async (t) => {
+test("changed code is reported once, as soon as no meeting is in the way, and not at all when it was put back", async (t) => {
   const folder = tempFolder(t);
   const file = join(folder, "main.ts");
   writeFileSync(file, "");

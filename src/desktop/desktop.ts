@@ -29,11 +29,10 @@ export type Desktop = {
     /** Answers false when another program holds the keys. */
     register(keys: string, run: () => void): boolean;
     unregister(keys: string): void;
-    unregisterAll(): void;
   };
   /**
-   * Reaches the internet as the system's settings say: through their proxy, and trusting their certificates. It fails
-   * as Node's own does, which is for this computer's own addresses. Cookies and cache stay out of it.
+   * Reaches the internet as the system's settings say, through their proxy and with their certificates, and uses neither
+   * cookies nor a cache. It fails as Node's own `fetch` does, which serves for addresses of this computer.
    */
   fetch(address: string, init: RequestInit): Promise<Response>;
 };
@@ -58,7 +57,7 @@ export type DesktopApp = {
   /** While it is on, the computer and its screen don't fall asleep because nobody touches them. */
   keepAwake(on: boolean): void;
   bringToFront(): void;
-  setAboutPanel(about: { name: string; version: string; copyright?: string }): void;
+  setAboutPanel(about: { name: string; version: string }): void;
   setMenu(menu: MenuItem[] | null): void;
   /** Whether links of this scheme open this application already. */
   handlesScheme(scheme: string): boolean;
@@ -136,30 +135,19 @@ export type MenuItem =
       click?: () => void;
     };
 
-/** What every system offers by itself. */
+/** Menu items that the system itself names and carries out. */
 type MenuRole =
   | "about"
-  | "services"
   | "hide"
   | "hideOthers"
   | "unhide"
   | "quit"
-  | "undo"
-  | "redo"
-  | "cut"
-  | "copy"
-  | "paste"
-  | "pasteAndMatchStyle"
-  | "delete"
-  | "selectAll"
+  | "close"
+  | "editMenu"
   | "minimize"
   | "zoom"
-  | "close"
-  | "front"
   | "togglefullscreen"
-  | "appMenu"
-  | "editMenu"
-  | "windowMenu";
+  | "front";
 
 export type Rectangle = { x: number; y: number; width: number; height: number };
 export type Display = { id: number; bounds: Rectangle; workArea: Rectangle };

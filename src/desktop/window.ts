@@ -29,10 +29,9 @@ export type PageOptions = {
   bridge?: string;
   /** Further words for the bridge script, e.g. `--quorvel-ui-lang=ar`. */
   arguments?: string[];
-  isolated?: boolean;
   sandboxed?: boolean;
   scripts?: boolean;
-  /** Keeps timers and sound going while the window can't be seen. */
+  /** False keeps timers and sound going while the window can't be seen. */
   throttled?: boolean;
   /** Sound may start without a click. */
   autoplay?: boolean;
@@ -95,7 +94,7 @@ export type DesktopPage = {
   readonly id: number;
   /** A message may be lost until the page has loaded. */
   send(channel: string, ...args: Message[]): void;
-  /** Every message of this page; who sent it is thereby known. */
+  /** Hears the messages of this page alone, so that their sender is known. */
   onMessage(run: (channel: string, args: Message[]) => void): void;
   /**
    * Runs a script as if the person had pressed something, and answers its awaited result. Scripts reach the page

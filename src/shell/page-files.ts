@@ -14,7 +14,7 @@ export type PageFiles = {
 
 /** Sound and timers of these pages go on while nobody sees them; they reach nothing but their bridge. */
 export function pageOptions(pages: PageFiles): PageOptions {
-  return { bridge: pages.bridge, isolated: true, throttled: false, autoplay: true };
+  return { bridge: pages.bridge, throttled: false, autoplay: true };
 }
 
 /** The pages as the build lays them out. */

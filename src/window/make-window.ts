@@ -38,7 +38,6 @@ export function createAppWindow(needs: AppWindowNeeds): DesktopWindow {
     ...(isMac ? { insetTitleBar: { buttons: { x: 18, y: 18 } } } : {}),
     page: {
       bridge,
-      isolated: true,
       sandboxed: true,
       arguments: lang === "ar" || lang === "en" ? [language.arg(lang)] : [],
     },

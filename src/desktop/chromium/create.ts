@@ -145,7 +145,7 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
     },
   };
 
-  /** Gives something to the program that the person has for it. */
+  /** Opens a file, a folder or an address with the program that the person has for it. */
   function handOut(address: string): void {
     opened.push(address);
     if (!onDisplay) return;
@@ -195,7 +195,6 @@ export function createChromiumDesktop(options: ChromiumOptions): ChromiumDesktop
         return true;
       },
       unregister: (keys) => void shortcuts.delete(keys),
-      unregisterAll: () => shortcuts.clear(),
     },
     fetch,
   };

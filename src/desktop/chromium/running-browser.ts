@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { createTurns } from "../../base/turns.ts";
 import type { Display } from "../desktop.ts";
 import type { DesktopPage } from "../window.ts";
 import { type Browser, launchBrowser } from "./browser.ts";
@@ -45,11 +46,10 @@ export async function startBrowser(options: {
   const screen = (await desk.run(MEASURE_SCREEN)) as Screen;
   const places = placesOn(screen);
   await protocol.send("Browser.setWindowBounds", { windowId, bounds: windowBounds(places.desk) });
-  let last: Promise<unknown> = Promise.resolve();
+  const inTurn = createTurns();
 
   /** Only a page can open a window without the browser's own bars; one at a time, to know which is which. */
   async function openPage(): Promise<string> {
-    await last.catch(() => {});
     const made = new Promise<string>((resolve) => {
       const stop = protocol.listen(({ method, params }) => {
         if (method !== "Target.targetCreated" || params.targetInfo.openerId !== first?.targetId) return;
@@ -66,7 +66,7 @@ export async function startBrowser(options: {
   return {
     browser,
     display: { id: 1, bounds: screen.bounds, workArea: places.application },
-    openPage: () => (last = openPage()),
+    openPage: () => inTurn(openPage),
     stop: () => browser.stop(),
   };
 }

@@ -87,7 +87,7 @@ export function createWindow(deps: WindowDeps) {
     void inBrowser(() => ({ windowState: isShown() ? "normal" : "minimized" }));
     if (!isShown()) return;
     place();
-    // A window manager brings it back where it was put away, and takes its time.
+    // A window manager brings a window back to where it was put away, and takes its time.
     for (const ms of COMES_BACK_MS) setTimeout(() => isShown() && !destroyed && place(), ms).unref();
     if (options.transparent) wrap();
   }

@@ -150,7 +150,7 @@ export function createWindows(deps: WindowsDeps) {
     display: () => display,
     /** Something of the surroundings has changed. */
     refreshDesk: () => showDesk(),
-    /** What stands there waits for an answer. */
+    /** A dialog on the host's own page waits for an answer. */
     deskToFront(): void {
       desk?.command("Page.bringToFront", () => ({})).catch(() => {});
     },

@@ -1,6 +1,6 @@
 /**
- * The shell's own windows and pages throw at every call once they are gone. Here they take it in silence. What a call
- * answers then stands in `answers`: every one that somebody awaits must be named there, as `refused`.
+ * The shell's own windows and pages throw at every call once they are gone. With this, such a call does nothing, and
+ * answers what `answers` holds under its name: `refused` for every call that answers a promise.
  */
 export function silentOnceGone<Calls extends object>(
   calls: Calls,

@@ -69,7 +69,7 @@ test("a window may refuse to close, but not to quit: its last work is awaited, t
   assert.deepEqual(events, ["closing", "about to quit", "closed"]);
 });
 
-test("display capture gets the computer's sound, whether there is a screen, and one answer whatever happens", async (t) => {
+test("display capture gets the computer's sound, with a screen or without, and is answered once whatever happens", async (t) => {
   const frame = { url: "recorder.html" };
   const refuse = () => Promise.reject(new Error("Failed to get sources."));
   const ofFrame = { video: frame, audio: "loopback" };

@@ -53,7 +53,7 @@ export function createServices(
     notification.on("click", () => emit("click"));
     notification.on("action", ({ actionIndex }) => emit("button", actionIndex));
     notification.on("close", ({ reason }) => {
-      // Off the screen it stands in the notification centre, and can still be clicked.
+      // A notification that leaves the screen stands in the notification centre, and can still be clicked.
       if (reason !== "timedOut") emit("closed");
     });
     return {
@@ -63,7 +63,7 @@ export function createServices(
     };
   }
 
-  /** The shell takes no empty parent: without one the options are the only argument. */
+  /** The arguments before a dialog's options: its parent window, or none, since the shell takes no empty one. */
   const over = (parent: DesktopWindow | undefined) => {
     const window = parentOf(parent);
     return (window && !window.isDestroyed() ? [window] : []) as unknown as [BaseWindow];
@@ -142,7 +142,6 @@ export function createServices(
     shortcuts: {
       register: (keys, run) => globalShortcut.register(keys, run),
       unregister: (keys) => globalShortcut.unregister(keys),
-      unregisterAll: () => globalShortcut.unregisterAll(),
     },
   };
 }

@@ -63,7 +63,7 @@ export function windowOf(window: BrowserWindow, page: DesktopPage, isQuitting: (
   });
 }
 
-/** What isn't asked for isn't named either: the shell takes a name without a value for a no. */
+/** Leaves out options without a value: the shell would take them for a no. */
 export function shellOptions({ page, ...window }: WindowOptions): BrowserWindowConstructorOptions {
   const { background, hidden, frameless, insetTitleBar, shadow, ...same } = window;
   return named({
@@ -86,11 +86,11 @@ const pagePreferences = (page: PageOptions) =>
   named({
     preload: page.bridge,
     additionalArguments: page.arguments,
-    contextIsolation: page.isolated ?? true,
+    contextIsolation: true,
     sandbox: page.sandboxed,
     javascript: page.scripts,
     backgroundThrottling: page.throttled,
-    // On Windows it fetches its dictionaries from a stranger's server.
+    // On Windows the spell checker fetches its dictionaries from a stranger's server.
     spellcheck: false,
     autoplayPolicy: page.autoplay ? ("no-user-gesture-required" as const) : undefined,
   });

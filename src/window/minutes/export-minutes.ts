@@ -48,7 +48,7 @@ export function createExporter(needs: Needs) {
         height: 1300,
         hidden: true,
         background: "#FFFFFF",
-        page: { isolated: true, sandboxed: true, scripts: false },
+        page: { sandboxed: true, scripts: false },
       });
       window.excludeFromCapture(true);
       window.page.guard(() => false);

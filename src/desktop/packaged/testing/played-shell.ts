@@ -172,7 +172,7 @@ export function playShell(options: Played = {}) {
     clipboard: { readText: async () => "", writeText: async () => {} },
     desktopCapturer: { getSources: screens },
     dialog: { showMessageBox: async () => ({ response: 0 }) },
-    globalShortcut: { register: () => true, unregister() {}, unregisterAll() {} },
+    globalShortcut: { register: () => true, unregister() {} },
     nativeImage: { createEmpty: () => ({}) },
     nativeTheme: { shouldUseDarkColors: false },
     net: {
