@@ -92,11 +92,9 @@ export function createCatchUp(deps: CatchUpDeps) {
   }
 
   const markInterrupted = () => step("interrupted", () => bridge.markInterrupted());
-  const finishInterrupted = () => step("finish-interrupted", deps.finishInterrupted);
 
   return {
     pull,
-    finishInterrupted,
     kickRecordings,
     /** What is due as long as the server can be reached. */
     async again(): Promise<void> {
@@ -112,7 +110,7 @@ export function createCatchUp(deps: CatchUpDeps) {
       await tell();
       await markInterrupted();
       await step("orphans", () => bridge.endOrphans({ deviceId: deps.deviceId }));
-      await finishInterrupted();
+      await step("finish-interrupted", deps.finishInterrupted);
       await step("waiting-minutes", writeWaitingMinutes);
       await step("speakers", speakers.refresh);
       kickRecordings();

@@ -5,9 +5,10 @@ const LOOK_MS = 20_000;
 
 /** Tells when the network has come back. Answers how to stop looking. */
 export function watchOnline(clock: Clock, isOnline: () => boolean, onReturn: () => void): () => void {
-  let wasOnline = true;
+  const look = () => attempt(isOnline) ?? true;
+  let wasOnline = look();
   const looks = clock.setInterval(() => {
-    const isBack = attempt(isOnline) ?? true;
+    const isBack = look();
     if (isBack && !wasOnline) onReturn();
     wasOnline = isBack;
   }, LOOK_MS);

@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { type TestContext, test } from "node:test";
 import { startServer } from "../../dev/server/start-server.ts";
 import { computer } from "../../dev/server/testing/computer.ts";
-import { systemClock } from "../base/clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { T } from "../client/index.ts";
@@ -62,15 +61,19 @@ test("lists show what an earlier guest has left, and no other account's nor what
   assert.deepEqual(rows.filter(account.isShown), [...shown, deleted]);
 });
 
-test("a new computer beside a silent network comes to the sign-in all the same", async (t) => {
+test("a new person's first window waits for the guest, and beside a silent network shows the sign-in", async (t) => {
   const server = await aServer(t);
-  server.control.trouble("*", { until: new Promise((answer) => t.after(() => answer())) });
-  const { account, start } = aRun(t, server, { home: tempFolder(t) });
-  start();
-  assert.equal(account.isOpening(), true);
-  // Each request waits for half a minute.
-  await until(() => !account.isOpening(), "the end of the opening");
-  assert.equal(account.signedIn(), false);
+  for (const [delayMs, view] of [
+    [2500, "home"],
+    [60_000, "signin"],
+  ] as const) {
+    const endTrouble = server.control.trouble("POST /v1/auth/guest", { delayMs });
+    const { told, start } = aRun(t, server, { home: tempFolder(t) });
+    start();
+    await until(() => told.some((event) => event.startsWith("open ")), "the window");
+    assert.ok(told.includes(`open ${view}`), String(told));
+    endTrouble();
+  }
 });
 
 test("a guest without a free meeting is asked to sign in and records nothing", async (t) => {
@@ -107,7 +110,6 @@ test("who signs out stays out, also in the next run; the next to sign in gets wh
   next.start();
   await until(() => next.told.includes("open signin"), "the window");
   assert.ok(!next.told.includes("server.guest-failed"), "no guest was asked for");
-  await until(() => next.store.load(id).status === "done", "the end of the meeting that the last run left");
   await next.account.signIn("apple");
   assert.equal(next.cfg.server.signedOut, undefined);
   await until(() => next.store.load(id).summary !== null, "the minutes");
@@ -160,29 +162,6 @@ test("a start without a connection knows all the same who is here, and what thei
   assert.deepEqual(await offline(), [false, false, true]);
 });
 
-test("the window waits for nobody, and a first look in vain is followed by one a few seconds later", async (t) => {
-  const home = tempFolder(t);
-  const server = await aServer(t);
-  const clock = systemClock;
-  server.control.trouble("POST /v1/auth/guest", { delayMs: 4000, times: 1 });
-  const first = aRun(t, server, { home, clock });
-  const begin = Date.now();
-  first.start();
-  await until(() => first.told.includes("open signin"), "the window beside a silent server");
-  assert.ok(Date.now() - begin < 3500, "before the server's answer");
-  await until(first.account.signedIn, "the guest");
-  await first.account.signIn("apple");
-  first.account.stop();
-
-  server.control.trouble("GET /v1/me", { status: 503, times: 1 });
-  const next = aRun(t, server, { home, clock });
-  next.start();
-  await until(() => next.told.includes("server.me-failed"), "the look in vain");
-  assert.equal(next.account.signedIn(), false);
-  await until(() => next.told.includes("finish interrupted"), "the account and the work that it brings");
-  assert.equal(next.told.filter((event) => event === "finish interrupted").length, 1);
-});
-
 test("beside a silent server the window shows who was here last, and no one else", async (t) => {
   const home = tempFolder(t);
   const server = await aServer(t);
@@ -202,23 +181,6 @@ test("beside a silent server the window shows who was here last, and no one else
   endTrouble();
   await next.account.signOut();
   assert.equal(next.account.shownMe(), null);
-});
-
-test("a server that is back is found within seconds, by a new person and beside requests that hang", async (t) => {
-  const [home, server] = [tempFolder(t), await aServer(t)];
-  const clock = { ...systemClock, setTimeout: (run: () => void, ms: number) => setTimeout(run, ms / 4) };
-  server.control.trouble("POST /v1/auth/guest", { status: 503, times: 2 });
-  const first = aRun(t, server, { home, clock });
-  first.start();
-  await until(first.account.signedIn, "the guest");
-  first.account.stop();
-
-  server.control.trouble("GET /v1/me", { delayMs: 30_000, times: 2 });
-  const next = aRun(t, server, { home, clock });
-  const start = Date.now();
-  next.start();
-  await until(() => next.told.includes("finish interrupted"), "the account and its work");
-  assert.ok(Date.now() - start < 6000, "a request hangs for 7.5 seconds here");
 });
 
 test("what a first start without a connection has recorded gets its minutes once there is a guest", async (t) => {

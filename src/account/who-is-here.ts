@@ -21,7 +21,6 @@ export type WhoIsHere = ReturnType<typeof createWhoIsHere>;
 export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps) {
   const { api } = client;
   let refused: SigninAsk | undefined;
-  let isAskedToWait = false;
   /** Of two sign-ins at once, the one that is answered last would win. */
   const inTurn = createTurns();
   /** Gives the question for a guest up. */
@@ -56,13 +55,10 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
       if (refused) window.askSignin(refused);
       const { status, details } = error instanceof ApiError ? error : {};
       const wait = Number(details?.retryAfterS);
-      isAskedToWait = code === "rate_limited" || status === 429;
-      if (isAskedToWait) window.guestLimited(true, wait > 0 ? wait : undefined);
+      if (code === "rate_limited" || status === 429) window.guestLimited(true, wait > 0 ? wait : undefined);
       return false;
     }
   }
-
-  const isNobody = () => !api.signedIn && (settings.get().signedOut === true || refused !== undefined);
 
   return {
     /** Reads the account's record again; answers whether it could. What can't be read stays as it was. */
@@ -76,10 +72,6 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
         return false;
       }
     },
-    /** Nobody is signed in, and no guest comes by itself. While the server can't be reached, one may still come. */
-    isNobody,
-    /** Another look soon may find somebody: the server has neither refused a guest nor asked to wait. */
-    mayFind: () => !isNobody() && !isAskedToWait,
     /** Lets one sign-in happen at a time. Nobody who signs in waits for a guest. */
     signIn<Result>(work: () => Promise<Result>): Promise<Result> {
       waiting?.abort();

@@ -17,7 +17,6 @@ export type ObStep = keyof typeof OB_STEP;
 export function screenOf(state: UiState, step: ObStep = "intro"): string {
   const { view, live, meeting, recap } = state;
   switch (view) {
-    case "opening":
     case "home":
       return "home";
     case "live":

@@ -33,7 +33,7 @@ export type WindowDeps = {
   /** The page holds words that were begun and not sent. */
   isTyping(): boolean;
 
-  account: Pick<ServerMode, "signIn" | "signOut" | "isSignedOut" | "isOpening" | "shownMe" | "leave">;
+  account: Pick<ServerMode, "signIn" | "signOut" | "isSignedOut" | "shownMe" | "leave">;
   recording: RecordingDeps;
   recovery: Recovery;
   permissions: Pick<Permissions, "snapshot" | "request" | "requestKind" | "status">;

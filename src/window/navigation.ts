@@ -76,7 +76,6 @@ export function createNavigation(context: WindowContext): Navigation {
     const view = shownView({
       stored: screen.view,
       hasSession: me !== null,
-      isOpening: context.account.isOpening(),
       isAsked: slices.signIn.isAsked(),
       isWelcomed: slices.onboarding.isWelcomed(me),
       currentId: current?.id ?? null,

@@ -6,7 +6,6 @@ test("which screen shows, wherever the person went", () => {
   const at = {
     stored: "home",
     hasSession: true,
-    isOpening: false,
     isAsked: false,
     isWelcomed: true,
     currentId: null,
@@ -17,8 +16,6 @@ test("which screen shows, wherever the person went", () => {
   const cases = [
     [{}, "home"],
     [{ hasSession: false, stored: "settings" }, "signin"],
-    [{ hasSession: false, isOpening: true }, "opening"],
-    [{ hasSession: false, isOpening: true, isAsked: true }, "signin"],
     [{ isAsked: true, currentId: "a" }, "signin"],
     [{ isWelcomed: false, stored: "settings" }, "onboarding"],
     [{ isWelcomed: false, stored: "meeting" }, "onboarding"],

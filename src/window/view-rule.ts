@@ -4,8 +4,6 @@ type Standing = {
   /** Where the person went. */
   stored: StoredView;
   hasSession: boolean;
-  /** The server is still asked who is here. */
-  isOpening: boolean;
   /** The sign-in is asked for. */
   isAsked: boolean;
   isWelcomed: boolean;
@@ -23,7 +21,6 @@ type Standing = {
  */
 export function shownView(standing: Standing): ShownView {
   const { stored, currentId } = standing;
-  if (!standing.hasSession && standing.isOpening && !standing.isAsked) return "opening";
   if (!standing.hasSession || standing.isAsked) return "signin";
   const takesScreen = currentId !== null && standing.inBackground !== currentId;
   const hasOpened = stored === "meeting" && standing.hasMinutes;

@@ -66,8 +66,7 @@ export type UiState = {
 /** The screens that the person can go to; the others stand over them while they are needed. */
 export const STORED_VIEWS = ["home", "live", "meeting", "meetings", "settings"] as const;
 export type StoredView = (typeof STORED_VIEWS)[number];
-/** "opening": the server is still asked who is here. */
-export type ShownView = StoredView | "opening" | "signin" | "onboarding";
+export type ShownView = StoredView | "signin" | "onboarding";
 
 /** The banner's line. The page has words of its own for some codes, and translates the English text of the others. */
 export type Notice = { kind: "info" | "error"; code: string; text: string };

@@ -23,7 +23,7 @@ test("Home comes by itself when the account is known only after the window has o
   let answer = () => {};
   server.control.trouble("GET /v1/me", { until: new Promise((done) => (answer = done)) });
   const next = await aWindow(t, { home: earlier, server, offline: true });
-  assert.equal(next.state().view, "opening", "nobody who is signed in is asked to sign in");
+  assert.equal(next.state().view, "signin");
   answer();
   await next.shows("Home", ({ view, home: { total } }) => view === "home" && total === 1);
 });
