@@ -36,8 +36,8 @@ export function enginePaths(
 }
 
 /**
- * The first of these places that holds an ffmpeg. A release runs none but one of its own: it names that, there or
- * not, since a caller that got no path at all would look for one itself.
+ * The first of these places that holds an ffmpeg. A release runs only the one that ships with it. It names a path even where
+ * none does: without one, the caller would look for an ffmpeg elsewhere.
  */
 export function ffmpegPath(facts: SystemFacts, places: (string | null | undefined)[]): string | null {
   if (facts.release())

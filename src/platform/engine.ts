@@ -3,7 +3,7 @@ import { attempt } from "../base/attempt.ts";
 import { type Clock, systemClock, type Timer } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { freeBytes } from "../base/free-bytes.ts";
-import type { LogEvent, LogFields } from "../base/log.ts";
+import type { LogEvent } from "../base/log.ts";
 import type { Desktop } from "../desktop/index.ts";
 import { createAssets, sizeOf } from "./download.ts";
 import type { EngineStatus } from "./engine-status.ts";
@@ -44,12 +44,11 @@ type Outcome = "ready" | "missing" | "retry" | "stopped";
  * tells everyone who waits the moment it is. Its states are those of `EngineStatus`.
  */
 export function createEngine(deps: EngineDeps) {
-  const { platform, clock = systemClock, diskFree = freeBytes } = deps;
+  const { platform, log = () => {}, clock = systemClock, diskFree = freeBytes } = deps;
   const manifest = deps.manifest ?? defaultManifest();
   const lookUp = { manifest, system: platform.id, arch: deps.arch ?? process.arch };
-  const log = (event: string, fields?: LogFields) => attempt(() => deps.log?.(event, fields));
-  const assets = () =>
-    createAssets({ ...lookUp, engineDir: platform.engineDir(), log, clock, fetch: deps.fetch });
+  const engineDir = platform.engineDir();
+  const assets = createAssets({ ...lookUp, engineDir, log, clock, fetch: deps.fetch });
 
   let status: EngineStatus = { state: "idle", pct: 0, bytes: 0, total: 0, text: "" };
   let beforeBroken: EngineStatus | undefined;
@@ -87,15 +86,14 @@ export function createEngine(deps: EngineDeps) {
 
   function plan(): DownloadPlan {
     const paths = platform.whisper();
-    const { pathOf } = assets();
     const todo: Missing[] = [];
     const unfixable: Kind[] = [];
     for (const { kind, path } of NEED) {
       const file = paths[path];
       if (existsSync(file)) continue;
       const entry = entryOf(kind, lookUp);
-      // Only its own download location can be filled: not a copy inside the app, nor a path someone else named.
-      if (entry && configured(entry) && file === pathOf(kind))
+      // Only a file in the engine's folder can be downloaded, not one inside the application or at a developer's path.
+      if (entry && configured(entry) && file === assets.pathOf(kind))
         todo.push({ kind, file, size: entry.size ?? 0, have: sizeOf(`${file}.part`) });
       else unfixable.push(kind);
     }
@@ -127,7 +125,7 @@ export function createEngine(deps: EngineDeps) {
     };
     const { bytes } = progress();
     const need = total - bytes + MARGIN;
-    const free = diskFree(platform.engineDir());
+    const free = diskFree(engineDir);
     if (free !== null && free < need) {
       show({ state: "no-space", need, total, bytes, text: TEXT.noSpace(need) });
       log("engine.no_space", { need, free });
@@ -136,7 +134,6 @@ export function createEngine(deps: EngineDeps) {
 
     show({ state: "downloading", ...progress() });
     log("engine.download_start", { kinds: todo.map(({ kind }) => kind), total, resumedFrom: bytes });
-    const downloads = assets();
     let failed = false;
     for (const { kind, file, size } of todo) {
       if (stopped) return "stopped";
@@ -145,7 +142,7 @@ export function createEngine(deps: EngineDeps) {
         // An engine reported broken meanwhile keeps its reason on screen.
         if (status.state === "downloading") show(progress());
       };
-      const result = await downloads.ensure(kind, { onProgress });
+      const result = await assets.ensure(kind, { onProgress });
       if (result.ok) {
         held.set(kind, size);
         log("engine.downloaded", { kind, state: result.state });
@@ -193,13 +190,12 @@ export function createEngine(deps: EngineDeps) {
 
   /** A damaged file stops the engine at every start: deleted, the next download brings it back. */
   async function deleteDamagedFiles() {
-    const downloads = assets();
     const paths = platform.whisper();
     let deleted = false;
     for (const { kind, path } of NEED) {
       const file = paths[path];
-      if (file !== downloads.pathOf(kind) || !existsSync(file)) continue;
-      const { state } = await downloads.status(kind);
+      if (file !== assets.pathOf(kind) || !existsSync(file)) continue;
+      const { state } = await assets.status(kind);
       if (state !== "missing" && state !== "partial") continue;
       rmSync(file, { force: true });
       log("engine.damaged_file", { kind });

@@ -24,7 +24,7 @@ kill "$look"
 exit "$code"
 `;
 
-/** A child that can't outlive the application, not even when that crashes. Killing the answer ends the program. */
+/** A child that can't outlive the application, not even when that crashes. Killing the child ends its program. */
 export function spawnWatched(
   appPid: number,
   command: string,

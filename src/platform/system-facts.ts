@@ -21,7 +21,7 @@ export type AppProcess = ShellProcess & {
   removeListener(event: "exit", run: () => void): unknown;
 };
 
-/** The facts of another computer, given where this one's don't serve. */
+/** Takes the place of this computer's facts: a test plays another computer. */
 export type PlatformSeams = {
   process?: AppProcess;
   exists?: (path: string) => boolean;

@@ -16,7 +16,7 @@ export function createVerifiedScripts({ digestsFile, env }: { digestsFile: strin
   function readVerified(file: string): string | null {
     try {
       const digests: unknown = JSON.parse(readFileSync(digestsFile, "utf8"));
-      // The file's own system's separator may be either: Windows takes both.
+      // Windows takes both separators.
       const recorded = isRecord(digests) ? digests[win32.basename(file)] : undefined;
       if (typeof recorded !== "string" || !/^[0-9a-f]{64}$/i.test(recorded)) return null;
       const bytes = readFileSync(file);

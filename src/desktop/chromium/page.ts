@@ -48,6 +48,12 @@ export function createPage(deps: PageDeps) {
   let gone = "";
   /** What waits for the page to load, in order. */
   let held: (() => void)[] = [];
+  let stopListening = () => {};
+  /** The address that the application has the page load: no rule refuses it. */
+  let goingTo = "";
+  /** These two end the loading that is under way. */
+  let arrived = () => {};
+  let stopLoading = (_why: Error) => {};
 
   const command = <Method extends string>(method: Method, params: object = {}) =>
     browser!.protocol.send(method, params, session);
@@ -103,7 +109,6 @@ export function createPage(deps: PageDeps) {
   const watchNavigation = () =>
     command("Fetch.enable", { patterns: [{ resourceType: "Document", requestStage: "Request" }] });
 
-  let stopListening = () => {};
   function heard(event: BrowserEvent): void {
     if (event.sessionId === session && session) happened(event);
     else if (event.method === "Target.targetCrashed" && event.params.targetId === target) {
@@ -121,9 +126,7 @@ export function createPage(deps: PageDeps) {
   function fail(why: string): void {
     gone = why;
     browser?.protocol.giveUp(session, why);
-    const waiting = held;
-    held = [];
-    for (const run of waiting) run();
+    runHeld();
     stopLoading(new Error(why));
   }
 
@@ -139,9 +142,7 @@ export function createPage(deps: PageDeps) {
       if (address === BLANK) return;
       loaded = true;
       emit("loaded");
-      const waiting = held;
-      held = [];
-      for (const run of waiting) run();
+      runHeld();
       arrived();
     } else if (method === "Fetch.requestPaused") {
       const { requestId, request } = params;
@@ -180,6 +181,12 @@ export function createPage(deps: PageDeps) {
     else held.push(run);
   }
 
+  function runHeld(): void {
+    const waiting = held;
+    held = [];
+    for (const run of waiting) run();
+  }
+
   const evaluate = (expression: string) =>
     new Promise<unknown>((resolve, reject) => {
       if (gone) return reject(new Error(gone));
@@ -197,9 +204,6 @@ export function createPage(deps: PageDeps) {
       });
     });
 
-  let goingTo = "";
-  let arrived = () => {};
-  let stopLoading = (_why: Error) => {};
   async function load(file: string, query: Record<string, string> = {}): Promise<void> {
     await opened;
     const url = pathToFileURL(file);
