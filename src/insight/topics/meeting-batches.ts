@@ -33,7 +33,10 @@ export async function inBatches(
 ): Promise<BatchResult> {
   const result: BatchResult = { changed: 0, skipped: 0, failed: 0 };
 
-  /** Asked anew after each wait: the owner may have deleted a meeting, or answered about its organisation. */
+  /**
+   * Takes those of the meetings that may be sent and changed, and counts the others. Asked anew after each wait: the
+   * owner may have deleted a meeting, or answered about its organisation.
+   */
   function withOpen<Result>(ids: string[], use: (meetings: MeetingRecord[]) => Result): Result {
     return withRecords(store, ids, (meetings) => {
       const open = meetings.filter((meeting) => !store.isGone(meeting) && !store.gate(meeting));
@@ -51,7 +54,7 @@ export async function inBatches(
     else store.save(meeting, false);
   }
 
-  /** A recording may run, and each export writes many files. */
+  /** Changes the meetings in steps: a recording may run meanwhile, and each export writes many files. */
   async function takeOver(answer: string, ids: string[]): Promise<void> {
     const change = withRecords(store, ids, (meetings) => changes(answer, meetings));
     const goOn = deferRebuilds(store);
