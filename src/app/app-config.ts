@@ -1,6 +1,6 @@
 /**
- * The settings, kept in config.json. One object serves the whole run: whoever is handed it changes it in place
- * and saves it through `saveCfg`. An absent key has the effect named beside it.
+ * The settings, kept in config.json. One object serves the whole run: all rooms change it in place and save it through
+ * `saveCfg`. An absent key has the effect named beside it.
  */
 export type AppConfig = {
   /** The folder that exported minutes are written to. */

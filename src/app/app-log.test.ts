@@ -26,7 +26,7 @@ test("each event is one line, in a folder that the first one makes", (t) => {
   );
 });
 
-test("a file past 4 MiB becomes the one backup before the next line", (t) => {
+test("a log of more than 4 MiB becomes the backup, and the next line begins a new one", (t) => {
   const file = join(tempFolder(t), "quorvel.log");
   writeFileSync(`${file}.1`, "an older backup");
   writeFileSync(file, "x".repeat(MAX - 10));
@@ -39,7 +39,7 @@ test("a file past 4 MiB becomes the one backup before the next line", (t) => {
   assert.match(lines(file)[0]!, /after\.rotation/);
 });
 
-test("a backup that can't be replaced costs no line", (t) => {
+test("where the log's backup can't be replaced, no line is lost", (t) => {
   const file = join(tempFolder(t), "quorvel.log");
   mkdirSync(join(`${file}.1`, "in the way"), { recursive: true });
   writeFileSync(file, "x".repeat(MAX + 1));

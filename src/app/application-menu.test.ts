@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { template } from "./application-menu.ts";
 
-test("only the items that carry the name are labelled, and no name reads Kavo", () => {
+test("the menu bar names the application as people know it, and as Kavo where it has no such name", () => {
   const labels = (display?: string) => [...JSON.stringify(template(display)).matchAll(/"label":"([^"]*)"/g)];
   const texts = (display?: string) => labels(display).map(([, label]) => label);
   assert.deepEqual(texts(" Minutes "), [

@@ -8,7 +8,7 @@ import { stamp, watch } from "./code-watch.ts";
 
 const deep = (levels: number) => Array.from({ length: levels }, (_, i) => `level${i}`).join("/");
 
-test("only code counts, down to four folders below", (t) => {
+test("only a change of code counts, down to four folders below", (t) => {
   const folder = tempFolder(t);
   const put = (file: string) => {
     mkdirSync(join(folder, file, ".."), { recursive: true });

@@ -72,7 +72,7 @@ export function createRunState({ file, version, build, clock = systemClock }: Ru
   };
 }
 
-/** What the last run's marker says of its end: nothing, unless it ended without a word. */
+/** What to report of the last run, by its marker: null, unless that run crashed. */
 export function crashReport(last: Marker | null, now = Date.now()): Record<string, unknown> | null {
   if (last?.state !== "running") return null;
   const { version, build, recording, at } = last;

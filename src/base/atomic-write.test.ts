@@ -15,7 +15,7 @@ import { test } from "node:test";
 import { atomicWrite } from "./atomic-write.ts";
 import { tempFolder } from "./testing/temp-folder.ts";
 
-test("replaces the file whole, with its mode, and leaves nothing beside it", (t) => {
+test("a file is replaced whole, with its mode, and nothing is left beside it", (t) => {
   const folder = tempFolder(t);
   const file = join(folder, "new", "settings.json");
   atomicWrite(file, "one", { mode: 0o600 });

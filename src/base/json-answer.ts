@@ -5,17 +5,20 @@ import { attempt } from "./attempt.ts";
  * show a draft first. Throws when there is none.
  */
 export function parseJson(answer: string): Record<string, unknown> {
-  // A sketch among the thoughts, such as {"title": "…", …}, has no end of its own.
+  // First without the thoughts: a sketch among them, such as {"title": "…", …}, is never closed.
   const afterThoughts = objectsIn(answer.slice(answer.lastIndexOf("</think>") + 1));
   const [first, ...others] = afterThoughts.length > 0 ? afterThoughts : objectsIn(answer);
   if (!first) throw new Error("model did not return JSON");
   return JSON.parse(others.reduce((longest, text) => (text.length < longest.length ? longest : text), first));
 }
 
-/** None when the last one was cut off, which would leave a draft for the answer, nor when they are a list's entries. */
+/**
+ * The objects that stand in an answer. None if the last one was cut off: a draft before it would be taken for the answer. None
+ * either if they are the entries of a list.
+ */
 function objectsIn(answer: string): string[] {
   const texts: string[] = [];
-  // A brace before anything but a key opens a thought.
+  // A brace that neither a key nor the closing brace follows belongs to a thought.
   const opening = /\{\s*["}]/g;
   for (let end = 0, start = opening.exec(answer); start; start = opening.exec(answer)) {
     const object = objectAt(answer, start.index);
@@ -27,7 +30,7 @@ function objectsIn(answer: string): string[] {
   return texts;
 }
 
-/** What stands after a text: the end of what holds it, its value, or the next entry. */
+/** What may follow the closing quotation mark of a text: the end of its object or list, its value, or the next entry. */
 const ENDS_TEXT = /^\s*(?:$|[:}\]]|,\s*(?:$|["{[}\]\d-]|true|false|null))/;
 
 /** One whole object, in proper JSON: models break lines within a text, and leave a comma after the last entry. */

@@ -150,7 +150,7 @@ test("a connection that breaks off or stalls keeps its bytes, and the next attem
   assert.equal(progress.at(-1), m.bytes.length);
 });
 
-test("a proxy that ends long transfers politely is gone on with, a page in the file's place is not", async (t) => {
+test("a download that a proxy has ended goes on; a page that came in the file's place is thrown away", async (t) => {
   const m = await model(t);
   const loginPage: Behaviour = (_bytes, _request, response) =>
     void response.writeHead(200, { "content-length": 5 }).end("hello");

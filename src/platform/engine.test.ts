@@ -81,7 +81,7 @@ test("a fresh computer fetches both models, and who waits hears of it once", asy
   assert.deepEqual(c.asked, [`maker ${VAD}`, `maker ${MODEL}`]);
 });
 
-test("a failing file holds back neither the other nor the meetings, and the pauses grow", async (t) => {
+test("a model that can't be downloaded holds back neither the other nor the meetings, and is tried again after growing pauses", async (t) => {
   const c = await freshComputer(t);
   const onlyVad: Behaviour = (bytes, request, response) =>
     (request.url!.endsWith(VAD) ? down : honest)(bytes, request, response);
@@ -107,7 +107,7 @@ test("a failing file holds back neither the other nor the meetings, and the paus
   assert.equal(await c.engine.start(), "ready");
 });
 
-test("a host that is down costs nothing; files that are not the published ones are tried again", async (t) => {
+test("another host serves where one is down or sends a wrong file; where both do, they are asked again later", async (t) => {
   const cases: [maker: Behaviour, hub: Behaviour, state: string, text: string][] = [
     [down, honest, "ready", "Speech package ready"],
     [oneByteWrong, honest, "ready", "Speech package ready"],

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { isPackagedShell, isRelease, unpackedDir } from "./release.ts";
 
-test("only the archive itself is the archive, not a name that begins like it", () => {
+test("a release runs from its archive, not from a folder that is only named like it", () => {
   const cases: [dir: string, inside: boolean, unpacked: string][] = [
     ["/K.app/Resources/app.asar", true, "/K.app/Resources/app.asar.unpacked"],
     ["C:\\Kavo\\app.asar\\src", true, "C:\\Kavo\\app.asar.unpacked\\src"],

@@ -12,7 +12,7 @@ export function defaultTitle(lang?: Language, date = new Date()): string {
 
 const ARABIC_DEFAULT = new RegExp(`^اجتماع \\d{1,2} (?:${MONTHS.ar.join("|")}) \\d{1,2}:\\d{2} [صم]$`);
 
-/** Nobody chose this title, so the minutes may replace it. Every title that begins as the English ones do counts. */
+/** A title that the application gave: the minutes may replace it. In English, all that begin with "Meeting " count. */
 export function isDefaultTitle(title: string): boolean {
   return title.startsWith("Meeting ") || ARABIC_DEFAULT.test(title);
 }

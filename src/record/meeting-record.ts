@@ -153,7 +153,7 @@ export type Segment = {
   engine?: string;
   error?: string;
   waitFor?: "download" | "engine";
-  /** So often the speech server died or hung at this piece. */
+  /** How often the speech server died or hung at this piece. */
   lost?: number;
   /** The pass at the end of the meeting replaced the text. */
   final?: true;

@@ -11,7 +11,7 @@ export function readMeeting(stored: unknown): MeetingRecord | undefined {
   const { context: _unsettled, ...blank } = blankMeeting("");
   const { segments, summary } = stored;
   const pieces: unknown[] = Array.isArray(segments) ? segments : [];
-  // In their place: a long meeting has thousands, and lists read many meetings.
+  // Changed, not copied: a long meeting has thousands of pieces, and lists read many meetings.
   for (const piece of pieces) if (isRecord(piece)) piece.lines ??= [];
   return {
     ...blank,

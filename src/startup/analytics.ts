@@ -3,7 +3,7 @@ import { ApiError, type Me } from "../client/index.ts";
 import { createAnalytics } from "../diagnostics/index.ts";
 import type { Run } from "./run.ts";
 
-/** What the account tells of itself, so that nobody's analytics go out under another's name. */
+/** Product analytics: each event waits until it is known which account it belongs to, and leaves under that one alone. */
 export function addAnalytics(run: Run) {
   const { account, diag } = run;
   const settings = serverRecord(run.cfg, run.saveCfg);

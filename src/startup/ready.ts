@@ -66,7 +66,7 @@ export function onReady(needs: Needs): () => void {
     clock.setTimeout(() => {
       attempt(() => store.tidyInterrupted());
       void store.ensureDocs().catch(() => {});
-      // With an account they are finished once it is known, so that their copies there end too.
+      // With an account they wait until it is known, so that the server's copies of these meetings end, too.
       if (!run.account.isOn()) attempt(needs.finishInterrupted);
     }, 5000),
     clock.setTimeout(() => {

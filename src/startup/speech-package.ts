@@ -9,7 +9,7 @@ export function addSpeechPackage({ env, log, lang, account }: Run, { engine, sto
     start() {
       if (env.KELOAPP_NOHELPER) return undefined;
       engine.whenReady(() => log.log("engine.ready", { resumed: store.engineReady() }));
-      // Where nothing may be downloaded, a whole package is still found.
+      // Also without downloads, a package that is already whole is put to use.
       const isWhole = engine.ready() && engine.plan().todo.length === 0;
       return isWhole || env.QUORVEL_ENGINE_DOWNLOAD !== "0" ? engine.start() : undefined;
     },

@@ -17,7 +17,7 @@ export function showSurroundings(page: DesktopPage, sight: Surroundings["sight"]
   page.onMessage((channel, args) => void attempt(() => press(channel, args)));
   const show = () => {
     const shown = { tray: sight.tray(), notifications: sight.notifications(), dialogs: sight.dialogs() };
-    // What their buttons do can't be sent, and stays here.
+    // Leaves out the functions behind their buttons, which can't be sent.
     page.send("sight", JSON.parse(JSON.stringify(shown)));
   };
   show();

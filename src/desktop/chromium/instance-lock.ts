@@ -15,7 +15,7 @@ const HAND_OVER = `
   socket.on("close", () => process.exit(0));`;
 
 /**
- * The one instance for each settings folder: whoever holds the folder's address is it. The system frees the address
+ * Allows one instance for each settings folder: the one that holds the folder's address. The system frees the address
  * when its holder dies. Null: another instance runs, and has been given these arguments.
  */
 export function lockInstance(

@@ -38,7 +38,7 @@ export async function startBrowser(options: {
   const { targetInfos } = await protocol.send("Target.getTargets");
   const first = targetInfos.find((info) => info.type === "page");
   if (!first) throw new Error("The browser opened no window.");
-  // As flags, place and size would be those of every window.
+  // Given to the browser as flags, place and size would count for every window.
   const { windowId } = await protocol.send("Browser.getWindowForTarget", {
     targetId: first.targetId,
   });

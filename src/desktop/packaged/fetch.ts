@@ -33,7 +33,7 @@ export function shellFetch({ app, net }: Shell): Desktop["fetch"] {
   };
 }
 
-/** "net::ERR_CERT_AUTHORITY_INVALID" and its kin have their name in the text alone. */
+/** The shell's network names a failure in the error's text alone: "net::ERR_CERT_AUTHORITY_INVALID". */
 function withCode(error: unknown): unknown {
   const name = error instanceof Error && /net::(ERR_\w+)/.exec(error.message)?.[1];
   if (!name) return error;
