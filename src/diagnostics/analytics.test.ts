@@ -104,7 +104,7 @@ test("a search and a live meeting's cards count once, however often they change"
   ]);
 });
 
-test("switched off on one device, what waits there is gone, and the other device follows", async () => {
+test("analytics that are switched off on one device drop the waiting events, and the other device follows", async () => {
   const account = { off: false };
   const [one, other] = [aComputer(account), aComputer(account)];
   for (const computer of [one, other]) {
@@ -136,7 +136,7 @@ test("switched off on one device, what waits there is gone, and the other device
   assert.deepEqual([account.off, one.settings().pending], [false, false], "the last word counts");
 });
 
-test("a choice that could not be sent stands, and goes out when the account is read again", async () => {
+test("a choice about analytics that couldn't be sent stands, and goes out when the account is read again", async () => {
   const account = { off: false, isReached: false };
   const computer = aComputer(account);
   await computer.setOn(false);
@@ -177,7 +177,7 @@ test("a guest's No holds after signing in to an account that says nothing of the
   assert.deepEqual([account.off, computer.isOn(), computer.settings().pending], [true, false, false]);
 });
 
-test("who signs in takes along what the guest did; nobody else's events go out under their name", async () => {
+test("a guest who signs in takes along the waiting events; no other person's go out under the account", async () => {
   const computer = aComputer({ off: false });
   const use = () => computer.action("record:start", {});
   const tap = "ui.tap control=start_meeting";

@@ -7,7 +7,7 @@ import { createCaptureWatchdog } from "./capture-watchdog.ts";
 type Watched = Pick<MeetingRecord, "id" | "status" | "paused" | "sys" | "segments">;
 const piece = {} as Segment;
 
-test("a minute after a start, only a meeting that should be recording is judged", async () => {
+test("a minute after a start, a meeting that should be recording and isn't, or hears nobody, is reported", async () => {
   const cases: [name: string, change: Partial<Watched>, ticks: boolean, found: string[]][] = [
     ["no sign of life", {}, false, ["no_capture"]],
     ["a capture report, nobody speaks", { sys: false }, false, ["no_audio"]],

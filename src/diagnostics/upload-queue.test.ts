@@ -28,7 +28,7 @@ const emitMany = (diag: { emit(ev: string): void }, ev: string, count: number) =
   for (let i = 0; i < count; i++) diag.emit(ev);
 };
 
-test("what one run could not send leaves in the next, even when that one reports before it is ready", async (t) => {
+test("events that one run couldn't send leave in the next, also when that run reports before it is ready", async (t) => {
   const queueFile = join(tempFolder(t), "data", "diagnostics-queue.json");
   const first = testDiag({ queueFile, upload: offline });
   first.diag.emit("app.crash", { code: "gpu" }, "error");
@@ -45,7 +45,7 @@ test("what one run could not send leaves in the next, even when that one reports
   second.diag.stopUploader();
 });
 
-test("a full queue loses taps first, then other usage, and trouble last", async (t) => {
+test("a full queue loses taps first, then other usage, and reports of trouble last", async (t) => {
   const queueFile = join(tempFolder(t), "queue.json");
   const { diag } = testDiag({ queueFile, upload: offline });
   const counts = () => {
@@ -63,7 +63,7 @@ test("a full queue loses taps first, then other usage, and trouble last", async 
   assert.deepEqual(counts(), [0, 0, 200]);
 });
 
-test("a refused batch is dropped, and a broken line keeps the rest", async () => {
+test("a batch that the server refuses is dropped, and without a connection the rest waits", async () => {
   const { taken, upload } = server(413, 200, 0);
   const { diag } = testDiag({ upload });
   emitMany(diag, "meeting.a", 40);
@@ -93,7 +93,7 @@ test("records dropped while their batch is on its way take no unsent one with th
   ]);
 });
 
-test("after a No no press leaves, whatever its name; what tells whether the application works does", async (t) => {
+test("after a No to analytics no press leaves, whatever its event's name; reports of the application's health do", async (t) => {
   const queueFile = join(tempFolder(t), "queue.json");
   const pressed = ["ui.tap", "reminder.action", "reminder.confirmed", "app.first_start", "app.card_commit"];
   const works = ["reminder.fired", "app.crash", "meeting.started", "usage.analytics"];
@@ -150,7 +150,7 @@ test("a damaged, foreign or huge queue file costs nothing but its own records", 
   }
 });
 
-test("a queue that cannot be saved is told once, and still leaves", async (t) => {
+test("a queue that can't be saved is reported once, and its events still leave", async (t) => {
   const folder = tempFolder(t);
   const queueFile = join(folder, "queue.json");
   mkdirSync(join(queueFile, "in the way"), { recursive: true });

@@ -62,7 +62,7 @@ test("the page reaches the application through its bridge alone", async (t) => {
   assert.equal(window.page.address(), before);
 });
 
-test("a window in neither language leaves the choice to its page", async (t) => {
+test("a window that is opened in another language than English and Arabic leaves the choice to its page", async (t) => {
   const { run } = await make(t, { lang: "de" });
   assert.equal(await run("ui.lang === undefined"), true);
 });

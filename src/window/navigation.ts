@@ -12,9 +12,9 @@ export type Navigation = {
   actions: Takes<"nav">;
   /** Decides what shows, with all that happens by itself. */
   settle(): Shown;
-  /** The meeting of which the screen says what there is to say: in progress, or with its minutes. */
+  /** The meeting that the person sees, in progress or with its minutes: no notification need tell of it. */
   shownMeeting(): string | null;
-  /** The person is at something that no news may take from them. */
+  /** The person is on another screen, or types: no minutes may open by themselves now. */
   isOccupied(): boolean;
   /** The person sets out for something that has to be read first. Answers whether they still wait for it. */
   setOut(target: string): () => boolean;
@@ -102,7 +102,7 @@ export function createNavigation(context: WindowContext): Navigation {
     slices.sharing.clearNote();
     if (target !== "settings") slices.sharing.clearSaveFailure();
     slices.onTime.clearFailure();
-    // The deletion's confirmation stands on the very screen that follows it.
+    // After an account's deletion the sign-in screen says that it was done.
     if (target !== "signin" || screen.notice?.code !== "account_deleted") screen.notice = null;
   }
 

@@ -38,7 +38,7 @@ test("after a sign-out the next person sees nothing that the one before has open
     [],
   );
 
-  // A notification that still stands there leads to it.
+  // A notification of the first person's meeting may still stand on the desktop.
   await act("onboarding:finish", {});
   await act("nav", { view: "meeting", id: record.id });
   assert.deepEqual([state().meeting?.canShare, state().meeting?.canRecap], [false, false]);

@@ -24,7 +24,7 @@ test("the welcome speaks the server's words, keeps the answers and ends whatever
   await act("onboarding:finish", answers);
   assert.deepEqual([state().view, state().notice?.code], ["home", "network"]);
   offline();
-  // The account's own record decides for whoever comes next.
+  // After the session's end the account's own record decides, which has no answers yet.
   controller.sessionEnded();
   assert.equal(state().view, "onboarding");
 

@@ -36,7 +36,7 @@ test("of two presses the last one signs in; cancelled and refused attempts leave
   assert.equal(store.load(id).server?.user, state().me!.user.id);
 });
 
-test("once the browser is back, the screen says so until the server has answered", async (t) => {
+test("after the sign-in in the browser, the screen says that the server has yet to answer", async (t) => {
   const { state, signIn, server, shows } = await aWindow(t);
   let answer = () => {};
   server.control.trouble("POST /v1/auth/exchange", { until: new Promise((done) => (answer = done)) });
@@ -126,7 +126,7 @@ test("typing DELETE deletes the account, and the meetings on this computer stay"
   assert.equal(state().settings.deleteAccount, null);
   assert.ok(store.load(id).summary);
 
-  // Somebody else sees nothing of them; their owner does, with whichever account.
+  // Another person sees nothing of these meetings. Their owner does, also with a new account.
   for (const [email, isSeen] of [
     ["noor@quorvane.example", false],
     ["Sarah@quorvane.example", true],

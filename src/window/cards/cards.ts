@@ -181,7 +181,7 @@ export function createCards(context: WindowContext): Cards {
     outbox.restore();
   }
 
-  /** An earlier run may have left something to send: it goes once the window has shown itself. */
+  /** Sends the answers that an earlier run has left, once the window has shown itself. */
   function noteAccount(): void {
     const who = slices.decisions.dmUid();
     if (who === replayedFor) return;

@@ -33,7 +33,7 @@ async function twoMeetings(t: { after(run: () => void): void }) {
   return { ...window, clock, earlier, later, history, link, phase, owed };
 }
 
-test("a link to an earlier decision is removed after its undo, however the line is", async (t) => {
+test("a link to an earlier decision is removed once Undo is over, or when the connection is back", async (t) => {
   const { act, shows, server, clock, earlier, history, link, phase, owed } = await twoMeetings(t);
   assert.deepEqual([history()![0]!.index, history()![0]!.status], [0, "reaffirmed"]);
   const key = `${link.meetingId}|${link.priorMeetingId}|${link.priorKey}`;

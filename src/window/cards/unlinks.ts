@@ -20,9 +20,9 @@ const OWED_MS = 7 * 24 * 60 * 60 * 1000;
  * - done, failed: over; a failed one may be pressed again
  */
 type Unlink = UnlinkView & {
-  /** As the window names it. */
+  /** The meeting's id in the window. */
   meetingId: string;
-  /** On the server. */
+  /** The meeting's id on the server. */
   sid: string | null;
   /** When it was first sent; 0 before. */
   at: number;
@@ -111,7 +111,7 @@ export function createUnlinks(context: WindowContext, account: () => string | nu
     else if (!load()) queue(key, own);
     else {
       await call(key, own, own.sid);
-      // Signed out meanwhile: the file keeps it for its account.
+      // The person has signed out meanwhile: the file keeps the link for their account.
       if (unlinks.get(key) !== own) return;
     }
     save();

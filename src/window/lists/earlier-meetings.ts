@@ -1,7 +1,7 @@
 import type { BackfillView } from "../../ui/index.ts";
 import type { WindowContext } from "../context.ts";
 
-/** Takes meetings from before the account up to it. */
+/** Sends the account the meetings that were recorded here before there was one. */
 export function createEarlierMeetings(context: WindowContext) {
   const { client } = context;
   let held: BackfillView | null = null;

@@ -9,14 +9,15 @@ import { sound } from "../../meetings/testing/test-store.ts";
 import { meeting } from "../testing/a-meeting.ts";
 import { aWindow } from "../testing/a-window.ts";
 
-test("Home comes by itself when the account is known only after the window has opened", async (t) => {
+test("Home shows by itself as soon as the account is known, also when the window has long been open", async (t) => {
   const { home, server, act, signIn, store, account } = await aWindow(t);
   await signIn();
   await act("onboarding:finish", {});
   await meeting(store);
   account.stop();
 
-  // An earlier version has kept no account. In its own folder no late answer of the run before brings it back.
+  // An earlier version kept no file of the account. The copy of its folder is out of reach for the first run, whose last
+  // answers would write that file again.
   const earlier = tempFolder(t);
   const isKept = (file: string) => !file.endsWith("server-account.json");
   cpSync(home, earlier, { recursive: true, filter: isKept });
@@ -157,7 +158,7 @@ test("Home shows the organisation that was chosen, and searches there", async (t
   assert.equal(found().items[0]?.orgName, "شخصي");
 });
 
-test("a meeting whose minutes are still being written no longer counts as recorded once the next one is", async (t) => {
+test("a meeting whose minutes are being written counts as preparing while the next one is recorded", async (t) => {
   const { act, state, store, shows, controller } = await aWindow(t);
   await act("onboarding:finish", {});
   const ended = store.start({ lang: "en" });

@@ -25,7 +25,7 @@ async function record({ store }: Window, title: string, org: string): Promise<Me
   return meeting;
 }
 
-/** How often Home and the list of all meetings hold one. What they hold can be read there in either language. */
+/** How often Home and the list of all meetings name a meeting, which can then be read there in either language. */
 async function shown({ act, state }: Window, title: string): Promise<[home: number, list: number]> {
   const count = (rows: readonly { title: string }[]) => rows.filter((row) => row.title === title).length;
   await act("nav", { view: "home" });
@@ -74,7 +74,7 @@ test("meetings that only this computer has stand in Home and in the list, each o
   await next.act("nav", { view: "meeting", id: row!.id });
   assert.deepEqual([next.state().view, next.state().meeting?.pending], ["meeting", "local"]);
 
-  // Somebody else at this computer doesn't see it.
+  // Another person at this computer doesn't see the meeting.
   await next.act("signout");
   await next.signIn("omar@quorvane.example", "Omar Aziz");
   await next.act("onboarding:finish", {});

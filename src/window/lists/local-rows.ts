@@ -48,7 +48,7 @@ export function createLocalRows({ store, client, me }: WindowContext) {
     return isNotTheirs || lately.has(id) || client.getMe() === null;
   }
 
-  /** Where the account would file it. */
+  /** The organisation under which the account would file the meeting. */
   const orgIdOf = ({ org }: Known) =>
     filing({ context: org && org !== "unsorted" ? { org, state: "filed" } : null }, me()).orgId;
 

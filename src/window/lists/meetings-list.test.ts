@@ -6,7 +6,7 @@ import { until } from "../../base/testing/until.ts";
 import { meeting, recordedElsewhere } from "../testing/a-meeting.ts";
 import { aWindow } from "../testing/a-window.ts";
 
-test("the list of all meetings: pages, series, months, people", async (t) => {
+test("the list of all meetings comes in pages, opens series, jumps to a month and shows one person's meetings", async (t) => {
   let toldAt = 0;
   const { act, state, signIn, client, server } = await aWindow(t, {
     onAccountChange() {
@@ -82,7 +82,7 @@ test("a list that was read to its end stays whole when meetings come and go", as
   await until(() => shown() === "34 of 34, to Talk 2", "a deletion here");
 });
 
-test("a deleted meeting is gone everywhere, and without the server nowhere", async (t) => {
+test("a deleted meeting is gone everywhere, and stays everywhere when the server can't be reached", async (t) => {
   const { home, act, state, signIn, store, client, server } = await aWindow(t, {
     trash: async (folder) => rmSync(folder, { recursive: true }),
   });

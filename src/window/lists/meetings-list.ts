@@ -15,11 +15,11 @@ export type MeetingsList = {
   actions: Takes<keyof MeetingsActions>;
   state(shown: Shown): Pick<UiState, "meetings">;
   forget(): void;
-  /** Reads the first page again without a word, one read at a time. */
+  /** Reads the first page again, one read at a time. A failure shows nowhere. */
   mlRefresh(): Promise<void>;
   /** The rows in memory, those of opened series too. */
   rows(): ListRow[];
-  /** Changes them, or takes away those for which it answers null, from the saved lists too. */
+  /** Changes each of these rows, or takes it away where `change` answers null; in the saved lists, too. */
   changeRows(change: ChangeRow): void;
   /** The window shows another organisation. */
   showOrg(org: string | null): Promise<void>;

@@ -13,7 +13,7 @@ export function createSearch(context: WindowContext) {
   const { api } = client;
   let held: SearchView | null = null;
   let limit = 0;
-  /** Where it was searched. */
+  /** The organisation that the last question was about; null: all of them. */
   let place: string | null = null;
   let asked = 0;
 

@@ -80,7 +80,7 @@ export function createAccountChanges(context: WindowContext) {
         onCommitmentChanged: readTasks,
         onSettingsChanged: () => void client.ontime.refreshSettings(),
         onOpen() {
-          // Whatever happened while nobody listened.
+          // The stream tells nothing of what happened before it opened.
           if (slices.home.sharedTotal() > 0) void slices.sharing.dropWithdrawn();
           void look();
           readTasks();
@@ -93,7 +93,7 @@ export function createAccountChanges(context: WindowContext) {
       });
       watch = own;
     },
-    /** The account has left, or a guest has become one: what comes next has a stream of its own. */
+    /** For a sign-out, and for a guest who signs in: the next account has an event stream of its own. */
     stop,
   };
 }

@@ -4,7 +4,7 @@ import { ApiError } from "../../client/index.ts";
 import { sound } from "../../meetings/testing/test-store.ts";
 import { aWindow } from "../testing/a-window.ts";
 
-test("one device follows the other's recording, its pause and its end, until it records itself", async (t) => {
+test("a device shows another one's recording, its pause and its end, until it records itself", async (t) => {
   const office = await aWindow(t);
   await office.signIn();
   const home = await aWindow(t, { server: office.server });
@@ -49,7 +49,7 @@ test("one device follows the other's recording, its pause and its end, until it 
   await home.shows("the end", () => follower()?.ended !== false);
 });
 
-test("a watch of the account goes on from where the server refused it, and a new session's from the start", async (t) => {
+test("the account's event stream goes on from where the server refused it, and a new account's begins anew", async (t) => {
   const { client, signIn, act, shows } = await aWindow(t);
   const from: (string | undefined)[] = [];
   let refuse = () => {};

@@ -29,7 +29,7 @@ type Followed = {
   /** When its recorded seconds last moved. */
   at: number;
   isPaused: boolean;
-  /** It records no more, or nothing more is heard of it. */
+  /** The recording is over, or the server tells no more of it. */
   hasEnded: boolean;
   watch?: ReturnType<Client["events"]["watchMeeting"]>;
 };
@@ -54,7 +54,7 @@ export function createFollow(context: WindowContext): Follow {
     if (card)
       return follow(remoteRecord({ id, title: card.title, startedAt: card.startedAt ?? "" }), card.platform);
     if (!any) throw new Refused("not_found");
-    // This computer's own has a screen of its own.
+    // A meeting that is kept on this computer opens as such.
     if (slices.minutes.recordOf(id)) return slices.navigation.actions.nav({ view: "meeting", id });
     const isAwaited = slices.navigation.setOut(id);
     const meeting = given ?? (await api.getMeeting(id));

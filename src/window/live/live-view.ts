@@ -69,7 +69,7 @@ function pausedView({ paused }: MeetingRecord): PausedView | null {
   return { reason, since, keep: keep === true };
 }
 
-/** It was recorded here and is over; its end may still be on its way to the server. */
+/** A meeting was recorded here and is over, though the server may not have heard of its end yet. */
 export const endedHere = (meeting: MeetingRecord | null, serverId: string): boolean =>
   meeting !== null &&
   !meeting.fromServer &&

@@ -34,7 +34,7 @@ test("a first recording waits for the notice, never for the server, and End can 
     ["hold", "release", "hold", "stop"],
   );
 
-  // The tray ends the next one while End could still be taken back.
+  // The tray ends the next recording while End could still be taken back.
   store.segment(1, null, 0, true, 3);
   await shows("the minutes' turn", ({ live }) => live === null);
   await act("record:start");
@@ -49,7 +49,7 @@ test("a first recording waits for the notice, never for the server, and End can 
     [slip, state().notice?.code, state().view],
     [{ ok: true, result: "too_short" }, "too_short", "home"],
   );
-  // The tray starts the next one.
+  // The tray starts the next recording.
   store.start({ lang: "en" });
   await shows("it", ({ live }) => live !== null);
   assert.equal(state().view, "live");

@@ -117,7 +117,7 @@ function outcomeOf(
 const endedByLimit = ({ guestStopped, detect }: MeetingRecord): boolean =>
   guestStopped === true || detect?.endedBy === "guest_limit";
 
-/** Somebody shared it with the account: it may be read, and filed. */
+/** What shows of minutes that another person shared with the account: they may be read, and filed. */
 function sharedPart({ me }: WindowContext, { by, filedOrgId }: SharedInfo) {
   const org = me()?.organisations.find(({ id }) => id === filedOrgId);
   const inOrg = org ? { id: org.id, name: org.name, kind: org.kind } : null;

@@ -21,10 +21,10 @@ type Sheet = {
   drafts: Partial<Record<Language, { text: string; subject: string | null }>>;
   /** The person has chosen the language. */
   isChosen: boolean;
-  /** The language that the server takes by itself, once it is known. */
+  /** The language that the server takes by itself; null until that is known. */
   standard: Language | null;
   copied: boolean;
-  /** Chosen while a request was on its way: each one costs the server a draft. */
+  /** The language that was chosen while a draft was on its way; its own draft is asked for after that one. */
   wanted: Language | null;
 };
 
@@ -145,7 +145,7 @@ export function createRecap(context: WindowContext): Recap {
         need(payload, "text");
         const text = String(payload.text);
         const { url, body } = mailDraft(String(payload.subject ?? ""), text, context.platformId);
-        // A mail application that takes no text from the address gets it pasted.
+        // Some mail applications take no text from the address: the person can paste it there.
         await context.copyText(text);
         await context.openAddress(url);
         return { body };

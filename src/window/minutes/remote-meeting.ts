@@ -10,7 +10,7 @@ export type RemoteMeeting = MeetingRecord & {
   /** The server's. */
   id: string;
   remote: true;
-  /** Where it is filed, for the account's own eyes. */
+  /** The id of the organisation that the account has filed the meeting under. */
   orgIdRemote: string | null;
   deviceId: string | null;
   /** Somebody shared it with the account. */

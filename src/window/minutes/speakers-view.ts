@@ -51,7 +51,7 @@ function inviteesOf({ context, inviteesRemote = [] }: Meeting, list: Speaker[]):
   return [...names].slice(0, MOST_INVITEES).map(([folded, name]) => ({ name, taken: taken.has(folded) }));
 }
 
-/** What each speaker said, to know them by. */
+/** Some lines of each speaker, by which the person can tell who it is. */
 function quotesOf(meeting: Meeting): SpeakersView["quotes"] {
   const quotes: SpeakersView["quotes"] = {};
   const lines = piecesOf({ segments: serverLines(meeting) ?? meeting.segments }).flatMap(

@@ -5,10 +5,10 @@ import { need, unlessGone } from "../notices.ts";
 export type Devices = {
   actions: Takes<"device:revoke">;
   forget(): void;
-  /** As last read. */
+  /** The devices as last read. */
   devices(): Device[];
   loadDevices(): Promise<void>;
-  /** Reads them again without a word, when that hasn't just been done. */
+  /** Reads the devices again, unless that has just been done. A failure shows nowhere. */
   quietDevices(): Promise<void>;
 };
 

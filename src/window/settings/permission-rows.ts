@@ -53,11 +53,11 @@ export function createPermissionRows(context: WindowContext): PermissionRows {
           screen.notice = info("restart_busy", "Finish the meeting first, then restart Kavo.");
         return answer;
       },
-      /** Answered before it gets here: most of the time there is nothing new to show. */
+      /** The controller answers this one itself: most of the time there is nothing new to show. */
       "perm:poll"() {},
       "engine:start"() {
         screen.notice = null;
-        // It may take minutes, and its own line shows how it goes.
+        // Nobody waits for this: the speech package may take minutes, and its line shows how far it is.
         void Promise.resolve(attempt(engine.start)).catch(() => {});
       },
     },

@@ -89,7 +89,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     };
   }
 
-  /** Reads who may read the minutes. A list that is there stays when it can't be read again. */
+  /** Reads the list of those who may read the minutes. When that fails, an earlier list stays. */
   async function readShares(sheet: Sheet): Promise<void> {
     try {
       const { items, limit, outsideAllowed } = await api.listShares(sheet.meetingId);
@@ -110,7 +110,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     }
   }
 
-  /** Reads who could be chosen for the text in the field. The person may type on meanwhile. */
+  /** Reads whom the server suggests for the text in the field. The person may type on meanwhile. */
   async function readPeople(sheet: Sheet): Promise<void> {
     const mine = ++asked;
     const { q } = sheet;
@@ -282,7 +282,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       const { invited, answered, shared, failed, ...sheet } = open;
       const suggestions = stillToChoose(sheet.suggestions, sheet.items, invited);
       const { status, busy, error, q } = sheet;
-      // With the sign of an address in it, the text is no name that could be found.
+      // A text with "@" in it is an address, which nobody expects to find among the suggestions.
       const isName = q !== "" && q === answered && !q.includes("@");
       const isSettled = status === "ready" && !busy && !error;
       const noMatch = isSettled && isName && Object.values(suggestions).every((list) => list.length === 0);

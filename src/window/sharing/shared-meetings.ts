@@ -74,7 +74,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     void Promise.all(news).then(context.push);
   }
 
-  /** Files somebody's meeting under an organisation of the account, or under none. */
+  /** Files a shared meeting under an organisation of the account, or under none. */
   async function file(
     { meetingId, orgId }: Arrived<SharingActions["share:file"]>,
     isQuiet = false,

@@ -91,7 +91,7 @@ test("minutes are shared, read, filed and withdrawn, and then nothing on the oth
 test("a share that is withdrawn while the other computer sleeps leaves its saved lists, too", async (t) => {
   const { server, sarah, omar, meetingId } = await twoPeople(t);
   const other = (await meeting(sarah.store)).server!.id!;
-  // Of one name they would be a series.
+  // With one title for both, the list would show a series.
   await sarah.client.api.updateMeeting(other, { title: "Budget" });
   for (const id of [meetingId, other]) {
     await sarah.act("share:open", { meetingId: id });

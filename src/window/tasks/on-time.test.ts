@@ -11,7 +11,7 @@ import { meeting } from "../testing/a-meeting.ts";
 import { aWindow } from "../testing/a-window.ts";
 
 const HOUR = 3_600_000;
-/** The last one is no task of Sarah's. */
+/** The last promise is Omar's: Sarah, whose window it is, isn't reminded of it. */
 const PROMISES = [
   "Sarah will write the press release by Friday.",
   "Sarah will call the bank by Monday.",
@@ -102,7 +102,7 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
   morning.stop();
   first.account.stop();
 
-  // The next start finds no connection, and nobody has read the account.
+  // The next start finds no connection, so the account can't be read.
   backOnline = server.control.trouble("*", { cut: "before" });
   const second = await aWindow(t, { home, server, lang: "ar", offline: true });
   const later = remind(second, nine + HOUR / 2);
@@ -140,7 +140,7 @@ test("a task that is ticked in the minutes reminds no more, and a deleted meetin
   await act("todo", { meetingId: id, index: 1, on: false });
   assert.deepEqual(second(), [true, true]);
   assert.deepEqual(states(), ["proposed", "proposed"]);
-  // Without a line, too, a reminder and its task are done and open together.
+  // Without a connection, too, a reminder and its task are done and open together.
   const ticked = () => store.load(id).todo?.[1] === true;
   await act("commit:done", { id: ids[1]! });
   assert.equal(ticked(), true);

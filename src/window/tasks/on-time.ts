@@ -58,11 +58,11 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     return task;
   }
 
-  /** The time that somebody chose, if they chose one. */
+  /** The time that was chosen for a reminder; undefined when none was. */
   function timeOf(chosen: unknown): string | undefined {
     if (chosen === undefined || chosen === null || chosen === "") return undefined;
     const at = instantOf(chosen);
-    // Somebody who chooses this very minute means now.
+    // The minute that is running may be chosen, too.
     if (!at || Date.parse(at) < clock.now() - 60_000) throw new Refused("bad_time");
     return at;
   }
@@ -224,7 +224,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     },
     "commit:add:open"({ kind }) {
       open = { ...open, adding: kind === "health" ? "health" : "work", resched: null };
-      // The minutes offer it too, but the form stands in the list.
+      // The minutes offer to add a task, too, but the form stands in Home's list.
       if (screen.view !== "home") showList();
     },
     "commit:add:close"() {

@@ -8,7 +8,7 @@ export function createTaskDraft(context: WindowContext) {
   const { client, log } = context;
   let sheet: CommitmentDraft | null = null;
 
-  /** Copies what is ready, and answers it. */
+  /** Copies the draft if it is ready, and answers that draft. */
   async function copy(): Promise<CommitmentDraft | undefined> {
     if (sheet?.status !== "ready") return undefined;
     const ready = sheet;
@@ -34,7 +34,7 @@ export function createTaskDraft(context: WindowContext) {
     },
     async copy(): Promise<void> {
       const copied = await copy();
-      // Another draft, or none, may stand there by now.
+      // The sheet may hold another draft by now, or be closed.
       if (copied && sheet === copied) sheet = { ...copied, copied: true };
     },
     async mail(): Promise<void> {
