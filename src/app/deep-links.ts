@@ -35,7 +35,7 @@ export function registerScheme(
   return attempt(() => app.handleScheme(scheme)) ? "registered" : "failed";
 }
 
-export type LinkDoors = {
+type LinkDoors = {
   /** Opens the app window on Home; false when there is none. Absent while the application has no account. */
   openHome?(): boolean;
   /** Shows in that window what others shared. */

@@ -6,7 +6,7 @@ export const KEY_HOME = "homeShown";
 export const KEY_START = "startPressed";
 type Key = typeof KEY_HOME | typeof KEY_START;
 
-export type FirstRunDeps = {
+type FirstRunDeps = {
   /** Flags that are set once for each installation. */
   store?: { get(key: Key): unknown; set(key: Key): void };
   emit?: (event: string, fields: Record<string, unknown>, level: "info") => void;

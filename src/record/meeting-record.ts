@@ -222,16 +222,13 @@ export type DetectRecord = { auto: boolean; source?: CallSource; endedBy?: strin
 export type StorageInfo = { disk?: string; lowAtStart?: boolean; full?: boolean; notSaved?: number };
 /** An open pause: `since` on the wall clock, `at` in recorded seconds; `keep` for a pause made by hand. */
 export type PauseState = { reason: PauseReason; since: number; at: number; keep: boolean; app?: string };
-export type AudioStopped = { reason: string; since: number; at: number; red?: boolean } & Record<
-  string,
-  unknown
->;
+type AudioStopped = { reason: string; since: number; at: number; red?: boolean } & Record<string, unknown>;
 /** What the room's level tells, in whole numbers: counts of seconds, and decibels. Never sound. */
 export type MicEvidence = Partial<
   Record<"seconds" | "activeS" | "quietS" | "floorDb" | "levelDb" | "peakDb", number>
 >;
 /** `endSec` is the recorded second at which the last words ended. */
-export type SilenceSnapshot = {
+type SilenceSnapshot = {
   asking: true;
   deadline: number;
   lastSpeechAt: number;
@@ -240,7 +237,7 @@ export type SilenceSnapshot = {
   lang: "en" | "ar";
 };
 /** The silence check ended the meeting: by itself (`auto`), or by the person's answer. */
-export type SilenceEnd = {
+type SilenceEnd = {
   auto: boolean;
   endSec: number;
   at?: number;

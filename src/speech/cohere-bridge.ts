@@ -5,7 +5,7 @@ import { NoAnswer, within } from "../base/within.ts";
 import { tidy } from "./heard-text.ts";
 import type { LanguageEngine, SpeechLog, SpeechPiece } from "./types.ts";
 
-export type CohereBridgeDeps = {
+type CohereBridgeDeps = {
   /** What OpenWhispr hears in a piece, in one language. */
   transcribe(piece: SpeechPiece, lang: string): Promise<string>;
   /** OpenWhispr can be asked now. */

@@ -4,7 +4,7 @@ import { isRecord } from "../base/is-record.ts";
 
 export const bridgeFile = (home: string): string => join(home, ".openwhispr", "cli-bridge.json");
 
-export type BridgeRequest = { method: "GET" | "POST"; path: string; body?: unknown; signal: AbortSignal };
+type BridgeRequest = { method: "GET" | "POST"; path: string; body?: unknown; signal: AbortSignal };
 
 /**
  * Asks OpenWhispr, the owner's dictation application, over its local bridge. It writes down port and token whenever it

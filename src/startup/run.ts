@@ -33,7 +33,6 @@ import { appFile, appFolder, type Platform, platform as thisPlatform } from "../
 import { createDockIcon, createPermissions, type Permissions } from "../shell/index.ts";
 import { copy, type DesktopWords, say } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
-import { firstRunFlags } from "./first-run-flags.ts";
 
 export type RunOptions = {
   desktop: Desktop;
@@ -215,6 +214,18 @@ export function openRun({
     stop,
   };
   return run;
+}
+
+/** Where the first-run counters keep what this installation has reached. */
+function firstRunFlags(cfg: AppConfig, saveCfg: () => void) {
+  type Flag = keyof NonNullable<AppConfig["server"]["firstRun"]>;
+  return {
+    get: (flag: Flag) => cfg.server.firstRun?.[flag],
+    set(flag: Flag): void {
+      cfg.server.firstRun = { ...cfg.server.firstRun, [flag]: true };
+      saveCfg();
+    },
+  };
 }
 
 /** Writes errors that nothing caught into the log. */

@@ -1,6 +1,6 @@
 import type { Readable, Writable } from "node:stream";
 
-export type TargetInfo = { targetId: string; type: string; openerId?: string };
+type TargetInfo = { targetId: string; type: string; openerId?: string };
 export type ScriptError = { text: string; exception?: { description?: string } };
 
 /** What the browser answers to those commands whose answer we read. */
@@ -16,7 +16,7 @@ type Answers = {
   "Target.createTarget": { targetId: string };
   "Target.getTargets": { targetInfos: TargetInfo[] };
 };
-export type AnswerTo<Method extends string> = Method extends keyof Answers ? Answers[Method] : unknown;
+type AnswerTo<Method extends string> = Method extends keyof Answers ? Answers[Method] : unknown;
 
 /** What the browser tells by itself, as far as we listen. */
 type Told = {
