@@ -3,7 +3,7 @@ import { readJson } from "../base/read-json.ts";
 
 /** The product's names, from brand.json. */
 export type Brand = {
-  /** The system derives its own folders and the key store's entry from this one, so it never changes. */
+  /** The system derives folders and the key store's entry from this name, so it never changes. */
   name: string;
   /** The name that people read. */
   display: string;

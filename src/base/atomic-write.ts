@@ -20,7 +20,7 @@ export function atomicWrite(
   // In a shared folder somebody may have put a link in the temporary file's place, which "w" would follow.
   const write = () =>
     writeFileSync(temporary, data, {
-      // Named, though it is the usual one: without it Node.js takes a slower way.
+      // This is the default, but Node.js writes more slowly where it isn't named.
       encoding: "utf8",
       flush,
       flag: "wx",

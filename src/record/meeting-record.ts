@@ -136,7 +136,7 @@ export type VaultNote = { vault: string; file: string };
 /** Why a meeting's minutes are held back. */
 export type GateVerdict = "context" | "cloud" | "local";
 
-/** The recorder cuts a piece by then, also in the middle of a word: what is said may be known only so late. */
+/** The recorder cuts a piece after this time at the latest, so the text of what is said may come that much later. */
 export const LONGEST_PIECE_S = 12;
 
 /** One audio piece: an utterance cut by the recorder. */

@@ -6,8 +6,8 @@ import { wordCount } from "./transcript.ts";
 import { isUnsorted } from "./work-context.ts";
 
 /**
- * What lists and indexes show of a meeting, and what tells whether there is something to do for it. The store holds
- * a row for each of its meetings; all their records with all that was said would fill the memory.
+ * What lists and indexes show of a meeting, and what tells whether there is something to do for it. The store keeps these
+ * rows in memory, which the whole records of all meetings would fill.
  */
 export type MeetingListRow = Partial<
   Pick<
@@ -34,7 +34,7 @@ export type MeetingListRow = Partial<
   summary?: Pick<MeetingSummary, "summary" | "tags"> | null;
   /** The account's copy came without words, which may follow with the meeting's folder. */
   awaitsWords?: true;
-  /** The earlier meetings that this one names: when one of them is deleted, it must not come back from here. */
+  /** The earlier meetings that this one names. When one of them is deleted, its name goes from here, too. */
   restsOn?: string[];
   server?: Pick<
     ServerLink,

@@ -20,7 +20,7 @@ export function addAnalytics(run: Run) {
       const client = account.client();
       if (!client?.api.signedIn) throw new ApiError("signed_out");
       const me = await client.api.updateMe({ analyticsOff: off });
-      // With the old record, any other change of it would look like another device's choice.
+      // If the client kept the account as it was, its next change would look like a choice made on another device.
       if (me) client.setMe(me);
     },
     lang: run.lang,

@@ -15,7 +15,7 @@ type Needs = {
   tray: ShellTray;
   notifications: ShellNotifications;
   meetingWindow: MeetingWindow;
-  /** Short automatic recordings: their page opens only if they survive their end. */
+  /** Short automatic recordings: their page opens only if they are kept at their end. */
   pendingOpen: Set<string>;
   openEnded(id: string): void;
 };

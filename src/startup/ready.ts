@@ -33,7 +33,7 @@ export function onReady(needs: Needs): () => void {
 
   try {
     app.setAboutPanel({ name: brand.display, version: run.metadata.version });
-    // Elsewhere no menu is wanted, and the shell shows one of its own unless it is told so.
+    // Elsewhere no menu is wanted. Without this call, the shell would show one of its own.
     app.setMenu(platform.id === "darwin" ? applicationMenu(brand.display) : null);
   } catch (error) {
     diag.emit("app.menu_failed", { code: token(errorCodeOf(error) || "menu") }, "warn");

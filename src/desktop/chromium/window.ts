@@ -80,7 +80,7 @@ export function createWindow(deps: WindowDeps) {
     }
   }
 
-  /** The browser can't hide a window. It can put it away, and beside the screen where no window manager does that. */
+  /** The browser can't hide a window: it minimizes one, and moves it off the screen in case no window manager does that. */
   function arrange(): void {
     if (!onDisplay) return;
     if (!isShown()) place();
@@ -92,7 +92,7 @@ export function createWindow(deps: WindowDeps) {
     if (options.transparent) wrap();
   }
 
-  /** A browser's window can't be seen through, so it is cut to what its page draws, and away while that is nothing. */
+  /** A browser's window can't be transparent: it is cut to the part that its page draws on, and out of sight without one. */
   function wrap(): void {
     setTimeout(async () => {
       if (!isShown() || destroyed) return;

@@ -79,7 +79,7 @@ export function shellOptions({ page, ...window }: WindowOptions): BrowserWindowC
   });
 }
 
-/** macOS keeps clicks from the page of an inactive window, and every window but a panel from full-screen programs. */
+/** By itself, macOS hands an inactive window's page no clicks, and shows nothing but panels over a full-screen program. */
 const NEVER_ACTIVE = { acceptFirstMouse: true, ...(process.platform === "darwin" && { type: "panel" }) };
 
 const pagePreferences = (page: PageOptions) =>
