@@ -4,16 +4,16 @@ import type { WindowContext } from "../context.ts";
 /** Sends the account the meetings that were recorded here before there was one. */
 export function createEarlierMeetings(context: WindowContext) {
   const { client } = context;
-  let held: BackfillView | null = null;
+  let upload: BackfillView | null = null;
 
   async function start({ days }: { readonly days?: unknown }): Promise<void> {
-    if (held?.state === "running" || !context.me()) return;
+    if (upload?.state === "running" || !context.me()) return;
     const own: BackfillView = { state: "running", done: 0, skipped: 0, failed: 0 };
-    held = own;
+    upload = own;
     context.push();
     const count = ({ done, skipped, failed }: Omit<BackfillView, "state">) => {
       Object.assign(own, { done, skipped, failed });
-      if (held === own) context.push();
+      if (upload === own) context.push();
     };
     try {
       const counts = await client.bridge.backfill({
@@ -30,9 +30,9 @@ export function createEarlierMeetings(context: WindowContext) {
 
   return {
     start,
-    view: () => held && { ...held },
+    view: () => upload && { ...upload },
     forget(): void {
-      held = null;
+      upload = null;
     },
   };
 }

@@ -138,13 +138,13 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
   async function expand(id: string, wantsMore: boolean): Promise<void> {
     const own = list;
     if (!own?.items.some(({ series }) => series?.id === id)) return;
-    const held = Object.hasOwn(own.expanded, id) ? own.expanded[id] : undefined;
-    if (wantsMore && (!held?.open || !held.nextCursor || held.loadingMore)) return;
-    if (!wantsMore && held?.open) {
-      held.open = false;
+    const known = Object.hasOwn(own.expanded, id) ? own.expanded[id] : undefined;
+    if (wantsMore && (!known?.open || !known.nextCursor || known.loadingMore)) return;
+    if (!wantsMore && known?.open) {
+      known.open = false;
       return;
     }
-    const series = held ?? seriesOf({ status: "loading" });
+    const series = known ?? seriesOf({ status: "loading" });
     own.expanded[id] = series;
     if (wantsMore) series.loadingMore = true;
     else Object.assign(series, { open: true, status: series.items.length > 0 ? "ready" : "loading" });

@@ -3,7 +3,7 @@ import type { Shown, WindowContext } from "../context.ts";
 import { cleanFilters, timesOf } from "./list-page.ts";
 import type { createLocalRows } from "./local-rows.ts";
 
-/** The list as it is held: one part of all meetings, as far as it has been read. */
+/** The list in memory: one part of all meetings, as far as it has been read. */
 export type ListState = Omit<MeetingsView, "now" | "orgs" | "more"> & {
   /** How many of the meetings that only this computer has may show so far. */
   room: number;

@@ -11,7 +11,7 @@ type Wanted = { org?: string | null | undefined; limit: number };
 export function createSearch(context: WindowContext) {
   const { client, slices } = context;
   const { api } = client;
-  let held: SearchView | null = null;
+  let shown: SearchView | null = null;
   let limit = 0;
   /** The organisation that the last question was about; null: all of them. */
   let place: string | null = null;
@@ -31,23 +31,23 @@ export function createSearch(context: WindowContext) {
     const mine = ++asked;
     limit = wanted.limit;
     if (!query) {
-      held = null;
+      shown = null;
       return;
     }
     const org = wanted.org === undefined ? slices.home.viewOrg() : wanted.org;
     // What the same question has found stays until there is more, and also if it fails now.
-    const same = held?.query === query && place === org ? held : { query, items: [] };
+    const same = shown?.query === query && place === org ? shown : { query, items: [] };
     place = org;
-    held = { ...same, status: "loading" };
+    shown = { ...same, status: "loading" };
     context.push();
     try {
       const found = await api.searchMeetings({ query, ...slices.home.scopeOf(org), limit: wanted.limit });
       if (mine !== asked) return;
       const more = found.length >= limit && { nextLimit: 2 * limit };
-      held = { query, status: "done", items: found.map(viewOf), ...more };
+      shown = { query, status: "done", items: found.map(viewOf), ...more };
     } catch (error) {
       if (mine !== asked) return;
-      held = held && { ...held, status: "error" };
+      shown = shown && { ...shown, status: "error" };
       throw error;
     }
   }
@@ -56,18 +56,18 @@ export function createSearch(context: WindowContext) {
     run,
     /** The same question, for the organisation that the window shows now. */
     again: async () => {
-      if (!held) return;
-      await run(held.query, { limit });
+      if (!shown) return;
+      await run(shown.query, { limit });
       context.push();
     },
-    view: () => held && { ...held },
-    items: () => held?.items ?? [],
+    view: () => shown && { ...shown },
+    items: () => shown?.items ?? [],
     changeRows(change: ChangeRow): void {
-      if (held) held = { ...held, items: held.items.flatMap((row) => change(row) ?? []) };
+      if (shown) shown = { ...shown, items: shown.items.flatMap((row) => change(row) ?? []) };
     },
     forget(): void {
       asked++;
-      held = null;
+      shown = null;
     },
   };
 }
