@@ -22,8 +22,6 @@ export function createDue(store: Meetings) {
   const withOldFiles = new Set<string>();
   let timer: Timer | undefined;
   let isWriting = false;
-  /** A record found no room. A later save that succeeds shows that there may be some again. */
-  let isFull = false;
 
   function watch(): void {
     if (unsaved.size + withOldFiles.size > 0)
@@ -40,16 +38,14 @@ export function createDue(store: Meetings) {
   }
 
   function record(meeting: MeetingRecord): void {
-    isFull = true;
     unsaved.add(meeting);
     watch();
   }
 
   function writeUnsaved(): void {
-    // Each save in here calls for it, too.
+    // Each save that succeeds asks for the others, also those in here.
     if (isWriting || unsaved.size === 0) return;
     isWriting = true;
-    isFull = false;
     const meetings = [...unsaved].filter((meeting) => !store.isGone(meeting));
     unsaved.clear();
     try {
@@ -99,11 +95,7 @@ export function createDue(store: Meetings) {
       withOldFiles.add(id);
       watch();
     },
-    /** A record found room. */
-    roomFound(): void {
-      if (isFull) writeUnsaved();
-    },
-    /** The run ends. */
+    /** There may be room again, or the run ends. */
     writeUnsaved,
   };
 }

@@ -96,7 +96,7 @@ export function save(store: Meetings, meeting: MeetingRecord, emit: boolean): bo
   store.cache.set(meeting.id, meeting);
   if (emit) store.emit("update", meeting);
   // Where this record found room, others may, too.
-  if (saved) store.due.roomFound();
+  if (saved) store.due.writeUnsaved();
   return saved;
 }
 

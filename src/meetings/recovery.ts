@@ -37,37 +37,37 @@ export type Ended = { ok: true } | { ok: false; reason: "not_offered" };
 /** The meetings that an earlier run left unfinished: what is offered, and what the person chose. */
 export function createRecovery(deps: RecoveryDeps) {
   const { meetings, now, log, continueRecording, isShown, onChange } = deps;
-  /** Ended from the capsule, and not finished yet. */
-  const ending = new Set<string>();
-  /** Meetings whose minutes are being tried again. */
-  const retrying = new Set<string>();
+  /** Meetings that the person has ended from the capsule, or whose end is tried again, until they are at rest. */
+  const finishing = new Set<string>();
 
   const find = (id: string) => attempt(() => meetings.load(id));
   const awaitsAnswer = (meeting: MeetingRecord) => offerable(meetings, meeting);
   const mayAnswer = (meeting: MeetingRecord) => awaitsAnswer(meeting) && isShown(meeting);
 
   function rowOf(id: string, status: string): RecoveryRow | undefined {
-    if (!ending.has(id) && !retrying.has(id) && status !== "interrupted") return undefined;
-    const meeting = find(id);
+    const isFinishing = finishing.has(id);
+    const meeting = isFinishing || status === "interrupted" ? find(id) : undefined;
     if (!meeting) return undefined;
-    if (retrying.has(id)) return finishingRow(meeting);
-    if (!ending.has(id))
-      return awaitsAnswer(meeting) ? offerRow(meeting, resumable(meeting, now())) : undefined;
-    if (["transcribing", "summarizing"].includes(meeting.status)) return finishingRow(meeting);
-    ending.delete(id);
-    return undefined;
+    if (isFinishing) return finishingRow(meeting);
+    return awaitsAnswer(meeting) ? offerRow(meeting, resumable(meeting, now())) : undefined;
+  }
+
+  /** `begun` resolves once the meeting's end stands in the store's queue. */
+  async function showUntilAtRest(id: string, begun: Promise<void>): Promise<void> {
+    finishing.add(id);
+    await begun;
+    await meetings.queue;
+    finishing.delete(id);
+    onChange();
   }
 
   async function retry({ id, finishRetry }: MeetingRecord): Promise<void> {
     log("meeting.finish_retry", { id, code: finishRetry?.code, n: finishRetry?.n });
     try {
       await meetings.regen(id);
-      await meetings.queue;
     } catch (error) {
       log("meeting.finish_retry_failed", { id, message: faultOf(error, 120) });
     }
-    retrying.delete(id);
-    onChange();
   }
 
   return {
@@ -97,23 +97,19 @@ export function createRecovery(deps: RecoveryDeps) {
     end(id: string): Ended {
       const meeting = find(id);
       if (!meeting || !mayAnswer(meeting)) return { ok: false, reason: "not_offered" };
-      ending.add(id);
-      // However old it is, its minutes are news.
+      // However old the meeting is, its minutes are news.
       meetings.askedFor.add(id);
       log("meeting.recovered_end", { id });
-      void finish(meetings, id, log);
+      void showUntilAtRest(id, finish(meetings, id, log));
       onChange();
       return { ok: true };
     },
     /** Tries the ends again that failed only for want of a connection; answers which ones. */
     retryFinishes(): string[] {
-      const due = meetingsWhere(meetings, ({ id, finishRetry }) => finishRetry && !retrying.has(id)).filter(
+      const due = meetingsWhere(meetings, ({ id, finishRetry }) => finishRetry && !finishing.has(id)).filter(
         (meeting) => isRetryable(meeting, now()),
       );
-      for (const meeting of due) {
-        retrying.add(meeting.id);
-        void retry(meeting);
-      }
+      for (const meeting of due) void showUntilAtRest(meeting.id, retry(meeting));
       if (due.length > 0) onChange();
       return due.map((meeting) => meeting.id);
     },
