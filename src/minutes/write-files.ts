@@ -32,20 +32,21 @@ export function writeFiles(
   // The document tells how the texts read when they were written last: so what a person has added can keep its place.
   const [past, ...more] = documents;
   const live = liveFile(store, meeting);
-  const textOf = (name: string, text: (meeting: MeetingRecord) => string) => ({
-    name,
-    text: text(meeting),
-    before: () =>
-      (name === "Minutes.md" ? attempt(() => readFileSync(live, "utf8")) : undefined) ?? (past && text(past)),
-  });
+  const minutes = {
+    name: "Minutes.md",
+    text: minutesFile(meeting),
+    before: () => attempt(() => readFileSync(live, "utf8")) ?? (past && minutesFile(past)),
+  };
+  const transcript = {
+    name: "Transcript.md",
+    text: transcriptFile(meeting),
+    before: () => past && transcriptFile(past),
+  };
   // The account's copies come without words, which may be on their way here from the computer that recorded them.
   const hasWords = wordCount(meeting) > 0;
   const isAwaited = !hasWords && (meeting.fromServer || existsSync(join(folder, "Transcript.md")));
   const files = ourFiles(folder, meeting);
-  const due = files.due([
-    textOf("Minutes.md", minutesFile),
-    ...(isAwaited ? [] : [textOf("Transcript.md", transcriptFile)]),
-  ]);
+  const due = files.due(isAwaited ? [minutes] : [minutes, transcript]);
   attempt(() => rmSync(live, { force: true }));
   // The account's copy knows less than the document, and is no reason by itself to write that anew.
   const isSame = past && (meeting.fromServer || saysTheSame(past, meeting));

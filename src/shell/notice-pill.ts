@@ -18,9 +18,8 @@ const FLASH_MS = 2500;
 export function createNoticePill({ desktop, clock, pages }: NoticePillDeps) {
   let view: OverlayView = { state: "idle", error: "" };
   let window: DesktopWindow | null = null;
-  let pendingHide: Timer | undefined;
-  // Rises with each show and hide, so that a late step of an older hide knows that it has been overtaken.
-  let hideToken = 0;
+  /** The next step of a hide: first the page fades, then the window goes. */
+  let hiding: Timer | undefined;
 
   function make(): DesktopWindow {
     if (window && !window.isDestroyed() && !window.page.isDestroyed()) return window;
@@ -42,8 +41,7 @@ export function createNoticePill({ desktop, clock, pages }: NoticePillDeps) {
   }
 
   function show(): void {
-    clock.clearTimeout(pendingHide);
-    hideToken++;
+    clock.clearTimeout(hiding);
     const pill = make();
     const { bounds, workArea } = desktop.displays.nearest(desktop.displays.pointer());
     pill.setBounds({ x: Math.round(bounds.x + (bounds.width - SIZE.width) / 2), y: workArea.y + 4, ...SIZE });
@@ -51,12 +49,10 @@ export function createNoticePill({ desktop, clock, pages }: NoticePillDeps) {
   }
 
   function hide(ms = 0): void {
-    clock.clearTimeout(pendingHide);
-    pendingHide = clock.setTimeout(() => {
-      const mine = ++hideToken;
+    clock.clearTimeout(hiding);
+    hiding = clock.setTimeout(() => {
       make().page.send("view", { ...view, state: "hiding" });
-      clock.setTimeout(() => {
-        if (mine !== hideToken) return;
+      hiding = clock.setTimeout(() => {
         window?.hide();
         view = { ...view, state: "idle" };
       }, EXIT_MS);
