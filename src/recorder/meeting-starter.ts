@@ -3,6 +3,7 @@ import type { Clock } from "../base/clock.ts";
 import { faultOf, messageOf } from "../base/error-message.ts";
 import type { AppLog } from "../base/log.ts";
 import { token } from "../base/token.ts";
+import { NoAnswer, within } from "../base/within.ts";
 import { createCaptureWatchdog, type Diag, errorCode, TRIGGERS, type Trigger } from "../diagnostics/index.ts";
 import type { CallSource, DetectRecord, MeetingRecord, WorkContext } from "../record/index.ts";
 import type { Language } from "../words/language.ts";
@@ -124,7 +125,7 @@ export function createStarter(deps: StarterDeps) {
   /** One limit for the recorder page and its capture: a page that never loads must not hold up every later start. */
   async function capture(): Promise<AbortFacts | undefined> {
     let isLate = false;
-    const begun = (async () => {
+    const begin = async () => {
       await deps.createPill();
       if (isLate) return undefined;
       attempt(deps.buildMenu);
@@ -135,15 +136,14 @@ export function createStarter(deps: StarterDeps) {
         log.warn("meeting.begin_threw", { code: errorCode(msg) });
         return { kind: "begin_threw", msg };
       }
-    })();
-    let timer: ReturnType<Clock["setTimeout"]> | undefined;
-    const limit = new Promise<AbortFacts>((resolve) => {
-      timer = clock.setTimeout(() => {
-        isLate = true;
-        resolve({ kind: "capture_timeout" });
-      }, captureStartMs);
-    });
-    return Promise.race([begun, limit]).finally(() => clock.clearTimeout(timer));
+    };
+    try {
+      return await within(clock, begin(), captureStartMs, "capture");
+    } catch (error) {
+      if (!(error instanceof NoAnswer)) throw error;
+      isLate = true;
+      return { kind: "capture_timeout" };
+    }
   }
 
   /** Throws a failed start away, once. Answers whether this call did so. */
