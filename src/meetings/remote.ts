@@ -15,7 +15,7 @@ export type Remote = {
   onTranscript?(meeting: MeetingRecord): unknown;
   answerLink?(id: string, source: string, relation: LinkRelation): boolean | undefined;
   summarize?(meeting: MeetingRecord, options: { override: boolean }): Promise<unknown> | undefined;
-  /** The meeting belongs to another account than the one that is here, whose answers say nothing of it. */
+  /** The meeting belongs to another account than the present one, whose answers don't count for it. */
   isForeign?(meeting: MeetingRecord): boolean;
   /** A meeting came to rest without minutes, since too little was said. */
   onTooShort?(meeting: MeetingRecord): unknown;

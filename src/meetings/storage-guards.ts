@@ -78,7 +78,7 @@ export function storageGuards({ freeBytes, clock, oweFailed }: StorageGuardDeps)
     store.save(meeting);
   }
 
-  /** Tells of a piece that missed the meeting's folder, and takes the warning back with the next one that reaches it. */
+  /** Tells of a piece that missed the meeting's folder, and takes the warning back once a piece reaches it. */
   function notePlace(store: Meetings, meeting: MeetingRecord, piece: Segment): void {
     if (piece.file === pieceFile(store, meeting, piece.i)) {
       if (!meeting.storage?.full) return;

@@ -27,7 +27,7 @@ export function documentsIn(folder: string): string[] {
   return names.filter((name) => name.endsWith(".meeting"));
 }
 
-/** The documents in a folder: the meeting's own, and those that are of another one. */
+/** The documents in a folder: the meeting's own, and those of other meetings. */
 export function documentsBeside(
   folder: string,
   { id, startedAt = 0, copy }: Named,

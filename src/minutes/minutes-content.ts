@@ -67,7 +67,7 @@ const text = (value: unknown): string => (typeof value === "string" ? value : ""
 const records = (list: unknown): Record<string, unknown>[] =>
   (Array.isArray(list) ? list : []).filter(isRecord);
 
-/** Of the fields with these names those that hold a text. */
+/** The fields with these names that hold a text. */
 function textsIn<Name extends string>(
   given: Record<string, unknown>,
   names: readonly Name[],

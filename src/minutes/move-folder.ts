@@ -15,7 +15,7 @@ import { isSamePlace } from "../base/is-same-place.ts";
 import { placeBeside } from "../base/keep-theirs.ts";
 import { type Listed, ourFiles } from "./our-files.ts";
 
-/** Windows moves nothing of which somebody has a file open. */
+/** How Windows refuses to move a folder while a file in it is open. */
 const OPEN = ["EPERM", "EACCES", "EBUSY"];
 
 /**

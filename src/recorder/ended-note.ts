@@ -16,7 +16,7 @@ export function endedNote(
     slept: RECORDING_TEXT.slept[lang],
     guest_limit: `${RECORDING_TEXT.limitTitle[lang]}.`,
   };
-  // One that silence ended is as long as its last words.
+  // A meeting that silence ended is over with its last words.
   const seconds = Math.min(meeting.elapsed, meeting.silenceEnd?.endSec ?? meeting.elapsed);
   const minutes = Math.max(1, Math.round(seconds / 60));
   return {

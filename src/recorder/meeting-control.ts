@@ -65,7 +65,7 @@ export type MeetingControlDeps = ContinueDeps & {
   flash(text: string, ms?: number): void;
   /** The person can see the app window. */
   isWindowSeen(): boolean;
-  /** Opens a meeting that has ended, unless that would take the window from somebody. */
+  /** Opens a meeting that has ended, unless the person is at something else in the app window. */
   openEnded(id: string): void;
   closeMeetingPage(id: string): void;
   log: AppLog;

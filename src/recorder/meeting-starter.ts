@@ -182,7 +182,7 @@ export function createStarter(deps: StarterDeps) {
   return { start, abort, viaFor, disarm: watchdog.disarm, tick: watchdog.tick };
 }
 
-/** Where nobody was asked yet, a page that could not capture found no microphone, or one that another program holds. */
+/** As long as the system hasn't asked the person, a page that failed to capture found no microphone, or a busy one. */
 function isMicOff(permission: string, kind: string): boolean {
   if (permission === "not-determined") return kind !== "capture_failed";
   return permission === "denied" || permission === "restricted" || kind.startsWith("mic");

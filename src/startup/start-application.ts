@@ -3,7 +3,7 @@ import { rendererReport } from "../app/index.ts";
 import { attempt } from "../base/attempt.ts";
 import { loadContexts } from "../context/index.ts";
 import { createRecovery } from "../meetings/index.ts";
-import { createPi, toMarkdown } from "../minutes/index.ts";
+import { createPi, NAMES, toMarkdown } from "../minutes/index.ts";
 import { appFolder, createEngine, createPiEnv } from "../platform/index.ts";
 import { audioPieces, trayLine } from "../record/index.ts";
 import { menuItem } from "../recorder/index.ts";
@@ -247,8 +247,4 @@ export function startApplication(given: ApplicationOptions) {
 }
 
 /** The owner's setup files meetings under these three, whichever account is signed in. */
-const OWNER_ORGANISATIONS = [
-  { slug: "orrin", name: "Orrin" },
-  { slug: "quorvan", name: "Quorvan" },
-  { slug: "personal", name: "Personal" },
-];
+const OWNER_ORGANISATIONS = Object.entries(NAMES).map(([slug, name]) => ({ slug, name }));

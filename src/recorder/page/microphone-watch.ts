@@ -26,7 +26,7 @@ const FIRST_TRIES = 4;
 
 const openDefault = () => navigator.mediaDevices.getUserMedia(MICROPHONE);
 
-/** The microphone of a recording that begins. Only one that is there, and isn't refused, is worth a second try. */
+/** Opens the microphone for a recording. A second try is worth it only where there is one, and it isn't refused. */
 export async function openMicrophone(): Promise<MediaStream> {
   for (let tries = 1; ; tries++) {
     try {
@@ -50,7 +50,7 @@ type Watched = {
 };
 
 function watch(track: MediaStreamTrack): Watched {
-  // One that is silent from its start is muted by the person, and a new one would be, too.
+  // A track that is silent from its start was muted by the person, and so would a new one be.
   const watched: Watched = { track, isLeft: false };
   track.addEventListener("mute", () => {
     watched.mutedAt = systemClock.awake();

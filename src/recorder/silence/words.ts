@@ -19,7 +19,7 @@ const FIELD_MAX: Record<keyof SilenceWords, number> = {
 /** "Still with us?" as it is said in the street; the interface speaks standard Arabic. */
 const FORBIDDEN = /لسه\s*(?:معنا|معانا)/u;
 
-/** The built-in words, each replaced by the server's where that one can be shown. */
+/** The built-in words, each replaced by the server's text for it where that can be shown. */
 export function wordsFor(lang: Language, server?: Record<string, unknown>): SilenceWords {
   const words = { ...inLanguage(SILENCE_COPY, lang) };
   for (const key of Object.keys(FIELD_MAX) as (keyof SilenceWords)[]) {
