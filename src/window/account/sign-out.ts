@@ -15,9 +15,13 @@ type SignedOut = { asked: true } | { signedOut: boolean };
 const STOPPED =
   "The meeting couldn’t be ended, so you’re still signed in. The meeting and its audio are kept on this device while the app keeps trying; you can sign out once it’s finished.";
 
+/** How long a sign-out waits for the meeting's last words and minutes. */
+const MINUTES_MS = 120_000;
+const LOOK_MS = 200;
+
 /** The way out of an account. A running meeting must end first, or the account stays. */
 export function createSignOut(context: WindowContext): SignOut {
-  const { client, account, screen, slices, store, log, report } = context;
+  const { client, account, clock, screen, slices, store, log, report } = context;
   /** The meeting that the question is about: with its end the question goes, and never comes back for another. */
   let asked: MeetingRecord | null = null;
 
@@ -40,12 +44,21 @@ export function createSignOut(context: WindowContext): SignOut {
     return store.cur !== meeting || meeting.status !== "recording";
   }
 
+  /** Without the account, the server writes no minutes. */
+  async function hasMinutes(): Promise<boolean> {
+    screen.view = "live";
+    const latest = clock.now() + MINUTES_MS;
+    while (context.current() && clock.now() < latest)
+      await new Promise<void>((resolve) => clock.setTimeout(resolve, LOOK_MS));
+    return !context.current();
+  }
+
   async function endAndSignOut(): Promise<SignedOut> {
     if (!asked) return { signedOut: false };
     asked = null;
     const session = client.api.generation;
     const current = context.current();
-    if (!current || (await endMeeting(current))) return signOut(session);
+    if (!current || ((await endMeeting(current)) && (await hasMinutes()))) return signOut(session);
     screen.notice = { kind: "error", code: "signout_stopped", text: STOPPED };
     return { signedOut: false };
   }

@@ -1,6 +1,5 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { until } from "../../base/testing/until.ts";
 import { sound } from "../../meetings/testing/test-store.ts";
 import { meeting as aMeeting, workshop } from "../testing/a-meeting.ts";
 import { aWindow } from "../testing/a-window.ts";
@@ -112,8 +111,8 @@ test("a meeting that can't be ended goes on being heard, and its account stays",
   await shows("the way back", ({ signin }) => signin.reason === "account");
 });
 
-test('"End and sign out" signs out at once, and the meeting keeps every word', async (t) => {
-  const { act, store, signIn, client, state } = await aWindow(t);
+test('"End and sign out" signs out once the meeting has its last words and its minutes', async (t) => {
+  const { act, store, signIn, client, shows, state } = await aWindow(t);
   await signIn();
   await act("onboarding:finish", {});
   await act("record:start");
@@ -121,12 +120,13 @@ test('"End and sign out" signs out at once, and the meeting keeps every word', a
   const meeting = store.cur!;
   for (const piece of [0, 1, 2]) store.segment(piece, sound(3), piece * 3, false, piece * 3 + 3);
   await act("signout");
-  assert.deepEqual(await act("signout:end"), { ok: true, result: { signedOut: true } });
-  assert.deepEqual([client.api.signedIn, state().signOutAsk], [false, false]);
+  const leaving = act("signout:end");
+  await shows("its end", ({ live }) => live?.status === "transcribing");
+  assert.deepEqual([client.api.signedIn, state().signOutAsk], [true, false]);
   store.segment(3, null, 9, true, 9);
-  await until(() => meeting.status === "done", "its end");
-  assert.equal(meeting.segments.length, 3);
-  assert.match(meeting.error, /^Sign in/, "its minutes can be had, and it says how");
+  assert.deepEqual(await leaving, { ok: true, result: { signedOut: true } });
+  assert.deepEqual([client.api.signedIn, meeting.status, meeting.error], [false, "done", ""]);
+  assert.ok(meeting.summary, "its minutes");
 });
 
 test("a meeting that was cut off goes on, or ends, as the person chooses", async (t) => {
