@@ -30,6 +30,25 @@ test("a guest who signs in keeps the meeting, as the same user or as one who was
   ]);
 });
 
+test("the tasks that a guest's meeting gave Sarah are hers once she has signed in", async (t) => {
+  const server = await startServer({ folder: tempFolder(t) });
+  t.after(server.stop);
+  const { api, signIn } = computer(server);
+  await api.guest();
+  const { id } = await api.createMeeting(newMeeting());
+  const text =
+    "Let us begin with the new website. Sarah will write the report by Friday. Omar will call the bank.";
+  await api.putSegment(id, 0, { t0: 0, dur: 9, lines: [{ t: 0, text }] });
+  const { rev } = await api.endMeeting(id, { elapsed: 60, lastSeq: 0, lang: "en" });
+  await api.getMeeting(id, { waitS: 5, rev });
+  await signIn("sarah@quorvane.example");
+  const { items } = await api.listCommitments();
+  assert.deepEqual(
+    items.map(({ ownerName, text }) => [ownerName, text]),
+    [["Sarah", "Write the report"]],
+  );
+});
+
 test("a guest whose only recording never began brings no meeting along", async (t) => {
   const server = await startServer({ folder: tempFolder(t) });
   t.after(server.stop);

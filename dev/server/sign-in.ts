@@ -4,7 +4,7 @@ import type { Identity, People } from "./people.ts";
 import type { Providers } from "./providers.ts";
 import { type Call, Refusal, type Routes } from "./route.ts";
 import type { Sessions } from "./sessions.ts";
-import type { Person, Store } from "./store.ts";
+import type { Person, Store, StoredMeeting } from "./store.ts";
 
 type SignInDeps = {
   store: Store;
@@ -12,10 +12,19 @@ type SignInDeps = {
   sessions: Sessions;
   providers: Providers;
   changes: Changes;
+  /** The person's own tasks of a meeting. */
+  proposeTasks(person: Person, meeting: StoredMeeting): void;
 };
 
 /** The ways in. A guest who signs in keeps the meetings. */
-export function signInRoutes({ store, people, sessions, providers, changes }: SignInDeps): Routes<Call> {
+export function signInRoutes({
+  store,
+  people,
+  sessions,
+  providers,
+  changes,
+  proposeTasks,
+}: SignInDeps): Routes<Call> {
   const enter = (person: Person, device: DeviceBody): Tokens & { me: Me } => ({
     ...sessions.start(person, device),
     me: people.meOf(person),
@@ -40,6 +49,8 @@ export function signInRoutes({ store, people, sessions, providers, changes }: Si
   function moveMeetings(guest: Person, person: Person): number {
     const meetings = [...store.meetings.values()].filter(({ held }) => held.owner === guest.user.id);
     for (const meeting of meetings) {
+      // Only now has the person a name, by which the minutes know whose task is whose.
+      proposeTasks(person, meeting);
       if (guest === person) continue;
       meeting.held.owner = person.user.id;
       if (meeting.orgId === guest.personalOrg) meeting.orgId = person.personalOrg;

@@ -71,7 +71,7 @@ export async function startServer(options: ServerOptions) {
     open: {
       ...publicRoutes({ hasSpeech: Boolean(hearing) }),
       ...providers.routes,
-      ...signInRoutes({ store, people, sessions, providers, changes }),
+      ...signInRoutes({ store, people, sessions, providers, changes, proposeTasks: commitments.propose }),
     },
     signedIn: {
       ...accountRoutes({ store, sessions, people, changes, now }),
