@@ -35,8 +35,6 @@ const FINAL = ["processing", "done", "failed"];
 /** Less than a minute of talk. The gate is asked before each part: after a no, only the one under way still goes out. */
 const CHUNK_BYTES = 256 * 1024;
 const MOST_REFUSALS = 5;
-/** An End comes within a minute, or not at all: too little was said, or the minutes failed. */
-const MOST_EARLY = 20;
 /** Not ended here: a meeting that goes on makes a longer recording. */
 const UNFINISHED = ["recording", "transcribing", "interrupted", "waiting"];
 
@@ -44,8 +42,6 @@ const UNFINISHED = ["recording", "transcribing", "interrupted", "waiting"];
 export function createSending(deps: SendingDeps) {
   const { api, store, clock, note } = deps;
   const refusals = new Map<string, number>();
-  /** How often a recording came before its meeting's End. */
-  const early = new Map<string, number>();
   const digests = new Map<string, { of: string; sha256: string }>();
 
   function digestOf({ file, bytes, changedAt }: WaitingRecording): string {
@@ -60,7 +56,6 @@ export function createSending(deps: SendingDeps) {
   function forget({ id, file }: WaitingRecording): "gone" {
     remove(file);
     refusals.delete(id);
-    early.delete(id);
     digests.delete(file);
     return "gone";
   }
@@ -105,11 +100,7 @@ export function createSending(deps: SendingDeps) {
       }
       const status = error instanceof ApiError ? error.status : 0;
       note({ state: "retry", code: failure.code, status, serverId });
-      const retryMs = failure.kind === "retry" ? failure.waitMs : undefined;
-      if (failure.code !== "conflict" || retryMs === undefined) return { retryMs };
-      const count = (early.get(id) ?? 0) + 1;
-      early.set(id, count);
-      return { retryMs: count < MOST_EARLY ? retryMs : undefined };
+      return { retryMs: failure.kind === "retry" ? failure.waitMs : undefined };
     }
   }
 

@@ -111,7 +111,7 @@ test("each refusal decides over the file and when the next attempt comes", async
     ["the consent was taken back", [refusal(403, "consent_required")], "dropped consent", "deleted"],
     ["the meeting was deleted", [refusal(404)], "dropped not_found", "deleted"],
     ["no speakers on this server", [refusal(501)], "dropped off", "deleted"],
-    ["the End is on its way", [conflict({ status: "recording" })], "retry conflict", seconds(3)],
+    ["the End is on its way", [conflict({ status: "recording" })], "retry conflict", seconds(5)],
     ["busy for long", [refusal(429, undefined, { retryAfterS: 900 })], "retry rate_limited", seconds(600)],
     ["busy", [refusal(429)], "retry rate_limited", seconds(5)],
     ["unwell", [refusal(503)], "retry server", seconds(5)],
@@ -141,17 +141,6 @@ test("each refusal decides over the file and when the next attempt comes", async
     await until(() => is.told.includes("speakers processing"), `${what}: the next attempt`);
     assert.deepEqual(left(), [], what);
   }
-});
-
-test("a meeting whose End never comes isn't asked about every few seconds for days", async (t) => {
-  const { job, clock, answers, calls, finished } = await uploading(t);
-  finished();
-  answers.push(...Array.from({ length: 30 }, () => conflict({ status: "interrupted" })));
-  for (let n = 0; n < 20; n++) await job.kick();
-  const asked = calls();
-  await clock.advance(minutes(4));
-  await job.kick();
-  assert.equal(calls(), asked + 1, "only the last look, which was asked for");
 });
 
 test("a recording refused for no known reason is given up at the fifth attempt", async (t) => {

@@ -5,13 +5,10 @@ type UploadFailure =
   | { kind: "drop"; code: string }
   | { kind: "signedOut" }
   | { kind: "held" }
-  /** `waitMs` where the server or the meeting says how long. */
+  /** `waitMs` where the server says how long. */
   | { kind: "retry"; code: string; waitMs?: number }
   /** Nobody knows why: only so often. */
   | { kind: "refused"; code: "refused" };
-
-/** The server has the recording's meeting, but not its end yet. */
-const END_SOON_MS = 3000;
 
 const FINAL: Record<number, string> = { 403: "forbidden", 404: "not_found", 413: "too_large", 501: "off" };
 
@@ -25,12 +22,8 @@ export function judgeUploadFailure(error: unknown): UploadFailure {
   if (code === "consent_required" && status === 0) return { kind: "held" };
   if (code === "consent_required" && status === 403) return { kind: "drop", code: "consent" };
   if (FINAL[status]) return { kind: "drop", code: FINAL[status] };
-  if (status === 409)
-    return {
-      kind: "retry",
-      code: "conflict",
-      ...(typeof details.status === "string" && { waitMs: END_SOON_MS }),
-    };
+  // The server has the recording's meeting, but not its end yet.
+  if (status === 409) return { kind: "retry", code: "conflict" };
   if (status === 429) {
     const seconds = Number(details.retryAfterS ?? 5) || 5;
     return { kind: "retry", code: "rate_limited", waitMs: Math.min(600, Math.max(1, seconds)) * 1000 };
