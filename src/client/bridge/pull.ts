@@ -9,7 +9,7 @@ import { sharedRuns } from "../../base/shared-runs.ts";
 import type { Meetings } from "../../meetings/index.ts";
 import { broughtMeeting, deferRebuilds, isRecordedHere } from "../../minutes/index.ts";
 import { isOpen, type MeetingListRow, type MeetingRecord } from "../../record/index.ts";
-import { isNumber, recordIn, textFields } from "../answers/fields.ts";
+import { recordIn, textFields } from "../answers/fields.ts";
 import type { Me } from "../api/account-shapes.ts";
 import type { Api } from "../api/api.ts";
 import { ApiError, codeOf } from "../api/api-error.ts";
@@ -21,7 +21,7 @@ import type { MinutesMapping } from "../records/minutes.ts";
 import { copiedMeeting, linkTo } from "./copied-meeting.ts";
 import { T } from "./end-texts.ts";
 import { byServerId, localIds } from "./find-meeting.ts";
-import { createFolderLook } from "./follow-folders.ts";
+import { followFolders } from "./follow-folders.ts";
 import { isPassing } from "./passing-failure.ts";
 import { persistQuietly } from "./quiet.ts";
 import type { Recorders } from "./recorders.ts";
@@ -45,8 +45,7 @@ type PullDeps = {
 /** `outbox`: the small changes that went out first. */
 type Pulled = Counts & { outbox: Replay };
 type Counts = { added: number; updated: number; skipped: number; tombstones: number };
-/** `hours`: those in which the folders of other computers could come. */
-type Position = { user?: string; updatedSince?: string; hours?: number[] | undefined };
+type Position = { user?: string; updatedSince?: string };
 
 const MAX_PAGES = 100;
 const BEFORE_ALL = "2000-01-01T00:00:00.000Z";
@@ -63,15 +62,13 @@ export function createPull({
   labelLines,
   recorders,
 }: PullDeps) {
-  const followFolders = createFolderLook(store);
-
   async function pullOnce(): Promise<Pulled> {
     const counts: Counts = { added: 0, updated: 0, skipped: 0, tombstones: 0 };
     const me = getMe();
     if (!me) return { ...counts, outbox: { sent: 0, dropped: 0, left: 0 } };
     const inSession = thisSession(api);
     const outbox = await changes.flush();
-    await recorders.read(store.options.clock.now());
+    await recorders.read();
     const position = positionOf(me);
     const goOn = deferRebuilds(store);
     let serverTime: string | null = null;
@@ -99,11 +96,11 @@ export function createPull({
         cursor = list.nextCursor;
         if (!cursor) break;
       }
-      position.hours = await followFolders(position.hours);
+      await followFolders(store);
     } finally {
       await goOn();
     }
-    if (serverTime && isComplete) savePosition({ ...position, user: me.user.id, updatedSince: serverTime });
+    if (serverTime && isComplete) savePosition({ user: me.user.id, updatedSince: serverTime });
     return { ...counts, outbox };
   }
 
@@ -140,9 +137,7 @@ export function createPull({
 
   async function update(record: MeetingRecord, item: MeetingChange, inSession: InSession) {
     const isStale = record.error === T.STILL_WRITING || record.server?.status === "summarizing";
-    // The application died between the meeting's record and its files for people: nothing else would write them.
-    const isHalf = record.status === "done" && !record.exportDir && store.exportRoot() !== "";
-    const isNews = (record.server?.rev ?? -1) < item.rev || isStale || isHalf;
+    const isNews = (record.server?.rev ?? -1) < item.rev || isStale;
     if (isOpen(record) || !isNews) return "skipped";
     const meeting = await inSession(() => api.getMeeting(item.id));
     const isDone = meeting.status === "done";
@@ -171,7 +166,6 @@ export function createPull({
     applyMinutes(record, meeting, localIds(store));
     noteRecorder(record, meeting);
     record.arrivedAt = store.options.clock.now();
-    await recorders.read(record.arrivedAt, meeting.deviceId);
     mkdirSync(store.dir(id), { recursive: true });
     const damaged = join(store.dir(id), "meeting.json");
     if (existsSync(damaged)) renameSync(damaged, join(store.dir(id), "meeting.damaged.json"));
@@ -202,11 +196,7 @@ export function createPull({
 
   /** Without a time the server leaves deleted meetings out, and a computer with copies must hear of those, too. */
   function positionOf(me: Me): Position {
-    const saved = recordIn(readJson(file));
-    const position: Position = {
-      ...textFields(saved, "user", "updatedSince"),
-      ...(Array.isArray(saved.hours) && { hours: saved.hours.filter(isNumber) }),
-    };
+    const position: Position = textFields(recordIn(readJson(file)), "user", "updatedSince");
     if (position.updatedSince && position.user === me.user.id) return position;
     const isCopy = (row: MeetingListRow) => row.server?.id && !isOfAnother(row, me.user.id);
     return store.list().some(isCopy) ? { updatedSince: BEFORE_ALL } : {};

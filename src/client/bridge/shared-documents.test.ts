@@ -187,14 +187,12 @@ test("the documents that a service has kept beside a meeting's own go to the Tra
   assert.deepEqual(documents.sort(), ["Launch.meeting", "Omar's.meeting"]);
 });
 
-test("a computer to which no folder comes has files of its own after a day, not after a weekend asleep", async (t) => {
+test("a computer to which no folder comes has files of its own after a day", async (t) => {
   const server = await aServer(t);
   const bases = [join(tempFolder(t), "Meetings"), join(tempFolder(t), "Meetings")] as const;
   const [mac, laptop] = [await signedIn(t, server, bases[0]), await signedIn(t, server, bases[1])];
   const { id } = await recordOne(mac);
-  await passHours(laptop, 2);
-  laptop.clock.sleep(62 * 60 * 60_000);
-  await passHours(laptop, 21);
+  await passHours(laptop, 23);
   assert.ok(!existsSync(bases[1]));
   await passHours(laptop, 2);
   assert.deepEqual(readdirSync(laptop.store.load(id).exportDir!), ["Minutes.md"]);
