@@ -34,7 +34,7 @@ export function watchAccount(deps: AccountWatchDeps) {
   const { client, whoIsHere, catchUp, clock, log } = deps;
   let hasCaughtUp = false;
 
-  /** Answers whether the server says who is here. */
+  /** Answers whether the server gave an account or a guest. */
   async function findPerson(): Promise<boolean> {
     const isNew = await whoIsHere.ensureGuest();
     if (isNew) {
@@ -69,7 +69,7 @@ export function watchAccount(deps: AccountWatchDeps) {
   tick();
 
   return {
-    /** Somebody has signed in. */
+    /** An account has signed in. */
     newSession: () => void catchUpOnce(),
     stop(): void {
       clock.clearTimeout(opening);

@@ -64,7 +64,7 @@ test("one person's owed tasks never reach the account of the next, whether or no
   assert.deepEqual(await server.tasksOf(OMAR), ["Write Omar's report"]);
 });
 
-test("what a guest has taken into a new account is nobody else's", async (t) => {
+test("a guest's meetings go into the first account that signs in, and never into the next", async (t) => {
   const server = await setUp(t);
   const { account, store, told } = server.run();
   await until(account.signedIn, "the guest");

@@ -76,7 +76,7 @@ test("a recording of 10 MiB goes on from where the server stands", async (t) => 
   assert.ok(Buffer.concat(chunks()).equals(whole), "each byte once");
 });
 
-test("whoever signs in while meetings are finished, each stays its owner's, and a closed company's stays here", async (t) => {
+test("while meetings are finished another account signs in: each stays its owner's, and a closed company's stays here", async (t) => {
   const companies = [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" as const }];
   const { control, requests, start, kept, meetings } = await killedComputer(t, companies);
   const find = (id: string) => meetings().find((meeting) => meeting.id === id);

@@ -48,7 +48,7 @@ test("a guest begins at once, and signing in keeps the meeting although the serv
   await until(() => meeting.server!.user === owner!.user.id, "the meeting's new owner");
 });
 
-test("lists show what an earlier guest has left, and no other account's nor what went with the account", async (t) => {
+test("lists show an earlier guest's meetings, but no other account's, nor wordless copies deleted elsewhere", async (t) => {
   const server = await aServer(t);
   const { account, start } = aRun(t, server, { home: tempFolder(t) });
   start();
@@ -89,7 +89,7 @@ test("a guest without a free meeting is asked to sign in and records nothing", a
   assert.ok(told.includes("ask quota") && told.includes("open signin"), String(told));
 });
 
-test("who signs out stays out, also in the next run; the next to sign in gets what was recorded meanwhile", async (t) => {
+test("a sign-out holds in the next run, too, and the next account gets what was recorded meanwhile", async (t) => {
   const home = tempFolder(t);
   const server = await aServer(t);
   const first = aRun(t, server, { home });
@@ -135,7 +135,7 @@ test("a computer that starts without a connection catches up with the first one"
   assert.deepEqual([next.account.signedIn(), next.account.isGuest()], [true, false]);
 });
 
-test("a start without a connection knows all the same who is here, and what their meetings need", async (t) => {
+test("a start without a connection tells a guest from an account, and keeps whole recordings for both", async (t) => {
   const home = tempFolder(t);
   const server = await aServer(t);
   const offline = async () => {
@@ -162,7 +162,7 @@ test("a start without a connection knows all the same who is here, and what thei
   assert.deepEqual(await offline(), [false, false, true]);
 });
 
-test("beside a silent server the window shows who was here last, and no one else", async (t) => {
+test("while the server keeps silent, the window shows the account of the last run, until it signs out", async (t) => {
   const home = tempFolder(t);
   const server = await aServer(t);
   const first = aRun(t, server, { home });

@@ -119,8 +119,8 @@ export function createServerMode(deps: ServerModeDeps) {
   }
 
   /**
-   * This computer is signed out whatever the server answers, unless somebody else has signed in since `session`.
-   * Answers whether it was.
+   * This computer is signed out whatever the server answers, unless another account has signed in since `session`.
+   * Answers whether it is.
    */
   async function signOut(session = parts?.client.api.generation): Promise<boolean> {
     const answer = await parts?.client.api.logout(session).catch(() => undefined);
@@ -173,7 +173,7 @@ export function createServerMode(deps: ServerModeDeps) {
     setServerHook(made.client.bridge.serverHook);
     for (const event of ["update", "tick", "done", "removed", "discarded"] as const) store.on(event, refresh);
     store.on("done", lookForRecordings.call);
-    // A backup may have brought back the tokens of somebody who has left.
+    // A backup may have brought back the tokens of an account that was signed out.
     if (settings.get().signedOut) made.client.tokens.clear();
     watch = watchAccount({
       ...made,
@@ -206,7 +206,7 @@ export function createServerMode(deps: ServerModeDeps) {
   }
 
   return {
-    /** The application works with the maker's server, whether somebody is signed in or not. */
+    /** The application works with the maker's server, signed in or not. */
     isOn,
     start,
     stop(): void {

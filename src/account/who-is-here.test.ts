@@ -7,7 +7,7 @@ import { thisSession } from "../client/api/this-session.ts";
 import { testApi } from "../client/testing/test-api.ts";
 import { createWhoIsHere } from "./who-is-here.ts";
 
-test("a good answer about the account of before changes nothing", async (t) => {
+test("an answer that comes after another account has signed in changes nothing", async (t) => {
   let isOvertaken = true;
   const { api } = await testApi(t, async ({ route }) => {
     if (route !== "GET /v1/me") return { accessToken: "a2", refreshToken: "r2" };
@@ -35,7 +35,7 @@ test("a good answer about the account of before changes nothing", async (t) => {
   assert.deepEqual(known, ["now"]);
 });
 
-test("nobody who signs in waits for a guest that the server says nothing about", async (t) => {
+test("a sign-in doesn't wait for a guest whom the server is slow to make", async (t) => {
   const { api, tokens, server } = await testApi(t, () => undefined);
   tokens.clear();
   const whoIsHere = createWhoIsHere({

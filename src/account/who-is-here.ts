@@ -15,8 +15,8 @@ type WhoIsHereDeps = {
 export type WhoIsHere = ReturnType<typeof createWhoIsHere>;
 
 /**
- * Who is here. Nobody has to sign in to begin: without tokens a guest is made, except after somebody signed out on
- * this computer, and except where the server refuses one, which holds for the rest of the run.
+ * The account or guest of this computer. Nobody has to sign in to begin: without tokens a guest is made, except after a
+ * sign-out on this computer, and except where the server refuses one, which holds for the rest of the run.
  */
 export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps) {
   const { api } = client;

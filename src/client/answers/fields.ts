@@ -2,7 +2,7 @@ import { cutText } from "../../base/cut-text.ts";
 import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
 
-/** A record that somebody else has made: nobody knows yet what is in it. */
+/** A record from outside, of which no field has been checked. */
 export type Given = Record<string, unknown>;
 
 /** A text of at most so many characters; whatever is neither text nor number gives the empty text. */

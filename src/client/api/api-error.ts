@@ -48,7 +48,7 @@ export function signedOut(): ApiError {
   return new ApiError("unauthorized", { status: 401, message: "Signed out." });
 }
 
-/** Whatever is no failed call is a mistake of ours. */
+/** Any other error is a mistake of ours. */
 export function codeOf(error: unknown): string {
   return error instanceof ApiError ? error.code : "internal";
 }

@@ -15,7 +15,7 @@ export type Sessions = {
   readonly signedIn: boolean;
   /**
    * The session's number: it grows with every sign-in and every sign-out. Note it before a call; an answer that
-   * arrives under another one belongs to somebody else.
+   * arrives under another one belongs to another account.
    */
   readonly generation: number;
   guest(signal?: AbortSignal): Promise<Me | undefined>;
@@ -30,7 +30,7 @@ export type Sessions = {
   ): Promise<DeletedAccount & { reasonDropped?: true; sessionChanged?: true }>;
   /** New tokens before the old ones are refused. */
   refresh(): Promise<TokenPair>;
-  /** Who hears from now on that this computer was signed out, in place of whoever did before. */
+  /** Replaces the function that hears when this computer is signed out. */
   onSignedOut(hear: () => void): void;
   /** The body of an event stream, without any time limit. */
   stream(

@@ -5,7 +5,7 @@ export type InSession = ReturnType<typeof thisSession>;
 
 /**
  * Calls that belong to the session of now. An answer that arrives under another one, good or bad, belongs to
- * somebody else: the call has failed, and the next one isn't sent.
+ * another account: the call has failed, and the next one isn't sent.
  */
 export function thisSession(api: Pick<Api, "generation">) {
   const session = api.generation;

@@ -12,7 +12,7 @@ export type TokensInUseDeps = {
   clock: Clock;
   log: LogEvent;
   onSignedOut?: (() => void) | undefined;
-  /** Somebody else takes this computer over without a sign-out in between. */
+  /** Another account signs in without a sign-out in between. */
   onReplaced?: (() => void) | undefined;
   /** Sends a request once, without a token. */
   post(request: ApiRequest): Promise<Answer>;
@@ -33,7 +33,7 @@ export function createTokensInUse(deps: TokensInUseDeps) {
   let generation = 0;
   let flight: { generation: number; pair: Promise<TokenPair> } | undefined;
 
-  /** `content` is what a sign-in answered; `isJoined`: the session of before was a guest's, who has become this one. */
+  /** `content` is what a sign-in answered; `isJoined`: the last session was a guest's, who has become this account. */
   function begin(content: unknown, { isJoined = false } = {}): void {
     const pair = pairIn(content, clock.now());
     generation++;

@@ -173,7 +173,7 @@ test("a failed end says why, and only what passes is tried again by itself", asy
   assert.deepEqual([meeting.error, meeting.summary !== null], ["", true]);
 });
 
-test("who asks for the minutes again has all sent again that something on the way swallowed", async (t) => {
+test("Regenerate sends every piece again, since something on the way may have swallowed them", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
@@ -190,7 +190,7 @@ test("who asks for the minutes again has all sent again that something on the wa
   assert.equal((await onServer(mac, meeting)).texts.length, 3);
 });
 
-test("an end is not tried again in the name of whoever has signed in meanwhile", async (t) => {
+test("an end is not tried again under an account that has signed in meanwhile", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");

@@ -298,7 +298,7 @@ export function createBridge(given: BridgeOptions) {
       change(id, "resolveAction", { actionId, decision, ...(edits && { edits }) }),
 
     /**
-     * Somebody has signed in, and the guest's meetings are now the account's. Where the guest didn't become the account
+     * An account has signed in, and the guest's meetings are now its own. Where the guest didn't become the account
      * (`isJoined`), the server's copies are out of reach, and the meetings go up once more.
      */
     takeOver(me: Me, { isJoined }: { isJoined: boolean }): void {

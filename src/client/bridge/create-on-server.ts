@@ -75,7 +75,7 @@ export function createCreation({ store, api, getMe, setMe, rules }: CreationDeps
 /**
  * The id under which a meeting goes up. It is saved before it is sent and used until it is answered: otherwise a lost
  * answer or a crash would make the meeting twice. From then on the meeting is the account's; a guest's may still go
- * with whoever signs in next.
+ * with the next account that signs in.
  */
 export function choose(store: Meetings, record: MeetingRecord, me: Me | null): string {
   const id = record.server?.pendingId ?? randomUUID();

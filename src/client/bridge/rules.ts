@@ -49,7 +49,7 @@ export function createRules({ store, getMe, shownMe, log, onSigninRequired }: Ru
     return record.server?.override && (server.gate === "open" || server.overridable) ? undefined : verdict;
   }
 
-  /** A guest without a free meeting: this one stays here until somebody signs in. */
+  /** A guest without a free meeting: this one stays here until an account signs in. */
   function blocked({ id, server }: MeetingRecord): boolean {
     const me = getMe();
     if (!isGuest(me)) refused.clear();

@@ -106,7 +106,7 @@ test("a meeting of the phone, without words here, changes its files as often as 
   assert.deepEqual(files.sort(), ["Minutes.md", "Three.meeting"]);
 });
 
-test("who signs in right after the first look around has the phone's meetings in the folder at once", async (t) => {
+test("a guest who signs in has the phone's meetings in the folder at once", async (t) => {
   const server = await aServer(t);
   const meeting = await recordOne(await signedIn(t, server, "", "ios"));
   const mac = aComputer(t, server);
@@ -198,7 +198,7 @@ test("a computer to which no folder comes has files of its own after a day", asy
   assert.deepEqual(readdirSync(laptop.store.load(id).exportDir!), ["Minutes.md"]);
 });
 
-test("whoever chooses another folder on one computer takes along what was recorded there, and nothing else", async (t) => {
+test("another folder, chosen on one computer, takes along the meetings recorded there, and no others", async (t) => {
   const server = await aServer(t);
   const shared = join(tempFolder(t), "Meetings");
   const [mac, other] = [await signedIn(t, server, shared), await signedIn(t, server, shared)];

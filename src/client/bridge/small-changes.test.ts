@@ -35,7 +35,7 @@ test("what is ticked without a connection arrives later, in order and once, acro
   assert.deepEqual(await again.bridge.flush(), { sent: 0, dropped: 0, left: 0 });
 });
 
-test("what an account did without a connection waits for its return, whoever signs in meanwhile", async (t) => {
+test("what an account did without a connection waits for its return while another is signed in", async (t) => {
   const { server, mac, id } = await withMeeting(t);
   const endTrouble = server.control.trouble("PUT /v1/meetings/:id/todo/:index", { cut: "before" });
   await tick(mac, id, true);
@@ -48,7 +48,7 @@ test("what an account did without a connection waits for its return, whoever sig
   assert.deepEqual(await mac.bridge.flush(), { sent: 1, dropped: 0, left: 0 });
 });
 
-test("a change that waits for its turn doesn't go out under whoever signs in meanwhile", async (t) => {
+test("a change that waits for its turn doesn't go out under an account that signs in meanwhile", async (t) => {
   const { server, mac, id } = await withMeeting(t);
   mac.store.stopping();
   await mac.record(1, { last: true });

@@ -85,7 +85,7 @@ test("a creation whose answer was lost is not made twice, and spends one free me
   assert.deepEqual((await onServer(mac, meeting)).texts, upTo(3));
 });
 
-test("nobody's text goes out under another's name, and the owner's return brings the minutes", async (t) => {
+test("a meeting's text never goes out under another account, and its owner's return brings the minutes", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
@@ -113,7 +113,7 @@ test("nobody's text goes out under another's name, and the owner's return brings
   assert.deepEqual([meeting.error, (await onServer(mac, meeting)).texts], ["", upTo(3)]);
 });
 
-test("a meeting that the server never heard of isn't sent in another's name either", async (t) => {
+test("a meeting that the server never heard of isn't sent under another account either", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
@@ -155,7 +155,7 @@ test("a guest who signs in while the minutes are written gets them, with a new a
   }
 });
 
-test("who closes the lid at the end of a meeting finds its minutes, not that they take too long", async (t) => {
+test("a computer that slept while the minutes were written shows them, not that they take too long", async (t) => {
   const server = await aServer(t);
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");

@@ -40,7 +40,7 @@ export type Refreshed = { enabled: false } | { enabled: true; count: number };
 
 /**
  * This computer's copy of the account's tasks with a time, and the changes it still owes the server. A change shows
- * at once and goes out in order. The store is its account's alone: a sign-out, or somebody else, empties it.
+ * at once and goes out in order. The store is its account's alone: a sign-out, or another account, empties it.
  */
 export function createOnTime({ api, file, clock, log, diag: report, inMinutes }: OnTimeDeps) {
   /** Nobody was signed in: what a run left that was stopped while signing out is nobody's, and not the next one's. */

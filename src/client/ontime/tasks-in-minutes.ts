@@ -29,7 +29,7 @@ export function createTasksInMinutes(store: Pick<Meetings, "rows" | "load" | "se
   }
 
   return {
-    /** Wherever somebody ticked it off. */
+    /** The task is ticked off in its minutes. */
     isTicked({ meetingId, text }: Task): boolean {
       const row = rowOf(meetingId);
       if (!row) return false;

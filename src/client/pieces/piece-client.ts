@@ -68,7 +68,7 @@ export function createPieceClient({ api, clock }: PieceClientDeps) {
     if (asked) return asked;
     const refusal = refusalOf(piece, limits);
     if (refusal) return Promise.resolve(refusal);
-    // It may wait for its turn while somebody else signs in: nobody's voice goes out under another's name.
+    // Another account may sign in while the piece waits: no sound goes out under another's name.
     const inSession = thisSession(api);
     const outcome = inSlot(() => perform(piece, inSession));
     known.set(piece.seq, outcome);
