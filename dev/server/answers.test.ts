@@ -177,6 +177,14 @@ test("a recording goes on from what is here, and its voices get names", async (t
   // One revision for the whole file, one for the voices.
   const { speakers } = await api.getMeeting(id, { waitS: 5, rev: rev + 1 });
   assert.deepEqual([speakers?.state, speakers?.list[0]], ["done", { key: "A", name: "Sarah", auto: true }]);
-  const named = await api.putSpeakerName(id, "A", "Sarah");
-  assert.deepEqual(named.speakers?.list[0], { key: "A", name: "Sarah" });
+  for (const [name, shown] of [
+    ["Sarah", "Sarah"],
+    ["Omar", "Omar"],
+    [null, "Speaker A"],
+    ["Layla", "Layla"],
+  ] as const) {
+    const { speakers, summary } = await api.putSpeakerName(id, "A", name);
+    assert.equal(speakers?.list[0]?.name ?? null, name);
+    assert.deepEqual([summary?.attendees, summary?.actionItems?.[0]?.owner], [[shown], shown]);
+  }
 });

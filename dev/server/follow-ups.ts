@@ -1,4 +1,5 @@
 import type { LinkRelation } from "../../src/record/index.ts";
+import { unnamed } from "../../src/words/speakers.ts";
 import { cardOf, LATER_SECONDS, meetingPicked } from "./cards.ts";
 import type { Changes } from "./changes.ts";
 import { type Item, idOf } from "./items.ts";
@@ -106,12 +107,22 @@ export function followUpRoutes({ store, access, changes, views, memory, now }: F
       const meeting = access.own(call);
       const { name } = call.body as { name: string | null };
       const key = call.params.key!;
-      if (!meeting.speakers?.some((speaker) => speaker.key === key)) throw new Refusal(404, "not_found");
-      meeting.speakers = meeting.speakers.map((speaker) => (speaker.key === key ? { key, name } : speaker));
+      const before = meeting.speakers?.find((speaker) => speaker.key === key);
+      if (!before) throw new Refusal(404, "not_found");
+      meeting.speakers = meeting.speakers?.map((speaker) => (speaker === before ? { key, name } : speaker));
+      const letter = unnamed(key, meeting.lang === "ar" ? "ar" : "en");
+      renameIn(meeting, before.name || letter, name || letter);
       changes.meetingChanged(meeting);
       return views.meeting(meeting, call.person, call);
     },
   };
+}
+
+/** The minutes call a speaker by the new name wherever the old one stood: as an attendee, as a task's owner. */
+function renameIn(meeting: StoredMeeting, before: string, name: string): void {
+  const { summary } = meeting;
+  if (!summary) return;
+  meeting.summary = JSON.parse(JSON.stringify(summary), (_, value) => (value === before ? name : value));
 }
 
 type CardAnswer = { action: string; option?: string; undo?: true };
