@@ -26,7 +26,7 @@ test("a topic needs a title, a start a whole second, and there are at most 20", 
 test("follow-ups in lists of their own know their kind, and a summary may hold what the meeting lacks", () => {
   const content = contentOf({
     followups: { check: [{ q: "b" }], ask: [{ q: "a", kind: "loose" }], other: [{ q: "c" }] },
-    summary: { summary: "s", decisions: ["d"], actionItems: [{ task: "t", owner: "null" }] },
+    summary: { summary: "s", decisions: ["d"], actionItems: [{ task: "t", owner: 7 }] },
     actionItems: "none",
   });
   assert.deepEqual(
@@ -38,7 +38,7 @@ test("follow-ups in lists of their own know their kind, and a summary may hold w
       ],
       "s",
       ["d"],
-      [{ task: "t", owner: null }],
+      [{ task: "t" }],
     ],
   );
 });

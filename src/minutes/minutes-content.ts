@@ -17,11 +17,10 @@ export type MinutesContent = {
   topics: TopicBlock[];
   tags: string[];
   risks: string[];
-  followups: FollowUp[];
+  followups: FollowUpLike[];
 };
 
-export type Task = Partial<ActionItem> & { done?: boolean; index?: number };
-export type FollowUp = FollowUpLike & { id?: string; tag?: string; lens?: string };
+export type Task = Partial<ActionItem> & { done?: boolean };
 
 type Given = { [Field in keyof MinutesContent]?: unknown } & {
   decisionLine?: unknown;
@@ -31,7 +30,7 @@ type Given = { [Field in keyof MinutesContent]?: unknown } & {
 
 const MOST_TOPICS = 20;
 const PRIORITIES = ["High", "Medium", "Low"] as const;
-const FOLLOW_UP = ["id", "tag", "lens", "kind", "label", "text", "q", "idea", "claim", "item"] as const;
+const FOLLOW_UP = ["kind", "label", "text", "q", "idea", "claim", "item"] as const;
 
 export function contentOf(given: Given): MinutesContent {
   const summary: Given = isRecord(given.summary) ? given.summary : { summary: given.summary };
@@ -51,18 +50,6 @@ export function contentOf(given: Given): MinutesContent {
   };
 }
 
-/** Tags and follow-ups alone are nothing that could be exported or shared. */
-export const hasBody = (content: MinutesContent): boolean =>
-  content.summary !== "" ||
-  [
-    content.decisions,
-    content.tasks,
-    content.attendees,
-    content.discussed,
-    content.topics,
-    content.risks,
-  ].some((list) => list.length > 0);
-
 const text = (value: unknown): string => (typeof value === "string" ? value : "");
 const records = (list: unknown): Record<string, unknown>[] =>
   (Array.isArray(list) ? list : []).filter(isRecord);
@@ -81,16 +68,11 @@ function textsIn<Name extends string>(
 }
 
 function taskOf(given: Record<string, unknown>): Task {
-  const { done, index } = given;
-  const task = textsIn(given, ["task", "owner", "due", "ownerSpeaker", "saidBy"]);
   const priority = PRIORITIES.find((known) => known === given.priority);
   return {
-    ...task,
-    // A model that knows no owner may write the word "null" for one.
-    ...(task.owner?.trim() === "null" && { owner: null }),
+    ...textsIn(given, ["task", "owner", "due"]),
     ...(priority && { priority }),
-    ...(typeof done === "boolean" && { done }),
-    ...(typeof index === "number" && { index }),
+    ...(given.done === true && { done: true }),
   };
 }
 
@@ -124,7 +106,7 @@ export function topicList(list: unknown): TopicBlock[] {
 const KINDS = ["ask", "better", "check", "link", "loose"];
 
 /** A list, or one list for each kind. */
-function followupsOf(given: unknown): FollowUp[] {
+function followupsOf(given: unknown): FollowUpLike[] {
   if (!isRecord(given)) return records(given).map((item) => textsIn(item, FOLLOW_UP));
   return KINDS.flatMap((kind) => records(given[kind]).map((item) => ({ kind, ...textsIn(item, FOLLOW_UP) })));
 }

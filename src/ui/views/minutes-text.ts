@@ -1,6 +1,19 @@
 import { firstWords } from "../../base/first-words.ts";
+import type { MeetingView } from "../state/index.ts";
 
 /** How the texts of the minutes are read and cut. */
+
+/** Tags and follow-ups alone are nothing that could be exported or shared. */
+export const hasBody = (meeting: MeetingView): boolean =>
+  meeting.summary !== "" ||
+  [
+    meeting.decisions,
+    meeting.actionItems,
+    meeting.attendees,
+    meeting.topicsDiscussed,
+    meeting.topics,
+    meeting.risks,
+  ].some((list) => list.length > 0);
 
 export const isQuestion = (text: string): boolean => /[?؟]\s*$/.test(text);
 

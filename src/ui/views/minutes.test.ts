@@ -65,7 +65,7 @@ test("minutes without a body can be neither exported nor shared, but show their 
   const html = draw(nothing);
   assert.deepEqual(presses(html.slice(0, html.indexOf("</header>"))), ["open:transcript"]);
   assert.match(wordsOf(html), /Follow up/);
-  assert.ok(presses(draw({ ...nothing, decisionLine: "One dock." })).includes("export:pdf"));
+  assert.ok(presses(draw({ ...nothing, decisions: ["One dock."] })).includes("export:pdf"));
 });
 
 test("the copied minutes hold every section that has something, in the window's words", () => {
@@ -206,7 +206,7 @@ test("tasks say who and when, and loudly only while they are open", () => {
     return wordsOf(html.slice(from, html.indexOf("</li>", from)));
   };
   assert.equal(row({ owner: "Omar" }), "OMCallOmar · No due date");
-  for (const owner of ["null", "", undefined]) assert.equal(row({ owner }), "AllCall");
+  for (const owner of ["", undefined]) assert.equal(row({ owner }), "AllCall");
   assert.equal(row({ owner: null }, { lang: "ar" }), "كلCall");
   assert.equal(row({ ownerSpeaker: "A" }), "FACallFaisal Otaibi · No due date");
   assert.equal(row({ ownerSpeaker: "D" }), "DCallSpeaker D · No due date");

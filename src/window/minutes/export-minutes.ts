@@ -64,7 +64,7 @@ export function createExporter(needs: Needs) {
     renderPdf,
     async exportMinutes({ kind, meeting: given, lang }: MinutesExport): Promise<Saved> {
       // A file leaves the account: a name that was only guessed must not stand in it as a fact.
-      const meeting = namesView(given, { lang }, true);
+      const meeting = namesView(given, { lang }, { share: true });
       const doc = exportDoc(meeting);
       const suggested = fileName(doc, kind);
       const words = copy(lang);
