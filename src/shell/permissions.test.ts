@@ -87,7 +87,8 @@ test("the screen's sound on macOS: the prompt first, then the settings; usable o
   assert.equal(permissions.restartNeeded(), false);
   access.screen = "granted";
   assert.equal(permissions.restartNeeded(), true);
-  assert.equal(system("win32", {}).permissions.status("screen"), "not-needed");
+  for (const id of ["win32", "linux"])
+    assert.equal(system(id, {}).permissions.status("screen"), "not-needed");
 });
 
 test("the onboarding's request speaks the person's language and opens the settings only when asked to", async () => {

@@ -4,7 +4,7 @@ import type { Desktop, DesktopWindow, MediaKind, MessageOptions } from "../deskt
 import type { Language } from "../words/language.ts";
 import { dialogText } from "../words/permissions.ts";
 
-/** "not-needed": Windows gives the computer's sound without asking. */
+/** "not-needed": only macOS asks before it gives the computer's sound. */
 type PermissionStatus = "granted" | "denied" | "restricted" | "not-determined" | "unknown" | "not-needed";
 
 type PermissionSnapshot = {
@@ -55,7 +55,7 @@ export function createPermissions(deps: PermissionsDeps) {
 
   function status(kind: string): PermissionStatus {
     if (kind !== "microphone" && kind !== "screen") return "unknown";
-    if (kind === "screen" && !isMac) return isWindows ? "not-needed" : "unknown";
+    if (kind === "screen" && !isMac) return "not-needed";
     const now = access(kind);
     if (kind === "screen") screenAtStart ??= now;
     return now;
