@@ -1,6 +1,7 @@
 import { icon } from "../icons.ts";
 import { INTERESTS, type Interest } from "../state/index.ts";
-import { control, fx, t, type Ui } from "./toolkit.ts";
+import { beamOrRing } from "./beam.ts";
+import { control, t, type Ui } from "./toolkit.ts";
 
 /** By key, as the page keeps it. */
 type Picked = Readonly<Partial<Record<string, boolean>>>;
@@ -24,12 +25,9 @@ export const chipsHtml = (
     );
   }).join("");
 
-/** A field inside a beam of light; a still ring stands there until the light does. */
+/** A field inside a beam of light. */
 export function fxField(key: string, input: string, ui: Ui, extraClass = ""): string {
-  const ring = '<i class="fxring"></i>';
-  const look = { size: "md", theme: "light", variant: "colorful", strength: 1 };
-  const beam = ui.reduce === true ? ring : fx("beam", key, look, ring);
-  return `<span class="fxfield${extraClass && ` ${extraClass}`}">${beam}${input}</span>`;
+  return `<span class="fxfield${extraClass && ` ${extraClass}`}">${beamOrRing(key, ui)}${input}</span>`;
 }
 
 /** The keys that are on, in their own order. */

@@ -1,5 +1,5 @@
 import { firstWords } from "../../base/first-words.ts";
-import type { MeetingView } from "../state/index.ts";
+import type { MeetingView, OrganisationView } from "../state/index.ts";
 
 /** How the texts of the minutes are read and cut. */
 
@@ -35,16 +35,9 @@ export function firstLine(text: string): string {
 /** The key under which the page remembers a topic as open. */
 export const topicKey = (meetingId: string, index: number): string => `${meetingId}:${index}`;
 
-type Org = { id: string; name: string };
-
 /** The account's organisation that a meeting belongs to. */
-export function findOrg<Found extends Org>(
-  organisations: readonly Found[],
-  meeting: { orgId: string | null; orgName: string },
-): Found | null {
-  const { orgId, orgName } = meeting;
-  const found =
-    (orgId ? organisations.find((org) => org.id === orgId) : undefined) ??
-    (orgName ? organisations.find((org) => org.name === orgName) : undefined);
-  return found ?? null;
-}
+export const findOrg = (
+  organisations: readonly OrganisationView[],
+  { orgId, orgName }: MeetingView,
+): OrganisationView | undefined =>
+  organisations.find(({ id }) => id === orgId) ?? organisations.find(({ name }) => name === orgName);

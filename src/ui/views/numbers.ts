@@ -1,13 +1,13 @@
 import type { Language } from "../../words/language.ts";
+import { minutesWords } from "../../words/minutes.ts";
+import { minutesOf } from "../../words/safeguards.ts";
 
 /** A count with its thousands apart: 1,234. */
 export const fmtN = (n: number): string => String(n).replace(/\B(?=(\d{3})+$)/g, ",");
 
-/** The length of a recording in whole minutes; nothing before there is one. */
-export function lengthText(seconds: number, lang: Language): string {
-  if (seconds <= 0) return "";
-  return `${Math.max(1, Math.round(seconds / 60))} ${lang === "ar" ? "د" : "min"}`;
-}
+/** A recording's length in the lists: 112 min. Nothing before there is one. */
+export const inMinutes = (seconds: number, lang: Language): string =>
+  seconds > 0 ? `${minutesOf(seconds)} ${minutesWords(lang).minutes}` : "";
 
 export function countText(count: number, lang: Language): string {
   if (lang !== "ar") return count === 1 ? "1 meeting" : `${fmtN(count)} meetings`;

@@ -6,7 +6,7 @@ import { esc, say, sayText, splitSigns, tx, type Ui } from "./toolkit.ts";
 
 /** A rough message is rewritten, over and over; the welcome also shows which key does it. */
 export function writeDemoHtml(ui: Ui, key: "set" | "ob" | "x" = "x"): string {
-  if (ui.reduce === true)
+  if (ui.reduce)
     return `<div class="wdemo still" role="img" aria-label="${esc(tx(WRITING.demo, ui))}"><p dir="rtl" lang="ar">${DEMO.rough}</p><p dir="rtl" lang="ar">${icon("forward", 14, "turns")}${DEMO.fixed}</p></div>`;
   const cap = key === "ob" ? `<span class="wcap">${signed(OS_DIFF[osKey(ui.os)].writeChip, ui)}</span>` : "";
   const stages = `<b lang="ar">كافو</b><b>${say(WRITING.rewriting, ui)}</b><b>${say(WRITING.replaced, ui)}</b>`;

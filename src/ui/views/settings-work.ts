@@ -26,9 +26,7 @@ export function workHtml(state: State, ui: Ui): string {
     `autocomplete="organization" placeholder="${esc(words.orgPh)}"`,
   );
   const fields = [
-    interests.other === true
-      ? `<label class="field">${t(words.other)}${fxField("set-other", other, ui)}</label>`
-      : "",
+    interests.other ? `<label class="field">${t(words.other)}${fxField("set-other", other, ui)}</label>` : "",
     `<label class="field">${t(words.orgName)}${fxField("set-org", orgName, ui)}</label>`,
   ];
   const save = { cls: "pbtn dark", primary: true, collect: true };

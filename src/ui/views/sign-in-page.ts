@@ -144,7 +144,7 @@ function providerButtons(signin: SigninView, ui: Ui): string {
 
 /** Asked while this computer records: signing out would otherwise leave the meeting without its minutes. */
 export function signOutAskHtml(state: State, ui: Ui): string {
-  if (state.signOutAsk !== true) return "";
+  if (!state.signOutAsk) return "";
   const lang = langOf(ui);
   const cancel = pbtn(SOUT.cancel[lang], "signout:cancel");
   const end = pbtn(SOUT.ok[lang], "signout:end", undefined, { cls: "pbtn danger", primary: true });
