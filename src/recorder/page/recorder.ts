@@ -1,7 +1,7 @@
 import { messageOf } from "../../base/error-message.ts";
 import { LONGEST_PIECE_S } from "../../record/index.ts";
 import { Segmenter } from "../../speech/segmenter.ts";
-import { api } from "../../ui/page/api.ts";
+import { api } from "../../ui/page/small-windows/api.ts";
 import { timeOf } from "../../words/safeguards.ts";
 import { type Capture, hear, release } from "./capture.ts";
 import { createDeviceChanges } from "./device-changes.ts";

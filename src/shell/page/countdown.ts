@@ -1,8 +1,8 @@
 import { esc } from "../../base/escape-html.ts";
 import { icon } from "../../ui/icons.ts";
-import { api } from "../../ui/page/api.ts";
-import type { CountdownAction } from "../../ui/page/channels.ts";
-import type { CountdownInfo } from "../../ui/page/shown.ts";
+import { api } from "../../ui/page/small-windows/api.ts";
+import type { CountdownAction } from "../../ui/page/small-windows/channels.ts";
+import type { CountdownInfo } from "../../ui/page/small-windows/shown.ts";
 
 /** The page's own words, for those that the main process doesn't send. */
 const WORDS = {

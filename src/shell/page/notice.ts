@@ -1,4 +1,4 @@
-import { api } from "../../ui/page/api.ts";
+import { api } from "../../ui/page/small-windows/api.ts";
 import { fox } from "./fox.ts";
 import { directionOf } from "./texts.ts";
 

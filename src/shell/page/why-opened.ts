@@ -1,6 +1,6 @@
 import { esc } from "../../base/escape-html.ts";
 import { icon } from "../../ui/icons.ts";
-import type { PageContext } from "../../ui/page/shown.ts";
+import type { PageContext } from "../../ui/page/small-windows/shown.ts";
 import { button, own } from "./texts.ts";
 
 const SECTIONS: Record<string, string> = {

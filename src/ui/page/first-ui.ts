@@ -2,7 +2,7 @@ import { langOf } from "../../app/language.ts";
 import { attempt } from "../../base/attempt.ts";
 import type { Language } from "../../words/language.ts";
 import type { WindowOs, WindowUi } from "../state/window-ui.ts";
-import { create } from "./live-column.ts";
+import { create } from "./drawing/live-column.ts";
 import type { Memory } from "./memory.ts";
 
 type Browser = Navigator & { userAgentData?: { platform?: string } };

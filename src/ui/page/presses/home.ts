@@ -1,10 +1,10 @@
-import type { DropDowns } from "../drop-downs.ts";
-import type { HomeSearch } from "../home-search.ts";
-import type { OrganisationChoice } from "../organisation.ts";
+import type { DropDowns } from "../menus/drop-downs.ts";
 import type { Page } from "../page.ts";
-import { DONE, type Presses } from "../press.ts";
-import type { SettingsGroups } from "../settings-groups.ts";
-import type { Sidebar } from "../sidebar.ts";
+import type { HomeSearch } from "../screens/home-search.ts";
+import type { OrganisationChoice } from "../screens/organisation.ts";
+import type { SettingsGroups } from "../screens/settings-groups.ts";
+import type { Sidebar } from "../screens/sidebar.ts";
+import { DONE, type Presses } from "./press.ts";
 
 type Needs = {
   page: Page;

@@ -1,7 +1,7 @@
-import type { Place } from "../keep-place.ts";
-import * as live from "../live-column.ts";
+import type { Place } from "../drawing/keep-place.ts";
+import * as live from "../drawing/live-column.ts";
 import type { Page } from "../page.ts";
-import { DONE, type Presses } from "../press.ts";
+import { DONE, type Presses } from "./press.ts";
 
 /** An answer that the server never took back shows its question again after this long. */
 const RESOLVING_MS = 12_000;

@@ -1,10 +1,10 @@
 import { cleanName } from "../../../words/speakers.ts";
 import { topicKey } from "../../views/minutes-text.ts";
-import type { DropDowns } from "../drop-downs.ts";
-import type { OrganisationChoice } from "../organisation.ts";
+import type { DropDowns } from "../menus/drop-downs.ts";
+import type { SmallMenus } from "../menus/small-menus.ts";
 import { controlOf, fieldOf, focusOn, type Page } from "../page.ts";
-import { DONE, type Press, type Presses } from "../press.ts";
-import type { SmallMenus } from "../small-menus.ts";
+import type { OrganisationChoice } from "../screens/organisation.ts";
+import { DONE, type Press, type Presses } from "./press.ts";
 
 /** About the width of the menus that open at a button's far edge. */
 const SHARE_MENU_PX = 200;

@@ -8,8 +8,8 @@ import {
   obSkipTo,
 } from "../../views/onboarding-draft.ts";
 import { fieldOf, focusOn, type Page } from "../page.ts";
-import { DONE, type Presses } from "../press.ts";
-import type { SettingsGroups } from "../settings-groups.ts";
+import type { SettingsGroups } from "../screens/settings-groups.ts";
+import { DONE, type Presses } from "./press.ts";
 
 /** Settings and the onboarding: both keep what is chosen here until it is saved. */
 export function settingsPresses({ page, groups }: { page: Page; groups: SettingsGroups }): Presses {

@@ -1,6 +1,6 @@
-import type { Fields } from "../fields.ts";
 import type { Page } from "../page.ts";
-import type { Presses } from "../press.ts";
+import type { Fields } from "../screens/fields.ts";
+import type { Presses } from "./press.ts";
 
 /** The share sheet, whose field is read when it is needed. */
 export function sharingPresses({ page, fields }: { page: Page; fields: Fields }): Presses {

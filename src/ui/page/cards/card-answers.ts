@@ -1,0 +1,86 @@
+import type { DrawnCard } from "../../state/cards.ts";
+import type { UiState } from "../../state/ui-state.ts";
+
+/** How long a card stays hidden for an answer that nobody took. */
+const HIDE_MS = 15_000;
+/** How long an undone card is drawn from here. */
+const BACK_MS = 3000;
+
+export type Side = "t" | "l";
+type ListName = "live" | "meeting";
+/** Where a card stood when it was answered. */
+export type CardPlace = { list: ListName; index: number; card: DrawnCard };
+
+/**
+ * Which cards this window leaves out, or puts back, before the application has said so: an answered card is gone
+ * at once, and an undone one is there again at once.
+ */
+export function createCardAnswers(now: () => number) {
+  const hides = new Map<string, { key: string; at: number }>();
+  const back = new Map<string, { place: CardPlace; at: number; states: number }>();
+  const returns = new Map<string, Side>();
+  const failuresSeen = new Set<string>();
+
+  return {
+    isHidden: (id: string) => hides.has(id),
+    hide(id: string, key: string): void {
+      back.delete(id);
+      hides.set(id, { key, at: now() });
+    },
+    /** A card without a place comes back with the application's own state. */
+    putBack(id: string, side: Side, place: CardPlace | null): void {
+      hides.delete(id);
+      if (place) back.set(id, { place, at: now(), states: 0 });
+      returns.set(id, side);
+    },
+    /** The cards that come back with this drawing, each from the side it left. */
+    takeReturns(): [id: string, side: Side][] {
+      const owed = [...returns];
+      returns.clear();
+      return owed;
+    },
+    /** Takes what the application says now; answers whether an answer has failed for good. */
+    heed(state: UiState): boolean {
+      const taken = new Set(state.cardAck);
+      for (const [id, { key, at }] of hides) if (taken.has(key) || now() - at >= HIDE_MS) hides.delete(id);
+      for (const [id, undone] of back) {
+        undone.states++;
+        // A state that still lacks the card after the undo was heard means that the server dropped it meanwhile.
+        if (placeOf(state, id) || undone.states >= 2 || now() - undone.at >= BACK_MS) back.delete(id);
+      }
+      let failed = false;
+      for (const { key, cardId, side } of state.cardFailed) {
+        if (failuresSeen.has(key)) continue;
+        failuresSeen.add(key);
+        hides.delete(cardId);
+        returns.set(cardId, side === "l" ? "l" : "t");
+        failed = true;
+      }
+      return failed;
+    },
+    filterState(state: UiState): UiState {
+      if (hides.size === 0 && back.size === 0) return state;
+      const drawn = <Holder extends { cards?: DrawnCard[] } | null>(
+        list: ListName,
+        holder: Holder,
+      ): Holder => {
+        if (!holder?.cards) return holder;
+        const cards = holder.cards.filter((card) => !hides.has(card.id));
+        for (const [id, { place }] of back)
+          if (place.list === list && !cards.some((card) => card.id === id))
+            cards.splice(place.index, 0, place.card);
+        return { ...holder, cards };
+      };
+      return { ...state, live: drawn("live", state.live), meeting: drawn("meeting", state.meeting) };
+    },
+  };
+}
+
+export function placeOf(state: UiState | null, id: string): CardPlace | null {
+  for (const list of ["live", "meeting"] as const) {
+    const cards = state?.[list]?.cards ?? [];
+    const index = cards.findIndex((card) => card.id === id);
+    if (index >= 0) return { list, index, card: cards[index]! };
+  }
+  return null;
+}

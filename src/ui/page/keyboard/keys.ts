@@ -1,0 +1,134 @@
+import { openDialog } from "../menus/dialogs.ts";
+import type { DropDowns } from "../menus/drop-downs.ts";
+import type { SmallMenus } from "../menus/small-menus.ts";
+import { focusOn, type Page } from "../page.ts";
+import type { HomeSearch } from "../screens/home-search.ts";
+import type { Sidebar } from "../screens/sidebar.ts";
+import { hasShortcutModifier, shortcutKey } from "./physical-key.ts";
+import { trapTab } from "./tab-trap.ts";
+
+type Needs = {
+  page: Page;
+  search: HomeSearch;
+  dropDowns: DropDowns;
+  menus: SmallMenus;
+  sidebar: Sidebar;
+  closeSpeaker(): void;
+  press(control: HTMLElement): void;
+};
+
+/** The keyboard alone reaches everything: shortcuts, Escape, and the arrows inside lists and menus. */
+export function createKeys({ page, search, dropDowns, menus, sidebar, closeSpeaker, press }: Needs) {
+  const { root, ui, state, send, render } = page;
+
+  /** Closes the topmost thing that is open. */
+  function closeTop(): boolean {
+    const now = state();
+    const close = (is: unknown, how: () => void) => (is ? [how] : []);
+    const deletion = now?.settings?.deleteAccount;
+    const [first] = [
+      ...close(now?.otDraft, () => send("commit:draft:close", { id: now!.otDraft!.id })),
+      ...close(now?.share?.meetingId, () => send("share:close")),
+      ...close(now?.recap?.meetingId, () => send("recap:close")),
+      ...close(ui.delMeet, () => {
+        ui.delMeet = null;
+        render();
+      }),
+      ...close(ui.spk, closeSpeaker),
+      ...close(ui.ctxMenu, () => menus.close(true)),
+      ...close(ui.cardMenu, () => {
+        ui.cardMenu = null;
+        render();
+      }),
+      ...close(ui.pop || ui.pick, () => {
+        ui.pop = false;
+        if (ui.pick) search.clearPick();
+        else render();
+      }),
+      // While the account is being deleted the key does nothing, and nobody else gets it.
+      ...close(deletion, () => deletion!.working || send("account:delete:cancel")),
+      ...close(now?.signOutAsk, () => send("signout:cancel")),
+      ...close(now?.recordNotice, () => send("notice:close")),
+    ];
+    first?.();
+    return Boolean(first);
+  }
+
+  function closeDropDown(): boolean {
+    focusOn(dropDowns.top()?.querySelector("summary"));
+    return dropDowns.close();
+  }
+
+  function shortcut(event: KeyboardEvent): boolean {
+    const now = state();
+    if (openDialog(root)) return false;
+    if (!hasShortcutModifier(event, ui.os) || event.altKey || event.shiftKey) return false;
+    if (!now?.signedIn || now.view === "signin" || now.view === "onboarding") return false;
+    const key = shortcutKey(event);
+    if (key === "k") {
+      if (now.view === "home") search.focus();
+      else {
+        ui.tab = "meetings";
+        send("nav", { view: "home", id: "meetings" });
+      }
+    } else if (key === ",") send("nav", { view: "settings" });
+    else if (key === "\\" || event.code === "Backslash") sidebar.toggle();
+    else return false;
+    return true;
+  }
+
+  function enter(target: HTMLElement): boolean {
+    // In a text of several lines Enter begins the next one.
+    if (!target.matches("[data-f]:not(textarea)")) return false;
+    const primary = target
+      .closest("[data-scope]")
+      ?.querySelector<HTMLElement>("[data-primary]:not(:disabled)");
+    if (primary) press(primary);
+    return Boolean(primary);
+  }
+
+  /** Moves the keyboard along a row of controls. */
+  function walk(all: HTMLElement[], from: Element, key: string, wraps: boolean): boolean {
+    const here = all.indexOf(from as HTMLElement);
+    const last = all.length - 1;
+    const places: Record<string, number> = { ArrowDown: here + 1, ArrowUp: here - 1, Home: 0, End: last };
+    let place = places[key];
+    if (place === undefined || last < 0) return false;
+    if (wraps && here < 0 && key === "ArrowUp") place = last;
+    const target = wraps ? all[(place + all.length) % all.length] : all[Math.min(last, Math.max(0, place))];
+    target?.focus({ preventScroll: false });
+    return true;
+  }
+
+  function keydown(event: KeyboardEvent): boolean {
+    const target = event.target as HTMLElement;
+    const { key } = event;
+    const isPlain = !event.altKey && !event.ctrlKey && !event.metaKey;
+    if (event.isComposing) return false;
+    if (key === "Escape") return closeDropDown() || closeTop();
+    if (key === "Tab") {
+      const box = openDialog(root) ?? root.querySelector(".ctxmenu") ?? dropDowns.top() ?? null;
+      return trapTab(event, box, document.activeElement);
+    }
+    if (shortcut(event)) return true;
+    if (!isPlain || !root.contains(target)) return false;
+    if (target.matches('[data-scope="search"] [data-f="query"]') && search.key(key, press)) return true;
+    if (key === "Enter") return enter(target);
+    if (event.shiftKey) return false;
+    if (target.matches(".settings .shead"))
+      return walk([...root.querySelectorAll<HTMLElement>(".settings .shead")], target, key, false);
+    const menu = target.closest(".ctxmenu");
+    const isArrow = key === "ArrowDown" || key === "ArrowUp";
+    return Boolean(
+      menu && isArrow && walk([...menu.querySelectorAll<HTMLElement>(".xitem")], target, key, true),
+    );
+  }
+
+  return {
+    install(): void {
+      document.addEventListener("keydown", (event) => {
+        if (!event.defaultPrevented && keydown(event)) event.preventDefault();
+      });
+    },
+  };
+}

@@ -1,0 +1,35 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { UiState } from "../../state/ui-state.ts";
+import type { WindowUi } from "../../state/window-ui.ts";
+import { createOrganisationChoice } from "./organisation.ts";
+
+test("the window asks once for the organisation it remembers, and follows only a shared view that shows", () => {
+  const ui = { org: "o2" } as WindowUi;
+  const sent: string[] = [];
+  const kept: Record<string, string | null> = {};
+  const choice = createOrganisationChoice(
+    { ui, send: (name, ...[payload]) => void sent.push(`${name} ${JSON.stringify(payload)}`) },
+    { read: (key) => kept[key] ?? null, write: (key, value) => void (kept[key] = value) },
+  );
+  const follow = (viewOrg: string | null, { sharedAsk = 0, sharedTotal = 1 } = {}): string[] => {
+    const organisations = [{ id: "o1" }, { id: "o2" }];
+    const state = { me: {}, settings: { organisations }, home: { sharedTotal }, viewOrg, sharedAsk };
+    choice.follow(state as unknown as UiState);
+    return sent.splice(0);
+  };
+
+  assert.deepEqual(follow(null), ['org:view {"orgId":"o2"}']);
+  assert.deepEqual(follow(null), []);
+  assert.deepEqual(follow("o2"), []);
+  assert.deepEqual(follow(null), ['org:view {"orgId":"o2"}'], "a later difference is told again");
+  assert.deepEqual(follow("o2", { sharedAsk: 3 }), [], "an ask from before this window is over");
+  assert.equal(ui.org, "o2");
+  assert.deepEqual(follow("shared", { sharedAsk: 4 }), []);
+  assert.deepEqual([ui.org, kept], ["shared", { org: "shared" }]);
+  assert.deepEqual(follow("shared", { sharedAsk: 4, sharedTotal: 0 }), ['org:view {"orgId":null}']);
+
+  choice.pick("o1");
+  choice.pick("shared");
+  assert.deepEqual(sent, ['org:default {"orgId":"o1"}'], "new meetings never go to what others shared");
+});

@@ -1,0 +1,18 @@
+import { byData, focusOn, type Page } from "../page.ts";
+
+/** Scrolls to the task whose reminder was clicked, once for each click: the task may stand far down the list. */
+export function createReminded({ root, state }: Pick<Page, "root" | "state">) {
+  let led = 0;
+  return {
+    afterDrawing(): void {
+      const { view, home } = state() ?? {};
+      const { seq = 0, focus = null } = home?.upcoming ?? {};
+      if (view !== "home" || seq === led) return;
+      led = seq;
+      const row = focus && byData(root, "item", `ot-${focus}`);
+      if (!row) return;
+      row.scrollIntoView({ block: "center" });
+      focusOn(row.querySelector(".tick"));
+    },
+  };
+}

@@ -1,0 +1,16 @@
+import type { Memory } from "../memory.ts";
+import { focusOn, type Page } from "../page.ts";
+
+export type Sidebar = ReturnType<typeof createSidebar>;
+
+/** The sidebar folds to a rail of icons, and is found as it was left. */
+export function createSidebar({ root, ui, render }: Page, memory: Memory) {
+  return {
+    toggle(): void {
+      ui.sideMin = !ui.sideMin;
+      memory.write("sideMin", ui.sideMin ? "1" : null);
+      render();
+      focusOn(root.querySelector(".sidetog"));
+    },
+  };
+}
