@@ -128,6 +128,9 @@ test("an empty list says what it waits for", () => {
     [{ failNote: "the model is out of credit" }, "the service could not be reached"],
   ] as const)
     assert.ok(wordsOf(draw({ ...nothing, ...change } as Change)).includes(words), words);
+  const waits = (status: LiveScreenView["status"]) => wordsOf(panelOf(draw({ ...nothing, status })));
+  assert.match(waits("recording"), /Nothing to do yet/);
+  assert.equal(waits("transcribing"), "", "after End nothing comes any more");
   const paused = draw({ ...nothing, topic: null, paused: { reason: "manual", since: null, keep: false } });
   assert.doesNotMatch(paused, /lquiet/);
   assert.match(wordsOf(paused), /Now discussing Paused|Now discussingPaused/);
