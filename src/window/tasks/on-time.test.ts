@@ -219,7 +219,9 @@ test("the buttons of Home's task list do what they say, and the next person to s
   const bank = () => rows().find(({ text }) => text === "Call the bank")!;
   assert.equal(list().resched, bank().id);
   assert.deepEqual(await act("commit:reschedule", { id }), { ok: false, error: "bad_request" });
+  assert.ok(state().notice, "what is wrong with the time");
   await act("commit:reschedule", { id, when: "2030-03-01T10:00" });
+  assert.equal(state().notice, null, "the time is right now");
   assert.deepEqual(
     [bank().status, bank().bell, bank().at, list().resched],
     ["scheduled", "on", new Date("2030-03-01T10:00").toISOString(), null],

@@ -76,6 +76,12 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     if (open.focus === id) open = { ...open, focus: null };
   }
 
+  /** The form for a task or its time; what was wrong with an entry goes with it. */
+  function closeForm(): void {
+    open = { ...open, adding: false, resched: null };
+    screen.notice = null;
+  }
+
   function showList(): void {
     seq++;
     // Taken as the person's own way Home. Otherwise a recording in progress would show its screen there.
@@ -108,7 +114,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     const isHealth = open.adding === "health" || payload.kind === "health";
     const remindAt = timeOf(payload.when);
     const { id } = ontime.add({ text, remindAt, kind: isHealth ? "health" : "do", hide: isHealth });
-    open = { ...open, adding: false };
+    closeForm();
     if (remindAt) context.reminders?.createdHere(id);
     const windowType = remindAt ? "exact" : "none";
     report("reminder.confirmed", { commitmentId: id, via: "manual", edited: false, windowType });
@@ -189,15 +195,13 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     "commit:resched:open"(payload) {
       open = { ...open, resched: taskOf(payload).id, adding: false };
     },
-    "commit:resched:close"() {
-      open = { ...open, resched: null };
-    },
+    "commit:resched:close": closeForm,
     "commit:reschedule"(payload) {
       const { id, status, window } = taskOf(payload);
       const remindAt = timeOf(payload.remindAt) ?? timeOf(payload.when);
       if (!remindAt) throw new Refused("bad_request");
       ontime.act(id, status === "proposed" ? "confirm" : "reschedule", { remindAt });
-      open = { ...open, resched: null };
+      closeForm();
       leave(id);
       const windowType = window.type;
       report("reminder.confirmed", { commitmentId: id, via: "upcoming", edited: true, windowType });
@@ -227,9 +231,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
       // The minutes offer to add a task, too, but the form stands in Home's list.
       if (screen.view !== "home") showList();
     },
-    "commit:add:close"() {
-      open = { ...open, adding: false };
-    },
+    "commit:add:close": closeForm,
     "commit:add": add,
     "commit:check": (payload) => strip.check(taskOf(payload).id, payload.on !== false),
     "commit:time"(payload) {
