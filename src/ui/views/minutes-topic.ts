@@ -46,7 +46,7 @@ function bodyHtml({ summary, points, speakers, outcome }: TopicBlock, ui: Ui): s
     summary && `<p>${t(summary)}</p>`,
     points.length > 0 && `<ul class="bul">${points.map((point) => `<li>${t(point)}</li>`).join("")}</ul>`,
     speakers.length > 0 &&
-      `<div class="topwho"><span class="lbl">${say(MINUTES.whoSpoke, ui)}</span>${chipList(speakers, personChip)}</div>`,
+      `<div class="topwho"><span class="lbl">${say(MINUTES.whoSpoke, ui)}</span>${chipList(speakers, (name) => personChip(name, ui))}</div>`,
     outcome && `<p class="outcome"><span class="lbl">${say(MINUTES.outcome, ui)}</span>${t(outcome)}</p>`,
   ].filter(Boolean);
   return html.join("") || `<p class="dim">${say(MINUTES.nothingNoted, ui)}</p>`;

@@ -61,6 +61,21 @@ test("the minutes turn to the side on which they are read", () => {
   assert.match(draw({ lang: "en" }, { lang: "ar", print: true }), /<article class="minutes" dir="ltr"/);
 });
 
+test("a guessed Latin name comes before its Arabic mark wherever it stands", () => {
+  const [key, name] = ["A", "Sarah"];
+  const html = draw(
+    {
+      speakers: { ...minutes("ar").speakers!, list: [{ key, name, auto: true }] },
+      attendees: [name],
+      actionItems: [{ index: 0, done: false, task: "?", owner: name }],
+      topics: [],
+    },
+    { lang: "ar" },
+  );
+  const directions = [...html.matchAll(/dir="(\w+)">Sarah \(مقترح\)/g)].map(([, direction]) => direction);
+  assert.deepEqual(directions, ["rtl", "rtl", "rtl"]);
+});
+
 test("minutes without a body can be neither exported nor shared, but show their tags and follow-ups", () => {
   const html = draw(nothing);
   assert.deepEqual(presses(html.slice(0, html.indexOf("</header>"))), ["open:transcript"]);

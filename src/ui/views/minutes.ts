@@ -95,7 +95,9 @@ function taskHtml(meeting: MeetingView, task: ActionItemView, ui: Ui): string {
   const speakers = meeting.speakers?.list;
   const owner =
     task.owner?.trim() || labelOf(speakers, task.ownerSpeaker, lang, { share: ui.print === true });
-  const who = [owner && `<bdi>${esc(owner)}</bdi>`, dueHtml(task, owner, ui)].filter(Boolean).join(" · ");
+  const who = [owner && `<bdi>${sayText(owner, ui)}</bdi>`, dueHtml(task, owner, ui)]
+    .filter(Boolean)
+    .join(" · ");
   const isUrgent = task.priority === "High" && !task.done;
   const high = isUrgent ? `<b class="hi">${esc(tx(MINUTES.high, ui))}</b>` : "";
   return [
@@ -136,7 +138,7 @@ const peopleHtml = ({ attendees }: MeetingView, ui: Ui): string =>
         ui,
         "sec-attendees",
         MINUTES.attendees,
-        chipList(attendees, personChip),
+        chipList(attendees, (name) => personChip(name, ui)),
         String(attendees.length),
       )
     : "";
