@@ -88,7 +88,7 @@ test("a counted noun agrees with its number", () => {
   ]);
 });
 
-test("all that went wrong with a meeting becomes Arabic, not only a line that stands alone", () => {
+test("a line that tells of several failures becomes Arabic whole", () => {
   const line = [
     "Summary failed: out of memory. The transcript is saved; use Regenerate.",
     "2 parts of the recording could not be transcribed. Regenerate tries again.",
@@ -99,7 +99,7 @@ test("all that went wrong with a meeting becomes Arabic, not only a line that st
   assert.doesNotMatch(arabic, /[A-Za-z]/);
 });
 
-test("what is not a text of the application comes back as it was written", () => {
+test("a text that isn't the application's own comes back as it was written", () => {
   for (const text of ["", "Saved. ", "Saved", "constructor", "__proto__", "اجتماع الميزانية"])
     assert.equal(tr(text, "ar"), text);
   assert.equal(tr("Saved.", "en"), "Saved.");

@@ -46,7 +46,7 @@ const PATTERNS: readonly Pattern[] = [
   [
     /^Summary failed(?:: (.+?))?\. The transcript is saved; use Regenerate\.$/s,
     (reason) => {
-      // A failure's own message is for nobody's eyes, and in English at that.
+      // An unknown reason is a technical message in English, which helps nobody who reads Arabic.
       const why = reason ? `: ${entryOf(REASON_AR, reason) ?? "تعذّر إتمام العملية"}` : "";
       return `تعذّر إعداد المحضر${why}. نص الاجتماع محفوظ؛ استخدم «إعادة الإنشاء».`;
     },

@@ -50,5 +50,5 @@ export type DecisionMemoryWord = keyof typeof DM;
 export const dm = (
   key: DecisionMemoryWord,
   lang: Language,
-  values: { date?: string | null; title?: string | null; text?: string | null } = {},
-): string => fill(DM[key][lang === "ar" ? "ar" : "en"], values);
+  values: { date?: string; title?: string; text?: string } = {},
+): string => fill(DM[key][lang], values);

@@ -1,7 +1,7 @@
 import { fullMoment } from "./dates.ts";
 import { inLanguage, type Language } from "./language.ts";
 
-/** Meetings of one name are told apart by it. */
+/** When the meeting began: another one may have the same name. */
 const moment = (started: Date | undefined, lang: Language): string =>
   started ? ` (${fullMoment(started, lang)})` : "";
 

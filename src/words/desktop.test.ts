@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { copy } from "./desktop.ts";
 
-test("notices end cleanly when there is no reason or nothing to wait for", () => {
+test("a notice without a reason, or with nothing to wait for, still reads whole", () => {
   const { shortTitle, shortBody, endedBody } = copy("en");
   assert.equal(shortTitle(0), "Meeting saved: no speech");
   assert.equal(shortBody("Weekly sync", 3, ""), "Weekly sync · 3 min.");

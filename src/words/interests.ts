@@ -12,6 +12,6 @@ export const INTEREST_NAMES = {
   other: { en: "Something else", ar: "مجال آخر" },
 };
 
-/** Empty for what the server made up since. */
+/** Empty for an interest that only a newer server knows. */
 export const interestName = (key: string, lang: Language): string =>
   entryOf(INTEREST_NAMES, key)?.[lang] ?? "";

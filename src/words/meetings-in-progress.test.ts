@@ -24,7 +24,7 @@ test("a meeting on another device names it, in the words of its place", () => {
   assert.equal(willTakeNotes("ios"), null);
 });
 
-test("a row says where the meeting stands and what a press does", () => {
+test("a meeting's row says how far the meeting is, and what a press does", () => {
   assert.equal(label({ phase: "recording", own: true }), "Recording now · this computer");
   assert.equal(label({ phase: "paused", platform: "ipados" }), "Paused · your iPad");
   assert.equal(label({ phase: "preparing", own: true }, "ar"), "جارٍ إعداد المحضر");
@@ -34,7 +34,7 @@ test("a row says where the meeting stands and what a press does", () => {
   );
   assert.deepEqual(
     [
-      phaseOf("recording", "true"),
+      phaseOf("recording", false),
       phaseOf("recording", true),
       phaseOf("summarizing", true),
       phaseOf("done", false),

@@ -115,13 +115,13 @@ export function willTakeNotes(platform: Platform, lang?: Language): string | nul
 }
 
 /** Where a meeting stands by its server status; null when it is over or hasn't begun. */
-export function phaseOf(status: unknown, paused: unknown): LivePhase | null {
-  if (status === "recording") return paused === true ? "paused" : "recording";
+export function phaseOf(status: string | null | undefined, paused = false): LivePhase | null {
+  if (status === "recording") return paused ? "paused" : "recording";
   return status === "transcribing" || status === "summarizing" ? "preparing" : null;
 }
 
 export const deviceOf = (live: Pick<InProgress, "own" | "platform">, lang?: Language): string | null =>
-  live.own === true ? text("onThisComputer", lang) : deviceInside(live.platform, lang);
+  live.own ? text("onThisComputer", lang) : deviceInside(live.platform, lang);
 
 const PHASE_WORDS = {
   recording: "recordingNow",
@@ -131,7 +131,6 @@ const PHASE_WORDS = {
 
 /** Recording now · your Mac. Minutes are written by the server, so they name no device. */
 export function label(live: Pick<InProgress, "phase" | "own" | "platform">, lang?: Language): string {
-  if (!PHASES.includes(live.phase)) return "";
   const words = text(PHASE_WORDS[live.phase], lang);
   const device = live.phase === "preparing" ? null : deviceOf(live, lang);
   return device ? text("withDevice", lang, { label: words, device }) : words;

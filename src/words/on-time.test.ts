@@ -11,7 +11,7 @@ test("both languages say the same of every task, with the same values in their p
   }
 });
 
-test("a missing value leaves its place, and an unknown word says nothing", () => {
+test("a missing value leaves its place, and an unknown word is empty", () => {
   assert.equal(text("confirmN", "ar", { n: 3 }), "تأكيد التذكيرات (3)");
   assert.equal(text("confirmN", "en"), "Confirm reminders ({n})");
   assert.equal(text("wasDue", "en", { when: null }), "Was due {when}");

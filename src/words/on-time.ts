@@ -122,28 +122,30 @@ export function text(key: string, lang?: Language, values: Readonly<Record<strin
   return words ? fill(words[lang === "ar" ? "ar" : "en"], values) : "";
 }
 
+/** Milliseconds, or an instant as the server writes it: 2026-11-25T13:30:00Z. */
+type Moment = number | string | null | undefined;
+
 /** The day's full name on this computer's calendar; nothing without a valid time. */
-export function weekday(time: unknown, lang?: Language): string {
+export function weekday(time: Moment, lang?: Language): string {
   const date = dateOf(time);
   return date ? WEEKDAYS[lang === "ar" ? "ar" : "en"][date.getDay()]! : "";
 }
 
 /** 09:05 */
-export function hm(time: unknown): string {
+export function hm(time: Moment): string {
   const date = dateOf(time);
   return date ? localTime(date.getTime()) : "";
 }
 
 /** 3 Dec; with its year where that isn't the year of `now`. */
-export function dayMonth(time: unknown, lang: Language, now: number): string {
+export function dayMonth(time: Moment, lang: Language, now: number): string {
   const date = dateOf(time);
   return date ? dayText(date, lang, now) : "";
 }
 
-/** Milliseconds, or an instant as the server writes it. A day without a time is no moment to remind anyone at. */
-export function dateOf(time: unknown): Date | null {
-  const isMoment = typeof time === "number" || (typeof time === "string" && /^\d{4}-\d{2}-\d{2}T/.test(time));
-  if (!isMoment) return null;
-  const date = new Date(time);
+/** A day without a time is no moment to remind anyone at. */
+export function dateOf(time: Moment): Date | null {
+  if (typeof time === "string" && !/^\d{4}-\d{2}-\d{2}T/.test(time)) return null;
+  const date = new Date(time ?? Number.NaN);
   return Number.isNaN(date.getTime()) ? null : date;
 }

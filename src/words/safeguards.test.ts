@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { gapLabel, relaunchLine, timeOf } from "./safeguards.ts";
 
-test("a gap says why and for how many minutes, never zero", () => {
+test("the line about a pause says why and for how many minutes, never zero", () => {
   const cases: [seconds: number, reason: string, lang: "en" | "ar", line: string][] = [
     [0, "manual", "en", "Paused · 1 min"],
     [90, "interruption", "en", "Paused · 2 min"],
@@ -12,7 +12,7 @@ test("a gap says why and for how many minutes, never zero", () => {
   for (const [seconds, reason, lang, line] of cases) assert.equal(gapLabel({ seconds, reason }, lang), line);
 });
 
-test("a lost microphone is told with its recorded time, and only then", () => {
+test("the minutes say when the microphone was lost, and nothing where it wasn't", () => {
   const times = [-3, 0, 59.9, 245, 3599, 3729].map(timeOf);
   assert.deepEqual(times, ["0:00", "0:00", "0:59", "4:05", "59:59", "1:02:09"]);
   assert.equal(relaunchLine({}), undefined);

@@ -11,7 +11,7 @@ test("both languages name the same people, places and numbers", () => {
   }
 });
 
-test("values go to their places, and what isn't known says nothing", () => {
+test("values go to their places, and an unknown word is empty", () => {
   assert.equal(text("addedStatus", "ar", { org: "أكمي" }), "تمت الإضافة إلى أكمي");
   assert.equal(text("sharedBy", "en", { name: null }), "Shared by ");
   assert.equal(text("sharedBy"), "Shared by {name}");

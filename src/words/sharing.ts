@@ -158,8 +158,8 @@ export function has(key: string): key is SharingWord {
 }
 
 /**
- * One of these words with the values in their places. A key that nobody knows says nothing; a value that is absent
- * leaves its place empty, and a place that nobody names stays as it is.
+ * One of these words with the values in their places; empty for an unknown key. A value that is null leaves its place
+ * empty, and a place without a value stays as it is.
  */
 export function text(key: string, lang?: Language, values: Readonly<Record<string, unknown>> = {}): string {
   if (!has(key)) return "";

@@ -8,7 +8,6 @@ const voices = [
   { key: "nobody", name: "Ghost" },
   { key: "C" },
   { key: "C", name: "Second C" },
-  null,
   { key: "S27" },
 ];
 
@@ -24,14 +23,12 @@ test("a roster states confirmed names, marks guesses, and lets none of them out 
   );
   assert.equal(labelOf(voices, "C", "ar"), "المتحدث ج");
   assert.equal(labelOf(voices, "D"), "");
-  assert.deepEqual(roster("not a list"), []);
 });
 
 test("a guessed name is recognised wherever the minutes use it", () => {
   assert.equal(nameFor(" omar $& co ", voices, "en"), "Omar $& Co (suggested)");
   assert.equal(nameFor("Omar $& Co", voices, "en", { share: true }), "Speaker B");
   assert.equal(nameFor(" Layla Haddad ", voices, "en"), " Layla Haddad ");
-  assert.equal(nameFor(7, voices), 7);
 });
 
 test("keys, letters and typed names", () => {

@@ -67,8 +67,7 @@ export const unnamed = (key: string, lang?: Language): string =>
 export const suggestedName = (name: string, lang?: Language): string =>
   fill(text("suggestedName", lang), { name });
 
-export const saidBy = (name: string | null | undefined, lang?: Language): string =>
-  name ? fill(text("saidBy", lang), { name }) : "";
+export const saidBy = (name: string, lang?: Language): string => fill(text("saidBy", lang), { name });
 
 /** A typed name as one short line, without the marks that could turn the text around it. */
 export function cleanName(value: unknown): string {
@@ -76,14 +75,16 @@ export function cleanName(value: unknown): string {
   return oneLine(value.replace(/[\u0000-\u001f\u007f\u202a-\u202e\u2066-\u2069]/g, " "), NAME_MAX);
 }
 
-/** The meeting's speakers in the order in which they first spoke. The list comes from the server: it may hold anything. */
-export function roster(list: unknown, lang?: Language): RosterEntry[] {
+/** A speaker as the meeting keeps them. `auto`: the name was guessed from what was said. */
+type Speaker = { key: string; name?: string; auto?: boolean };
+
+/** The meeting's speakers in the order in which they first spoke. */
+export function roster(speakers: readonly Speaker[], lang?: Language): RosterEntry[] {
   const entries: RosterEntry[] = [];
-  for (const speaker of Array.isArray(list) ? list : []) {
-    const key: unknown = speaker?.key;
+  for (const { key, name: given, auto: isGuess = false } of speakers) {
     if (!isKey(key) || entries.some((entry) => entry.key === key)) continue;
-    const name = cleanName(speaker.name);
-    const auto = name !== "" && speaker.auto === true;
+    const name = cleanName(given);
+    const auto = name !== "" && isGuess;
     const confirmed = name !== "" && !auto;
     const plain = unnamed(key, lang);
     entries.push({
@@ -103,20 +104,24 @@ export function roster(list: unknown, lang?: Language): RosterEntry[] {
 type Shown = { share?: boolean };
 
 /** What stands before a speaker's line; empty for a key that the meeting doesn't know. */
-export function labelOf(list: unknown, key: unknown, lang?: Language, { share }: Shown = {}): string {
-  const entry = isKey(key) ? roster(list, lang).find((speaker) => speaker.key === key) : undefined;
+export function labelOf(
+  speakers: readonly Speaker[] = [],
+  key?: string,
+  lang?: Language,
+  { share }: Shown = {},
+): string {
+  const entry = roster(speakers, lang).find((speaker) => speaker.key === key);
   return entry ? (share ? entry.share : entry.label) : "";
 }
 
 /** A name as the minutes carry it, marked or replaced when it is only a guess about one of the speakers. */
-export function nameFor<Name>(
-  name: Name,
-  list: unknown,
+export function nameFor(
+  name: string,
+  speakers: readonly Speaker[],
   lang?: Language,
   { share }: Shown = {},
-): Name | string {
-  if (typeof name !== "string" || !name.trim()) return name;
+): string {
   const wanted = name.trim().toLowerCase();
-  const guess = roster(list, lang).find((entry) => entry.auto && entry.name?.toLowerCase() === wanted);
+  const guess = roster(speakers, lang).find((entry) => entry.auto && entry.name?.toLowerCase() === wanted);
   return guess ? (share ? guess.share : guess.label) : name;
 }

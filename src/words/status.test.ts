@@ -7,7 +7,7 @@ test("a notice with words of its own shows them, any other its text in the windo
   const cases: [notice: Parameters<typeof noticeText>[0], ar: string, en: string][] = [
     [{ code: "too_short", text: "x" }, "قصير جدًا — لم يُحفظ", "Too short — not saved"],
     [
-      { code: "restart_busy" },
+      { code: "restart_busy", text: "" },
       "أنهِ الاجتماع أولًا، ثم أعد تشغيل «كافو».",
       "Finish the meeting first, then restart Kavo.",
     ],
@@ -16,8 +16,7 @@ test("a notice with words of its own shows them, any other its text in the windo
       tr("Something went wrong.", "ar"),
       "Something went wrong.",
     ],
-    ["Something went wrong.", tr("Something went wrong.", "ar"), "Something went wrong."],
-    [{ code: "other" }, "", ""],
+    [{ code: "other", text: "" }, "", ""],
     [null, "", ""],
   ];
   assert.notEqual(tr("Something went wrong.", "ar"), "Something went wrong.");
@@ -36,7 +35,7 @@ test("a follow-up's kind comes from its kind, else from its label", () => {
   assert.equal(itemText({ text: "", q: "Who pays?" }), "Who pays?");
 });
 
-test("a label of ours is said in the window's language, one that the server made up stays as sent", () => {
+test("a known label is said in the window's language, and an unknown one stays as the server sent it", () => {
   const labels = [{ kind: "check" }, { label: "Ask" }, { kind: "ask", label: "Idea" }];
   assert.deepEqual(
     labels.map((item) => kindLabel(item, "ar")),

@@ -102,7 +102,7 @@ export const KIND = {
 export type Kind = keyof typeof KIND;
 const KINDS: readonly Kind[] = ["ask", "check", "better", "loose", "link"];
 
-/** How the live meeting names them, and how an older server told one from another. */
+/** The same kinds in the live meeting. An older server sends the English label in place of the kind. */
 export const KIND_LABEL: Readonly<Record<Kind, Phrase>> = {
   ask: { en: "Ask", ar: "سؤال" },
   check: { en: "Check", ar: "تحقّق" },
@@ -151,13 +151,9 @@ const NOTE_T: Readonly<Record<string, Phrase>> = {
   signout_stopped: SOUT.stopped,
 };
 
-type NoticeLike = string | { code?: string | null; text?: string } | null | undefined;
-
 /** The line of a notice; empty when there is nothing to say. */
-export function noticeText(notice: NoticeLike, lang: Language): string {
-  if (typeof notice === "string") return tr(notice, lang);
-  return entryOf(NOTE_T, notice?.code ?? "")?.[lang] ?? tr(notice?.text ?? "", lang);
-}
+export const noticeText = (notice: { code: string; text: string } | null, lang: Language): string =>
+  notice ? (entryOf(NOTE_T, notice.code)?.[lang] ?? tr(notice.text, lang)) : "";
 
 /** A failure that names a model, a provider or an account is nothing a person can act on. */
 export const neutralNote = (note: string): string =>
@@ -170,7 +166,7 @@ export type FollowUpLike = Partial<
 export const kindOf = ({ kind, label }: FollowUpLike): Kind =>
   KINDS.find((one) => one === kind) ?? KINDS.find((one) => KIND_LABEL[one].en === label) ?? "better";
 
-/** What the live meeting calls it. A label that the server has made up since stays as sent. */
+/** What the live meeting calls the follow-up. A label that isn't known here stays as the server sent it. */
 export function kindLabel(item: FollowUpLike, lang: Language): string {
   const own = Object.values(KIND_LABEL).find(({ en }) => en === item.label);
   return own ? own[lang] : item.label || KIND_LABEL[kindOf(item)][lang];

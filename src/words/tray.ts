@@ -68,7 +68,7 @@ export function labels(lang: string | readonly string[]): TrayWords {
   return first.toLowerCase().startsWith("ar") ? AR : EN;
 }
 
-/** What call detection and the meetings say about themselves in English, and an Arabic menu shows. */
+/** The Arabic of what call detection and meetings say of their state in English. */
 const WORDS_AR: ReadonlyMap<string, string> = new Map([
   ["on", "مفعّل"],
   ["off", "غير مفعّل"],
@@ -92,7 +92,7 @@ const WORDS_AR: ReadonlyMap<string, string> = new Map([
 
 const UNRECOGNISED_CALL = " is using the microphone, not recognised as a call";
 
-/** A status word in the menu's language. Names and titles are nobody's status and stay as they are. */
+/** A word about a state, in the menu's language. Any other text, such as a meeting's title, stays as it is. */
 export function word(text: string, words: TrayWords): string {
   if (words !== AR) return text;
   if (text.endsWith(UNRECOGNISED_CALL))

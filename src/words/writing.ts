@@ -25,9 +25,9 @@ export const DEMO = {
 } as const;
 
 /** How much of the room is used: 123 / 1,500. */
-export function counter(text?: unknown, max: number = TONE_MAX): string {
+export function counter(text: string, max: number = TONE_MAX): string {
   const grouped = (count: number) => count.toLocaleString("en-US");
-  return `${grouped(String(text ?? "").length)} / ${grouped(max)}`;
+  return `${grouped(text.length)} / ${grouped(max)}`;
 }
 
 /** The state of the form, and the example below it. */

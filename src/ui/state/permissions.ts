@@ -22,7 +22,7 @@ export type PermsView = {
   /** A request is on its way. */
   busy: Record<PermKind, boolean>;
   /** The speech package. */
-  model: { state: EngineStatus["state"]; pct: number; canStart: boolean } | null;
+  model: { state: EngineStatus["state"]; pct: number; canStart: boolean };
 };
 
 export type PermissionActions = {

@@ -26,57 +26,55 @@ export const isIconOnly = (action: CardAction): boolean =>
 
 type Form = "icon" | "labelled" | "item";
 
-type Press = { name: ViewAction; payload: Record<string, unknown>; isUndo: boolean; isSpent: boolean };
-
-function pressOf(action: CardAction, card: ServerCard, meetingId: string): Press {
-  const plain = { isUndo: false, isSpent: false };
-  if (action.do === "copy") return { name: "card:copy", payload: { meetingId, cardId: card.id }, ...plain };
-  if (action.do === "open_meeting")
-    return { name: "card:open", payload: { meetingId: action.meetingId }, ...plain };
+/** What a press asks for. */
+function pressOf(
+  action: CardAction,
+  card: ServerCard,
+  meetingId: string,
+  takesBack: boolean,
+): [name: ViewAction, payload: Record<string, unknown>] {
+  if (action.do === "copy") return ["card:copy", { meetingId, cardId: card.id }];
+  if (action.do === "open_meeting") return ["card:open", { meetingId: action.meetingId }];
   const answer = { meetingId, cardId: card.id, type: card.type, action: action.id };
-  const isGiven = action.do === "answer" && wasGiven(card, action.id);
-  const isOpen = action.do === "answer" && Boolean(action.toggle || action.options);
-  if (isGiven && isOpen)
-    return { name: "card:answer", payload: { ...answer, undo: true }, isUndo: true, isSpent: false };
-  if (action.do === "answer" && action.options)
-    return { name: "card:menu", payload: { cardId: card.id, menu: action.id }, ...plain };
-  return { name: "card:answer", payload: answer, isUndo: false, isSpent: isGiven };
+  if (takesBack) return ["card:answer", { ...answer, undo: true }];
+  if (action.do === "answer" && action.options) return ["card:menu", { cardId: card.id, menu: action.id }];
+  return ["card:answer", answer];
 }
 
 function actionHtml(action: CardAction, card: ServerCard, place: ActionPlace, form: Form): string {
   const { lang } = place;
   const label = pick(action.label, lang);
-  const press = pressOf(action, card, place.meetingId);
-  const isPressed = action.do === "answer" && wasGiven(card, action.id);
-  const canBePressed = action.do === "answer" && Boolean(action.toggle || action.options);
-  const answers = press.name === "card:answer" && !press.isUndo;
+  const isGiven = action.do === "answer" && wasGiven(card, action.id);
+  const canChange = action.do === "answer" && Boolean(action.toggle || action.options);
+  const [name, payload] = pressOf(action, card, place.meetingId, isGiven && canChange);
+  const answers = name === "card:answer" && !(isGiven && canChange);
   const arrow = place.canSwipe ? arrowOf(card, action.id, lang) : undefined;
   const shared: Options = {
-    disabled: press.isSpent,
+    disabled: isGiven && !canChange,
     collect: place.hasForm && answers && action.role === "primary",
-    ...((isPressed || canBePressed) && { pressed: isPressed }),
+    ...((isGiven || canChange) && { pressed: isGiven }),
     more: {
-      "data-leave": (answers && !press.isSpent && leaveSide(card, action.id)) || undefined,
+      "data-leave": (answers && !isGiven && leaveSide(card, action.id)) || undefined,
       "aria-keyshortcuts": arrow && `Arrow${arrow}`,
     },
   };
   if (form === "item")
     return control(
       `${action.icon ? glyph(action.icon) : ""}${sayText(label || action.id, { lang })}`,
-      press.name,
-      press.payload,
+      name,
+      payload,
       { ...shared, cls: "xitem", more: { ...shared.more, role: "menuitem" } },
     );
   if (form === "icon")
-    return control(glyph(action.icon!, "", 18), press.name, press.payload, {
+    return control(glyph(action.icon!, "", 18), name, payload, {
       ...shared,
-      cls: isPressed ? "icbtn on" : "icbtn",
+      cls: isGiven ? "icbtn on" : "icbtn",
       title: label || action.id,
       aria: label || action.id,
     });
-  const look = `pbtn ${action.role === "primary" ? "dark" : "out"}${isPressed ? " on" : ""}`;
-  const html = `${isPressed ? icon("check", 14) : ""}${sayText(label, { lang })}`;
-  return control(html, press.name, press.payload, {
+  const look = `pbtn ${action.role === "primary" ? "dark" : "out"}${isGiven ? " on" : ""}`;
+  const html = `${isGiven ? icon("check", 14) : ""}${sayText(label, { lang })}`;
+  return control(html, name, payload, {
     ...shared,
     cls: look,
     ...(arrow && { title: arrow === "Right" ? "→" : "←" }),

@@ -153,7 +153,7 @@ test("a folded card is one line that opens, but on paper it is whole", () => {
   assert.deepEqual(shown(aCard(), { reopened: true }), ["Collapse"]);
 });
 
-test("one card speaks loudest, and those in the minutes all speak softly", () => {
+test("only one card stands out, and in the minutes all the others are quiet", () => {
   const strong = aCard({ style: { tone: "neutral", icon: "task", emphasis: "strong" } });
   for (const [where, demote, expected] of [
     ["panel", false, "e-strong"],

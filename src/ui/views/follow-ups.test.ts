@@ -60,7 +60,7 @@ test("what the person does to a follow-up can be taken back", () => {
   ]);
 });
 
-test("a follow-up of no use folds to its reason, whoever said so", () => {
+test("a follow-up marked as not useful folds to the reason, here and on other devices", () => {
   const here = html({}, { flagged: { f1: "wrong_facts" } });
   const elsewhere = html({ collapsed: true, feedback: { verdict: "down", reason: "wrong_facts" } });
   for (const one of [here, elsewhere]) assert.match(wordsOf(one), /Who pays\?Not useful · wrong facts Undo/);
@@ -77,7 +77,7 @@ test("a follow-up names the person it is for, unless the name is a whole sentenc
   assert.doesNotMatch(wordsOf(html({ to: "x".repeat(61) })), /For /);
 });
 
-test("points of view are offered to those who have any", () => {
+test("the person's interests are offered as points of view", () => {
   const state = (interests: unknown) => ({ me: { user: { interests } } }) as never;
   const offered = (interests: unknown, viewAs?: string) =>
     controlsOf(viewAsHtml({ meetingId: "m1", viewAs: viewAs as never }, state(interests), {})).map(

@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { popNext, scLabel, scWords, shortcutsFor } from "./home-match.ts";
 import { highlight, queryWords } from "./search-words.ts";
 
-test("a phrase opens a shortcut, and anything else is a search", () => {
+test("words that name a shortcut offer it, and any others are a search", () => {
   const cases: [phrase: string, keys: string[]][] = [
     ["", ["tasks", "meetings", "all", "record", "rewrite"]],
     ["my t", ["tasks"]],
@@ -21,7 +21,7 @@ test("a phrase opens a shortcut, and anything else is a search", () => {
   const arabic = { lang: "ar", os: "win" } as const;
   assert.deepEqual(shortcutsFor("وين مهامي", arabic), ["tasks"]);
   assert.deepEqual(shortcutsFor("أخر الاجتماعات", arabic), ["meetings"]);
-  // What somebody looks for, beside what they want done
+  // Under "" stand phrases that hold such a word and are still a search.
   const orders = {
     record: ["تسجيل", "ابدأ التسجيل", "سجل الاجتماع"],
     rewrite: ["تحسين النص", "حسن النص"],

@@ -118,7 +118,7 @@ test("only so many follow-ups are drawn, and the rest are counted", () => {
   assert.equal(html.match(/data-fx="bot"/g)?.length, 3);
 });
 
-test("an empty list says what it waits for", () => {
+test("the live screen says why there are no follow-ups yet", () => {
   const nothing = { stream: [], feed: [], needsAction: [] };
   for (const [change, words] of [
     [{}, "Listening"],

@@ -34,7 +34,7 @@ test("a fresh window opens the first group; later each stands as the person left
   );
 });
 
-test("the own device signs out like the account, so that a running meeting is asked about first", () => {
+test("this computer's own session ends by the usual sign-out, which asks about a running meeting first", () => {
   const html = draw();
   assert.equal(pressing(html, "signout").length, 2);
   assert.deepEqual(
@@ -74,12 +74,12 @@ test("a writing style is shown no longer than the server takes it, and can be re
   assert.equal(disabled(signedOut)["tone:save"], true);
   assert.match(wordsOf(signedOut), /Sign in to set your writing style\./);
   assert.deepEqual(
-    [counter(null), counter("🙂"), counter("a".repeat(1234), 2000)],
+    [counter(""), counter("🙂"), counter("a".repeat(1234), 2000)],
     ["0 / 1,500", "2 / 1,500", "1,234 / 2,000"],
   );
 });
 
-test("the other field stands there only while it is asked for, and its words wait", () => {
+test("the field for another interest shows only while that interest is chosen, and keeps its words", () => {
   const user = { ...state.me!.user, interests: ["finance"], otherInterest: "Customs <b>" };
   const work = (other: "on" | "off") =>
     draw(

@@ -25,7 +25,7 @@ test("what a person wrote never becomes markup", () => {
   assert.doesNotMatch(drawn, /<img|\u202E|'a'/);
 });
 
-test("a payload comes back as it went in, and nothing else does", () => {
+test("a payload is read as it was written, and anything but a record as an empty one", () => {
   const payload = { title: `A "b" & <c>`, list: [1] };
   const written = /data-p="([^"]*)"/.exec(attrs("nav", payload))![1]!;
   const read = written

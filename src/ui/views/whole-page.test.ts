@@ -6,7 +6,7 @@ import { appHtml } from "./whole-page.ts";
 
 const draw = ({ state, ui }: Sample) => appHtml(state, ui);
 
-test("a view whose meeting is gone shows Home, with the running meeting at its foot", () => {
+test("when the live view's meeting is gone, Home shows, with the running meeting at its foot", () => {
   const activeMeeting = capsule("en");
   const stale = draw(sample("en", { view: "live", activeMeeting }));
   assert.match(stale, /class="shell v-home".*class="amdock"/s);

@@ -20,11 +20,8 @@ export function createPermissionRows(context: WindowContext): PermissionRows {
   let shown: string | null = null;
 
   function rows(): PermsView {
-    const status = attempt(engine.status);
-    return {
-      ...permissions.snapshot(),
-      model: status ? { state: status.state, pct: Math.floor(status.pct), canStart: true } : null,
-    };
+    const { state, pct } = engine.status();
+    return { ...permissions.snapshot(), model: { state, pct: Math.floor(pct), canStart: true } };
   }
 
   async function askOnce(): Promise<unknown> {
