@@ -26,7 +26,6 @@ else if (does === "file") writeFileSync(output, answer);
 else {
   // Whatever it starts must end with it, too.
   const child = spawn(process.execPath, ["-e", "setTimeout(() => {}, 60_000)"], { stdio: "inherit" });
-  writeFileSync(`${output}.pids`, `${process.pid} ${child.pid}`);
   if (process.env.CODEX_PIDS) writeFileSync(process.env.CODEX_PIDS, `${process.pid} ${child.pid}`);
   if (does !== "hang") {
     say("  ");

@@ -86,33 +86,12 @@ test("cards of every kind are drawn, rated, put off and linked to earlier meetin
   assert.deepEqual(Object.keys(left).sort(), ["check", "decision", "earlier"]);
   assert.equal(left.earlier!.blocks.find((block) => block.t === "source")?.meetingId, earlier);
 
-  const { decisionHistory, cards } = await finish(id);
-  assert.deepEqual(
-    decisionHistory!.map(({ status }) => status),
-    ["changed", "reversed"],
-  );
+  const { cards } = await finish(id);
   assert.deepEqual(
     parseCards(cards).cards.map(({ type }) => type),
     ["check", "earlier"],
     "decisions stand in the minutes themselves",
   );
-});
-
-test("a decision remembers the earlier one until it is told otherwise", async (t) => {
-  const { api, begin, finish } = await signedIn(t, tempFolder(t));
-  const earlier = await begin("2026-10-27T09:00:00.000Z");
-  await finish(earlier);
-  const id = await begin();
-  const [ask] = (await api.getLive(id)).linkAsks!;
-  assert.equal(ask?.choices[0]?.id, earlier);
-  await api.answerLink(id, earlier, "related");
-  assert.deepEqual((await api.getLive(id)).linkAsks, []);
-  const { decisionHistory } = await finish(id);
-  const { meetingId: priorMeetingId = "", priorKey } = decisionHistory![0]!.prior as Record<string, string>;
-  assert.equal(priorMeetingId, earlier);
-  await api.unlinkDecision(id, { priorMeetingId, priorKey });
-  assert.equal((await api.getMeeting(id)).decisionHistory?.length, decisionHistory!.length - 1);
-  await assert.rejects(api.unlinkDecision(id, { priorMeetingId, priorKey: "none" }), { code: "not_found" });
 });
 
 test("minutes are shared with a colleague, who files them and loses them again", async (t) => {

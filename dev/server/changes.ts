@@ -75,10 +75,6 @@ export function createChanges({ store, clock }: { store: Store; clock: Clock }) 
       for (const call of [...waiting]) if (call.id === id) call.go();
     },
     tellAccount,
-    /** To every stream of every account, as a test wants it. */
-    push(event: string | undefined, data: unknown): void {
-      for (const stream of streams) stream.send(event, data);
-    },
 
     accountStream: (call: PersonCall) => open(call, () => {}),
     /** `tell` says how the meeting stands: at once, and after each change. */

@@ -2,7 +2,6 @@ import { randomUUID } from "node:crypto";
 import type { Commitment, CommitmentCreate, CommitmentPatch } from "../../src/client/index.ts";
 import { changed, OPS } from "../../src/client/ontime/local-change.ts";
 import { snoozeDefault } from "../../src/client/ontime/times.ts";
-import type { CommitmentList } from "./answers.ts";
 import type { Changes } from "./changes.ts";
 import { isFor } from "./lists.ts";
 import { once } from "./once.ts";
@@ -50,7 +49,7 @@ export function createCommitments({ store, changes, now }: CommitmentsDeps) {
   }
 
   const routes: Routes = {
-    "GET /v1/commitments": ({ person, query }): CommitmentList => {
+    "GET /v1/commitments": ({ person, query }) => {
       const statuses = query.status?.split(",");
       const items = person.commitments.filter(
         ({ status, meetingId, remindAt, updatedAt }) =>

@@ -113,7 +113,7 @@ export function followUpRoutes({ store, access, changes, views, memory, now }: F
       const letter = unnamed(key, meeting.lang === "ar" ? "ar" : "en");
       renameIn(meeting, before.name || letter, name || letter);
       changes.meetingChanged(meeting);
-      return views.meeting(meeting, call.person, call);
+      return views.meeting(meeting, call.person);
     },
   };
 }

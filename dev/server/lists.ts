@@ -1,5 +1,4 @@
 import { OPEN } from "../../src/client/ontime/commitment.ts";
-import type { FoundMeeting, LiveNow, MeetingList, MeetingRow } from "./answers.ts";
 import { idOf, transcriptOf } from "./items.ts";
 import type { People } from "./people.ts";
 import type { PersonCall, Routes } from "./route.ts";
@@ -40,7 +39,7 @@ export function listRoutes({ store, people, views, now }: ListDeps): Routes {
   }
 
   return {
-    "GET /v1/meetings": ({ person, query }): MeetingList => {
+    "GET /v1/meetings": ({ person, query }) => {
       const since = query.updatedSince && Date.parse(query.updatedSince);
       const cursor: Cursor = query.cursor
         ? JSON.parse(Buffer.from(query.cursor, "base64url").toString())
@@ -71,7 +70,7 @@ export function listRoutes({ store, people, views, now }: ListDeps): Routes {
       };
     },
 
-    "POST /v1/meetings/search": ({ person, body }): { items: FoundMeeting[] } => {
+    "POST /v1/meetings/search": ({ person, body }) => {
       const { query, orgId, limit = 20, shared } = body as Record<string, string> & { limit?: number };
       const items = present(person, shared)
         .filter((meeting) => isWanted(meeting, person, { orgId }))
@@ -112,7 +111,7 @@ const changeOf = ({ held, id }: StoredMeeting) => `${new Date(held.changedAt).to
 const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 const newestFirst = (a: StoredMeeting, b: StoredMeeting) => compare(startOf(b), startOf(a));
 
-function liveNow({ id, title, startedAt, elapsed, deviceId, held }: StoredMeeting, store: Store): LiveNow {
+function liveNow({ id, title, startedAt, elapsed, deviceId, held }: StoredMeeting, store: Store) {
   const device = store.accounts.sessions.find((session) => session.device.id === deviceId)?.device;
   return {
     ...{ meetingId: id, title, startedAt, elapsed: elapsed ?? 0 },
@@ -137,7 +136,7 @@ function grouped<Value>(values: Value[], keyOf: (value: Value) => string): Map<s
 }
 
 /** One row for each series, in the place of its newest meeting. */
-function inSeries(meetings: StoredMeeting[]): ({ meeting: StoredMeeting } & Pick<MeetingRow, "series">)[] {
+function inSeries(meetings: StoredMeeting[]) {
   const series = grouped(meetings, seriesOf);
   return [...series].map(([id, members]) => {
     const [meeting, count] = [members[0]!, members.length];
@@ -151,7 +150,7 @@ function peopleIn({ summary, context }: StoredMeeting): string[] {
   return [...new Set([...(summary?.attendees ?? []), ...invited])];
 }
 
-function facetsOf(meetings: StoredMeeting[], timeZone = "UTC"): MeetingList["facets"] {
+function facetsOf(meetings: StoredMeeting[], timeZone = "UTC") {
   const month = new Intl.DateTimeFormat("en-CA", { timeZone, year: "numeric", month: "2-digit" });
   const counted = (names: string[]) =>
     [...grouped(names, (name) => name)].map(([name, all]) => ({ name, count: all.length }));

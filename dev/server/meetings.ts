@@ -41,7 +41,7 @@ export function meetingRoutes({ store, access, changes, views, now }: MeetingDep
       const { override, timezone, status, ...given } = call.body as MeetingCreateBody;
       const { person } = call;
       const known = existing(given.id, call);
-      if (known) return views.meeting(known, person, call);
+      if (known) return views.meeting(known, person);
       access.mustBeOpen(given, person, override);
       if (person.user.kind === "guest") {
         if (!person.user.guestMeetingsLeft) {
@@ -52,7 +52,7 @@ export function meetingRoutes({ store, access, changes, views, now }: MeetingDep
       }
       const isLate = status === "transcribing";
       const meeting = add(call, { ...given, status: isLate ? "transcribing" : "recording" }, override);
-      return views.meeting(meeting, person, call);
+      return views.meeting(meeting, person);
     },
 
     "PUT /v1/meetings/:id/import": (call) => {
@@ -66,7 +66,7 @@ export function meetingRoutes({ store, access, changes, views, now }: MeetingDep
 
     "GET /v1/meetings/:id": async (call) => {
       await changes.newsOf(access.readable(call), call);
-      return views.meeting(access.readable(call), call.person, call);
+      return views.meeting(access.readable(call), call.person, call.query.include);
     },
 
     "PATCH /v1/meetings/:id": (call) => {
@@ -100,15 +100,15 @@ export function meetingRoutes({ store, access, changes, views, now }: MeetingDep
 
     "GET /v1/meetings/:id/live": async (call) => {
       await changes.newsOf(access.own(call), call);
-      return views.live(access.own(call), call);
+      return views.live(access.own(call));
     },
 
     "GET /v1/meetings/:id/events": (call) => {
       const meeting = access.own(call);
       return changes.meetingStream(call, meeting.id, (send) =>
         meeting.status === "recording"
-          ? send("live", views.live(meeting, call))
-          : send("meeting", views.meeting(meeting, call.person, { ...call, query: {} })),
+          ? send("live", views.live(meeting))
+          : send("meeting", views.meeting(meeting, call.person)),
       );
     },
     "GET /v1/events": changes.accountStream,

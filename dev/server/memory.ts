@@ -1,14 +1,9 @@
 import { localDay } from "../../src/base/local-time.ts";
-import { fold } from "../language-model/due-date.ts";
 import { type EarlierMeeting, factsOf, type Item, idOf, itemsOf } from "./items.ts";
 import type { Store, StoredMeeting } from "./store.ts";
 
 /** What a meeting has to do with earlier ones of the same person. */
 export type Memory = ReturnType<typeof createMemory>;
-
-/** Of the words of two decisions so many must be the same: for a link, and for a guess. */
-const ALIKE = { linked: 0.6, possible: 0.4 };
-const NO = /(?<!\p{L})(?:not|no longer|cancel|instead|لن|لا|نلغي|الغاء)(?!\p{L})/u;
 
 export function createMemory({ meetings }: Store) {
   const earlier = (meeting: StoredMeeting) =>
@@ -52,25 +47,16 @@ export function createMemory({ meetings }: Store) {
       const topics = facts.topics.map(({ title }) => title);
       return [...linkItems(meeting, topics), ...itemsOf(meeting, facts)];
     },
-    /** The decision of an earlier meeting that this one repeats, changes or overturns. */
+    /** The same decision in an earlier meeting. */
     priorOf(meeting: StoredMeeting, text: string) {
-      const decisions = earlier(meeting).flatMap(({ id: meetingId, title, startedAt, summary }) =>
-        (summary?.decisions ?? []).map((was) => ({
-          ...{ meetingId, title, startedAt, text: was, priorKey: idOf(was) },
-          alike: was === text ? 2 : alike(was, text),
-        })),
+      const priorKey = idOf(text);
+      const prior = earlier(meeting).find(
+        ({ id, summary }) =>
+          summary?.decisions?.includes(text) && !meeting.held.unlinked.includes(`${id}|${priorKey}`),
       );
-      const [best] = decisions
-        .filter(({ meetingId, priorKey }) => !meeting.held.unlinked.includes(`${meetingId}|${priorKey}`))
-        .sort((a, b) => b.alike - a.alike);
-      if (!best || best.alike < ALIKE.possible) return undefined;
-      const { alike: share, ...prior } = best;
-      const isTurned = NO.test(fold(text)) !== NO.test(fold(prior.text));
-      return {
-        ...prior,
-        confidence: share >= ALIKE.linked ? "linked" : "possible",
-        relation: share > 1 ? "reaffirmed" : isTurned ? "reversed" : "changed",
-      };
+      if (!prior) return undefined;
+      const { id: meetingId, title, startedAt } = prior;
+      return { meetingId, title, startedAt, text, priorKey, confidence: "linked", relation: "reaffirmed" };
     },
   };
 }
@@ -78,31 +64,3 @@ export function createMemory({ meetings }: Store) {
 const named = ({ id, title, startedAt }: StoredMeeting): EarlierMeeting => ({
   ...{ id, title, date: localDay(Date.parse(startedAt)) },
 });
-
-/** The share of the longer words of the shorter text that are in the other one, too. */
-function alike(one: string, other: string): number {
-  const [few, many] = [one, other]
-    .map(
-      (text) =>
-        new Set(
-          fold(text)
-            .match(/\p{L}{4,}/gu)
-            ?.filter((word) => !COMMON.has(word)),
-        ),
-    )
-    .sort((a, b) => a.size - b.size) as [Set<string>, Set<string>];
-  return few.size === 0 ? 0 : [...few].filter((word) => many.has(word)).length / few.size;
-}
-
-/** Every decision has them. */
-const COMMON = new Set([
-  "decided",
-  "agreed",
-  "approved",
-  "point",
-  "with",
-  "that",
-  "قررنا",
-  "اتفقنا",
-  "اعتمدنا",
-]);

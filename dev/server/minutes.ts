@@ -2,7 +2,6 @@ import type { EndBody, MinutesBody, MinutesState } from "../../src/client/index.
 import { discussedOf, topicsOf } from "../../src/minutes/index.ts";
 import { isDefaultTitle, langOf } from "../../src/record/index.ts";
 import { minutesOf } from "../language-model/answer.ts";
-import type { ServerSummary, Weave } from "./answers.ts";
 import type { Changes } from "./changes.ts";
 import { factsOf, idOf, transcriptOf, wordsOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";
@@ -107,7 +106,7 @@ export function createMinutes({ store, people, access, changes, written }: Minut
 }
 
 /** The minutes by the rules of the language model's stand-in, as their owner answered to what was heard. */
-function summaryOf(meeting: StoredMeeting): ServerSummary {
+function summaryOf(meeting: StoredMeeting) {
   const { taps } = meeting.held;
   const facts = factsOf(meeting);
   const stands = (text: string) => taps[idOf(text)]?.decision !== "reject";
@@ -123,7 +122,7 @@ function summaryOf(meeting: StoredMeeting): ServerSummary {
 }
 
 /** Which topic each part of the minutes belongs to, by the topic's words in it. */
-function graphOf({ summary }: StoredMeeting): Weave {
+function graphOf({ summary }: StoredMeeting) {
   const topics = (summary?.tags ?? []).filter((tag) => /^[\p{L}\p{N} -]{2,40}$/u.test(tag)).slice(0, 8);
   if (!summary || topics.length === 0) return {};
   const topicsIn = (texts: string[] = []) =>

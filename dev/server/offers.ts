@@ -1,15 +1,15 @@
 import packageJson from "../../package.json" with { type: "json" };
+import { COPY_STEP } from "../../src/ui/views/onboarding-words.ts";
+import { OB_WORDS, type StepWords } from "../../src/words/onboarding.ts";
 import { tidied } from "../language-model/plain-rules.ts";
-import type { OnboardingWords, PublicConfig } from "./answers.ts";
 import { PIECE_LIMITS } from "./pieces.ts";
 import { CHUNK_BYTES } from "./recording.ts";
 import { type Call, OpenReply, Refusal, type Routes } from "./route.ts";
-import { STEP_WORDS } from "./step-words.ts";
 
 /** What the server offers to everyone. */
 export function publicRoutes({ hasSpeech }: { hasSpeech: boolean }): Routes<Call> {
   return {
-    "GET /v1/config": (): PublicConfig => ({
+    "GET /v1/config": () => ({
       auth: { appleWeb: true, google: true },
       speakers: {
         available: true,
@@ -30,14 +30,14 @@ export function publicRoutes({ hasSpeech }: { hasSpeech: boolean }): Routes<Call
   };
 }
 
+const STEPS = Object.keys(COPY_STEP) as (keyof typeof COPY_STEP)[];
+
 export const textRoutes: Routes = {
-  "GET /v1/onboarding/copy": ({ query, headers }) => {
-    const { step = "", platform = "desktop" } = query;
-    const lang = query.lang === "ar" ? "ar" : "en";
-    const copy = STEP_WORDS[step]?.[lang];
-    if (!copy) throw new Refusal(404, "not_found");
-    if (headers.accept === "text/event-stream") return wordByWord(copy);
-    return { step, lang, platform, source: "model", copy } satisfies OnboardingWords;
+  /** The window's own words of the welcome. The question after a silence has none here. */
+  "GET /v1/onboarding/copy": ({ query }) => {
+    const step = STEPS.find((one) => COPY_STEP[one] === query.step);
+    if (!step) throw new Refusal(404, "not_found");
+    return wordByWord(OB_WORDS[step][query.lang === "ar" ? "ar" : "en"]);
   },
 
   "POST /v1/rewrite": ({ body }) => {
@@ -54,7 +54,7 @@ export const textRoutes: Routes = {
   },
 };
 
-function wordByWord(copy: (typeof STEP_WORDS)[string]["en"]): OpenReply {
+function wordByWord(copy: StepWords): OpenReply {
   return new OpenReply((response) => {
     response.writeHead(200, { "content-type": "text/event-stream" });
     const send = (event: string, data: unknown) =>

@@ -1,7 +1,7 @@
 import type { SegmentBatch, SegmentBody } from "../../src/client/index.ts";
-import type { SegmentAck, SegmentAnswer } from "./answers.ts";
+import { parseWhisper } from "../../src/speech/parse-whisper.ts";
+import { pieceForm } from "../../src/speech/whisper-engine.ts";
 import type { Changes } from "./changes.ts";
-import type { Hear } from "./hearing.ts";
 import type { Access } from "./meeting-access.ts";
 import { recorded } from "./meetings.ts";
 import { type PersonCall, Refusal, type Routes } from "./route.ts";
@@ -10,10 +10,10 @@ import type { Piece, StoredMeeting } from "./store.ts";
 export const PIECE_LIMITS = { maxBytes: 2 * 1024 * 1024, maxSeconds: 60 };
 const BATCH = 500;
 
-type PieceDeps = { access: Access; changes: Changes; hear: Hear | undefined };
+type PieceDeps = { access: Access; changes: Changes; speech: string | undefined };
 
 /** The transcript, piece by piece: as text, or as sound that is read here. */
-export function pieceRoutes({ access, changes, hear }: PieceDeps): Routes {
+export function pieceRoutes({ access, changes, speech }: PieceDeps): Routes {
   function take(meeting: StoredMeeting, seq: string | number, { elapsed, ...piece }: SegmentBody | Piece) {
     const wasStatus = meeting.status;
     const { pieces } = meeting.held;
@@ -23,7 +23,7 @@ export function pieceRoutes({ access, changes, hear }: PieceDeps): Routes {
     return { isTaken, wasStatus };
   }
 
-  function keep(meeting: StoredMeeting, wasStatus: StoredMeeting["status"]): SegmentAnswer {
+  function keep(meeting: StoredMeeting, wasStatus: StoredMeeting["status"]) {
     changes.meetingChanged(meeting, wasStatus);
     return { rev: meeting.rev, live: { allowed: meeting.status === "recording", nextPassInMs: 0 } };
   }
@@ -52,14 +52,14 @@ export function pieceRoutes({ access, changes, hear }: PieceDeps): Routes {
       return keep(meeting, meeting.status);
     },
 
-    "PUT /v1/meetings/:id/segments/:seq/audio": async (call): Promise<SegmentAck> => {
-      if (!hear) throw new Refusal(501, "not_configured");
+    "PUT /v1/meetings/:id/segments/:seq/audio": async (call) => {
+      if (!speech) throw new Refusal(501, "not_configured");
       growing(call);
       const { lang, langHint, t0, elapsed } = call.query;
       const seconds = call.raw.length / 32_000;
       if (call.raw.length > PIECE_LIMITS.maxBytes || seconds > PIECE_LIMITS.maxSeconds)
         throw new Refusal(413, "too_large");
-      const heard = await hear(call.raw, lang ?? "auto").catch(() => {
+      const heard = await hear(speech, call.raw, lang ?? "auto").catch(() => {
         throw new Refusal(502, "service_unavailable");
       });
       const start = Number(t0 ?? 0);
@@ -81,6 +81,11 @@ export function pieceRoutes({ access, changes, hear }: PieceDeps): Routes {
       return { segment, applied: isTaken, ...keep(meeting, wasStatus) };
     },
   };
+}
+
+async function hear(speech: string, pcm: Uint8Array, language: string) {
+  const answer = await fetch(`${speech}/inference`, { method: "POST", body: pieceForm(pcm, language) });
+  return parseWhisper(await answer.json());
 }
 
 /** The better text stays, whichever came first. An empty one in the server's name takes back what was said. */

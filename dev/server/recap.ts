@@ -1,5 +1,4 @@
 import type { RecapBody } from "../../src/client/index.ts";
-import type { RecapResponse } from "./answers.ts";
 import type { Access } from "./meeting-access.ts";
 import { Refusal, type Routes } from "./route.ts";
 import type { Store, StoredMeeting } from "./store.ts";
@@ -12,7 +11,7 @@ const WORDS = {
 /** A letter about the meeting, one draft for each language. */
 export function recapRoutes({ access, store }: { access: Access; store: Store }): Routes {
   return {
-    "POST /v1/meetings/:id/recap": (call): RecapResponse => {
+    "POST /v1/meetings/:id/recap": (call) => {
       const meeting = access.own(call);
       access.mustBeOpen(meeting, call.person, meeting.held.override);
       if (!meeting.summary) throw new Refusal(409, "conflict", { status: meeting.status });

@@ -55,9 +55,9 @@ export function createServing({ open, signedIn, sessions, people, troubles, save
       const anyone = findRoute(open, method, path);
       const route = anyone ?? findRoute(signedIn, method, path);
       if (!route) throw new Refusal(404, "not_found");
-      const { cut, status, code, details, lateMs, instead } = await troubles.meet(route.name);
+      const { cut, status, code, lateMs, instead } = await troubles.meet(route.name);
       if (instead) return { reply: new OpenReply(instead) };
-      if (status) throw new Refusal(status, code ?? "", details);
+      if (status) throw new Refusal(status, code ?? "");
       if (cut === "before") return { cut, reply: new Reply(0) };
       Object.assign(call, { params: route.params, body: bodyOf(call) });
       const reply = await replyTo(() =>

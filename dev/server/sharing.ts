@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
 import { looksLikeEmail } from "../../src/client/index.ts";
-import type { Share, ShareList, ShareSuggestion, ShareSuggestions } from "./answers.ts";
 import type { Changes } from "./changes.ts";
 import { idOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";
@@ -15,7 +14,7 @@ type ShareRequest = { ref?: string; userId?: string; email?: string; resend?: tr
 
 /** Minutes shown to others: everyone with an account is a member, any other address is outside. */
 export function sharingRoutes({ store, people, access, changes, now }: SharingDeps): Routes {
-  const shareOf = ({ id, email, name }: HeldShare): Share => {
+  const shareOf = ({ id, email, name }: HeldShare) => {
     const kind = people.byEmail(email) ? "member" : "email";
     return { id, kind, name, email };
   };
@@ -27,12 +26,12 @@ export function sharingRoutes({ store, people, access, changes, now }: SharingDe
     if (person) changes.tellAccount([person.user.id], "share.changed", data);
   }
 
-  function suggestions(meeting: StoredMeeting, person: Person, typed = ""): Required<ShareSuggestions> {
+  function suggestions(meeting: StoredMeeting, person: Person, typed = "") {
     const invited = meeting.context?.attendees?.flatMap(({ name, email }) => (email ? { name, email } : []));
     const members = store.accounts.people.map(({ user }) => {
       return { name: user.displayName ?? "", email: user.email ?? "" };
     });
-    const wanted = (list: { name: string; email: string; id?: string }[]): ShareSuggestion[] =>
+    const wanted = (list: { name: string; email: string; id?: string }[]) =>
       list
         .filter(({ email }) => email && email !== person.user.email)
         .filter(({ name, email }) => `${name} ${email}`.toLowerCase().includes(typed.toLowerCase()))
@@ -62,7 +61,7 @@ export function sharingRoutes({ store, people, access, changes, now }: SharingDe
   }
 
   return {
-    "GET /v1/meetings/:id/shares": (call): ShareList => {
+    "GET /v1/meetings/:id/shares": (call) => {
       const meeting = access.own(call);
       const items = meeting.held.shares.map(shareOf);
       return { items, limit: MOST, outsideAllowed: outsideAllowed(meeting) };

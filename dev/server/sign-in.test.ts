@@ -1,8 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { tempFolder } from "../../src/base/testing/temp-folder.ts";
-import { recordIn } from "../../src/client/answers/fields.ts";
-import { COPY_STEPS } from "../../src/ui/index.ts";
 import { startServer } from "./start-server.ts";
 import { computer, newMeeting } from "./testing/computer.ts";
 
@@ -87,18 +85,4 @@ test("whoever lost the answer to a refresh may ask again; a session that ended m
   tokens.set(left);
   await assert.rejects(api.getMe(), { status: 401 });
   assert.equal(tokens.get(), null);
-});
-
-test("each step of the welcome has words, in both languages", async (t) => {
-  const server = await startServer({ folder: tempFolder(t) });
-  t.after(server.stop);
-  const { api, signIn } = computer(server);
-  await signIn("sarah@quorvane.example");
-  for (const step of [...COPY_STEPS, "silenceCheck"]) {
-    const [en, ar] = await Promise.all(
-      (["en", "ar"] as const).map(async (lang) => recordIn((await api.onboardingCopy({ step, lang })).copy)),
-    );
-    assert.match(`${en!.question} ${en!.helper}`, /^[A-Z][^\u0600-\u06ff]+$/, step);
-    assert.match(String(ar!.helper), /[\u0600-\u06ff]/, step);
-  }
 });

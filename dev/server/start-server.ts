@@ -7,7 +7,6 @@ import { accountRoutes } from "./account.ts";
 import { createChanges } from "./changes.ts";
 import { createCommitments } from "./commitments.ts";
 import { followUpRoutes } from "./follow-ups.ts";
-import { createHearing, type SpeechServer } from "./hearing.ts";
 import { listRoutes } from "./lists.ts";
 import { createAccess } from "./meeting-access.ts";
 import { meetingRoutes } from "./meetings.ts";
@@ -33,8 +32,8 @@ export type ServerOptions = {
   /** Any free one, unless the server has to come back under its old address. */
   port?: number;
   clock?: Clock;
-  /** Reads the pieces that come as sound; without it the server offers no transcription. */
-  speech?: SpeechServer;
+  /** The address of a speech server for pieces that come as sound; without it none may come. */
+  speech?: string;
   /** Every account is a member of these, beside an organisation of its own. */
   companies?: Company[];
   /** Hears of each request just before it is answered. */
@@ -61,7 +60,6 @@ export async function startServer(options: ServerOptions) {
   const memory = createMemory(store);
   const views = createViews({ people, memory, now });
   const providers = createProviders({ email: "sarah@quorvane.example", name: "Sarah Haddad" });
-  const hearing = speech ? createHearing(speech) : undefined;
   const commitments = createCommitments({ store, changes, now });
   const minutes = createMinutes({ store, people, access, changes, written: commitments.propose });
   const recordings = createRecordings({ store, access, changes });
@@ -69,7 +67,7 @@ export async function startServer(options: ServerOptions) {
 
   const serve = createServing({
     open: {
-      ...publicRoutes({ hasSpeech: Boolean(hearing) }),
+      ...publicRoutes({ hasSpeech: Boolean(speech) }),
       ...providers.routes,
       ...signInRoutes({ store, people, sessions, providers, changes, proposeTasks: commitments.propose }),
     },
@@ -78,7 +76,7 @@ export async function startServer(options: ServerOptions) {
       ...textRoutes,
       ...listRoutes({ store, people, views, now }),
       ...meetingRoutes({ store, access, changes, views, now }),
-      ...pieceRoutes({ access, changes, hear: hearing?.hear }),
+      ...pieceRoutes({ access, changes, speech }),
       ...minutes.routes,
       ...recapRoutes({ access, store }),
       ...followUpRoutes({ store, access, changes, views, memory, now }),
@@ -114,7 +112,6 @@ export async function startServer(options: ServerOptions) {
         changes.closeStreams();
       },
       closeStreams: changes.closeStreams,
-      pushEvent: changes.push,
       holdMinutes: minutes.hold,
       releaseMinutes: minutes.release,
       /** An administrator changes a company's rule. */
@@ -127,7 +124,6 @@ export async function startServer(options: ServerOptions) {
     },
     async stop(): Promise<void> {
       minutes.hold();
-      hearing?.stop();
       const closed = new Promise((done) => server.close(done));
       server.closeAllConnections();
       await closed;

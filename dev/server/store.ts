@@ -5,13 +5,19 @@ import { readJson } from "../../src/base/read-json.ts";
 import type {
   Commitment,
   DeviceBody,
+  HeldMinutes,
+  MeetingCreateBody,
+  MeetingImportBody,
   Organisation,
+  RecapResponse,
   RecordingStart,
+  ReminderSettings,
   SegmentBody,
+  ServerStatus,
   User,
   Writing,
 } from "../../src/client/index.ts";
-import type { AccountSettings, Meeting, RecapResponse } from "./answers.ts";
+import type { MeetingSummary } from "../../src/record/index.ts";
 
 /** Someone with an account, or a guest. */
 export type Person = {
@@ -20,7 +26,7 @@ export type Person = {
   personalOrg: string;
   /** By organisation: may meetings go to the server? */
   consents: Record<string, boolean>;
-  settings: AccountSettings;
+  settings: { reminders: ReminderSettings; updatedAt: string | null };
   writing: Required<Writing>;
   commitments: Commitment[];
   /** What was answered to a change that may be sent again, by its own id. */
@@ -42,7 +48,29 @@ export type Session = {
   lastSeenAt: number;
 };
 
-export type StoredMeeting = Meeting & { held: HeldMeeting };
+/** A meeting as its devices have sent it, with what the server adds. */
+export type StoredMeeting = Omit<MeetingCreateBody, "status" | "timezone" | "override"> &
+  Partial<Pick<MeetingImportBody, "elapsed" | "words" | "lang" | "todo" | "memoryLinks">> & {
+    status: ServerStatus;
+    /** Grows with every change. */
+    rev: number;
+    /** The device that records it. */
+    deviceId: string;
+    /** Set on what is left of a deleted meeting. */
+    deletedAt?: string;
+    summary?: Partial<MeetingSummary> | null;
+    /** Why there are no minutes, for people and as a word. */
+    error?: string;
+    errorCode?: string;
+    /** Why the minutes are held back. */
+    pending?: HeldMinutes;
+    speakersState?: "uploading" | "processing" | "done";
+    /** `auto`: the name is a guess. */
+    speakers?: { key: string; name?: string | null; auto?: boolean }[];
+    /** The interest through which the person wants to see the follow-ups. */
+    viewAs?: string | null;
+    held: HeldMeeting;
+  };
 
 /** What the server keeps beside the meeting that it shows. */
 type HeldMeeting = {

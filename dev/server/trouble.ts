@@ -12,7 +12,6 @@ export type Trouble = {
   /** Answers this error in place of doing the work. */
   status?: number;
   code?: string;
-  details?: Record<string, unknown>;
   /** Breaks the connection: before the work, once it is done, or in the middle of the answer's body. */
   cut?: "before" | "after" | "half";
   /** Something in front of the server answers in its place. */

@@ -1,18 +1,16 @@
-import { type FollowupKind, KINDS } from "../../src/record/index.ts";
+import { type FollowupKind, KINDS, MAIN } from "../../src/record/index.ts";
 import { KIND_LABEL } from "../../src/words/status.ts";
-import type { LiveState, Meeting, MeetingRow, Shared, TranscriptGroup } from "./answers.ts";
 import { cardOf } from "./cards.ts";
 import { factsOf, type Item, isFollowUp, wordsOf } from "./items.ts";
 import type { Memory } from "./memory.ts";
 import type { People } from "./people.ts";
-import type { Call } from "./route.ts";
 import type { Person, StoredMeeting } from "./store.ts";
 
 export type Views = ReturnType<typeof createViews>;
 
 /** What people see of a meeting: while it records, in lists, and whole. */
 export function createViews({ memory, people, now }: { memory: Memory; people: People; now: () => number }) {
-  function followUps(meeting: StoredMeeting, { headers }: Pick<Call, "headers">) {
+  function followUps(meeting: StoredMeeting) {
     const facts = factsOf(meeting);
     const items = memory.itemsOf(meeting, facts);
     const open = items.filter(({ kind, tap }) => (kind === "decision" || kind === "task") && !tap.decision);
@@ -25,11 +23,6 @@ export function createViews({ memory, people, now }: { memory: Memory; people: P
     const isShown = ({ kind, tap }: Item) =>
       !(meeting.summary && (kind === "decision" || kind === "task")) &&
       !(tap.gone || tap.decision || (tap.until && tap.until > now()));
-    // Without them the client draws the lists below.
-    const cards = capsOf(headers).includes("cards1") && {
-      cardsV: 1,
-      cards: items.filter(isShown).reverse().map(cardOf),
-    };
     return {
       topics: facts.topics.filter(({ title }) => title),
       stream,
@@ -54,14 +47,15 @@ export function createViews({ memory, people, now }: { memory: Memory; people: P
         linkAsks,
         memoryLinks: meeting.memoryLinks ?? {},
         viewAs: meeting.viewAs ?? null,
-        ...cards,
+        cardsV: 1,
+        cards: items.filter(isShown).reverse().map(cardOf),
       },
     };
   }
 
   return {
-    live(meeting: StoredMeeting, call: Pick<Call, "headers">): LiveState {
-      const { topics, stream, shown } = followUps(meeting, call);
+    live(meeting: StoredMeeting) {
+      const { topics, stream, shown } = followUps(meeting);
       return {
         rev: meeting.rev,
         status: meeting.status,
@@ -76,7 +70,7 @@ export function createViews({ memory, people, now }: { memory: Memory; people: P
       };
     },
 
-    meeting(meeting: StoredMeeting, person: Person, call: Pick<Call, "headers" | "query">): Meeting {
+    meeting(meeting: StoredMeeting, person: Person, include?: string) {
       const { held, ...sent } = meeting;
       const shared = sharedWith(meeting, person, people);
       if (shared) {
@@ -84,22 +78,18 @@ export function createViews({ memory, people, now }: { memory: Memory; people: P
         return { ...minutes, shared };
       }
       const decisions = meeting.summary?.decisions ?? [];
-      const mayGuess = capsOf(call.headers).includes("suggested-names");
       return {
         ...sent,
-        ...followUps(meeting, call).shown,
-        speakers: meeting.speakers?.map((speaker) =>
-          speaker.auto && !mayGuess ? { key: speaker.key } : speaker,
-        ),
+        ...followUps(meeting).shown,
         decisionHistory: decisions.flatMap((text, index) => {
           const prior = memory.priorOf(meeting, text);
           return prior ? [{ index, status: prior.relation, prior }] : [];
         }),
-        ...(call.query.include === "transcript" && { transcript: groupsOf(meeting) }),
-      } as Meeting;
+        ...(include === "transcript" && { transcript: groupsOf(meeting) }),
+      };
     },
 
-    row(meeting: StoredMeeting, person: Person): MeetingRow {
+    row(meeting: StoredMeeting, person: Person) {
       const { id, title, startedAt, orgId, elapsed, pending, status, deviceId, rev, deletedAt } = meeting;
       return {
         ...{ id, title, startedAt, orgId, elapsed, pending, status, deviceId, rev, deletedAt },
@@ -118,7 +108,7 @@ export function openTasks({ summary, todo }: StoredMeeting) {
   return tasks.filter(({ index }) => !todo?.[index]);
 }
 
-export function sharedWith(meeting: StoredMeeting, person: Person, people: People): Shared | undefined {
+export function sharedWith(meeting: StoredMeeting, person: Person, people: People) {
   const share = meeting.held.shares.find(({ email }) => email === person.user.email);
   if (!share || meeting.held.owner === person.user.id) return undefined;
   const by = people.byId(meeting.held.owner)?.user;
@@ -129,17 +119,9 @@ export function sharedWith(meeting: StoredMeeting, person: Person, people: Peopl
   };
 }
 
-/** What the client says it can draw. */
-function capsOf(headers: Call["headers"]): string[] {
-  return String(headers["x-quorvel-caps"] ?? "").split(/,\s*/);
-}
-
-/** An item's words stand under the name of its kind. */
-const WORDS = { ask: "q", better: "idea", check: "claim", link: "item", loose: "item" };
-
 function cardItem({ id, kind, text, at, earlier }: Item) {
   const ref = earlier?.[0] && { ref: earlier[0] };
-  return { id, [WORDS[kind as FollowupKind]]: text, why: "", at, ...ref };
+  return { id, [MAIN[kind as FollowupKind]]: text, why: "", at, ...ref };
 }
 
 function streamItem({ id, kind, text, at, tap, earlier }: Item) {
@@ -152,7 +134,7 @@ function streamItem({ id, kind, text, at, tap, earlier }: Item) {
   };
 }
 
-function groupsOf({ held, speakers }: StoredMeeting): TranscriptGroup[] {
+function groupsOf({ held, speakers }: StoredMeeting) {
   return Object.entries(held.pieces).map(([seq, { t0, lines, pause }], place) => {
     const speaker = speakers?.[place % speakers.length]?.key;
     return pause

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { OB_WORDS } from "../../words/onboarding.ts";
 import { aWindow } from "../testing/a-window.ts";
 
 test("the welcome speaks the server's words, keeps the answers and ends whatever the server says", async (t) => {
@@ -9,7 +10,7 @@ test("the welcome speaks the server's words, keeps the answers and ends whatever
 
   await act("onboarding:copy", { step: "interests", lang: "ar" });
   const words = () => state().onboarding!.copies;
-  assert.equal(words()["interests|ar"]?.copy?.question, "ما مجال عملك؟");
+  assert.equal(words()["interests|ar"]?.copy?.question, OB_WORDS.interests.ar.question);
   assert.ok(states.some(({ onboarding }) => onboarding?.copies["interests|ar"]?.status === "streaming"));
   server.control.trouble("GET /v1/onboarding/copy", { status: 503, times: 1 });
   await act("onboarding:copy", { step: "intro1", lang: "en" });
