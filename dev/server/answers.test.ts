@@ -114,12 +114,6 @@ test("minutes are shared with a colleague, who files them and loses them again",
   await assert.rejects(omar.api.deleteMeeting(id), { code: "forbidden" });
   await api.deleteShare(id, share.id);
   await assert.rejects(omar.api.getMeeting(id), { code: "not_found" });
-
-  // Sent to an address that no account has, until its link is opened.
-  const outside = await api.createShare(id, { email: "omar@home.example" });
-  await assert.rejects(omar.api.claimShare("another link"), { code: "not_found" });
-  await omar.api.claimShare(outside.id);
-  assert.equal((await omar.api.getMeeting(id)).shared?.by.name, "Sarah Haddad");
 });
 
 test("a task is changed once for each operation, and done stays done", async (t) => {

@@ -1,4 +1,3 @@
-import type { LinkRelation } from "../../src/record/index.ts";
 import { unnamed } from "../../src/words/speakers.ts";
 import { cardOf, LATER_SECONDS, meetingPicked } from "./cards.ts";
 import type { Changes } from "./changes.ts";
@@ -37,29 +36,17 @@ export function followUpRoutes({ store, access, changes, views, memory, now }: F
     return meeting;
   }
 
-  function link(meeting: StoredMeeting, source: string, relation: LinkRelation): void {
+  /** The meeting goes on from an earlier one, or from none. */
+  function link(call: PersonCall, option: string | undefined): void {
+    const meeting = access.own(call);
+    const source = meetingPicked(itemIn(meeting, call.params.card), option);
+    if (!source) throw new Refusal(400, "bad_request", { field: "option" });
     if (source === "none") meeting.held.unlinked.push(source);
-    else meeting.memoryLinks = { ...meeting.memoryLinks, [source]: { relation, by: "owner", at: now() } };
+    else meeting.memoryLinks = { [source]: { relation: "related", by: "owner", at: now() } };
     changes.meetingChanged(meeting);
   }
 
-  const tapItem = (change: (tap: Tap, body: Tap & Tap["feedback"]) => void) => (call: PersonCall) => {
-    tap(call, call.params.item, (held) => change(held, call.body as Tap & Tap["feedback"]));
-  };
-
   return {
-    "PUT /v1/meetings/:id/followup/:item/feedback": tapItem((held, { verdict, reason }) => {
-      held.feedback = { verdict, ...(reason && { reason }) };
-    }),
-    "DELETE /v1/meetings/:id/followup/:item/feedback": tapItem((held) => {
-      delete held.feedback;
-    }),
-    "PUT /v1/meetings/:id/followup/:item/asked": tapItem((held, { asked }) => {
-      held.asked = asked === true;
-    }),
-    "PUT /v1/meetings/:id/followup/:item/expanded": tapItem((held, { expanded }) => {
-      held.expanded = expanded === true;
-    }),
     "POST /v1/meetings/:id/actions/:action": (call) => {
       const { decision, edits } = call.body as Pick<Tap, "decision" | "edits">;
       tap(call, call.params.action, (held) => Object.assign(held, { decision }, edits && { edits }));
@@ -68,22 +55,15 @@ export function followUpRoutes({ store, access, changes, views, memory, now }: F
     "POST /v1/meetings/:id/cards/:card/answer": (call) => {
       const { key, ...answer } = call.body as CardAnswer & { key?: string };
       return once(call.person, key, () => {
-        const asked = itemIn(access.own(call), call.params.card);
-        if (asked.kind === "link_question") {
-          const source = meetingPicked(asked, answer.option);
-          if (!source) throw new Refusal(400, "bad_request", { field: "option" });
-          return link(access.own(call), source, "related");
-        }
-        const meeting = tap(call, call.params.card, (held) => answerCard(held, answer, now()));
-        const item = itemIn(meeting, call.params.card);
+        const id = call.params.card;
+        if (itemIn(access.own(call), id).kind === "link_question") return link(call, answer.option);
+        const item = itemIn(
+          tap(call, id, (held) => answerCard(held, answer, now())),
+          id,
+        );
         const hasLeft = item.tap.gone || item.tap.decision || answer.action === "later";
         return hasLeft ? undefined : cardOf(item);
       });
-    },
-
-    "POST /v1/meetings/:id/links": (call) => {
-      const { source, relation } = call.body as { source: string; relation: LinkRelation };
-      link(access.own(call), source, relation);
     },
 
     "POST /v1/meetings/:id/decision-links/unlink": (call) => {

@@ -100,20 +100,6 @@ export function sharingRoutes({ store, people, access, changes, now }: SharingDe
     "POST /v1/meetings/:id/share-suggestions": (call) =>
       suggestions(access.own(call), call.person, (call.body as { q?: string }).q),
 
-    /** The link in a share's mail names the share. Whoever opens it has the minutes from then on. */
-    "POST /v1/shares/claim": ({ person, body }) => {
-      const { token } = body as { token: string };
-      const { email, displayName } = person.user;
-      for (const meeting of store.meetings.values()) {
-        const share = meeting.held.shares.find(({ id }) => id === token);
-        if (!share || !email || meeting.deletedAt) continue;
-        Object.assign(share, { email, name: displayName ?? "" });
-        changes.meetingChanged(meeting);
-        return tell(email, { id: meeting.id, shared: true });
-      }
-      throw new Refusal(404, "not_found");
-    },
-
     "DELETE /v1/orgs/:org/share-recipients/:recipient": ({ person, params }) => {
       person.recipients = person.recipients.filter(({ id }) => id !== params.recipient);
     },

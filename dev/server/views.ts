@@ -1,5 +1,4 @@
 import { type FollowupKind, KINDS, MAIN } from "../../src/record/index.ts";
-import { KIND_LABEL } from "../../src/words/status.ts";
 import { cardOf } from "./cards.ts";
 import { factsOf, type Item, isFollowUp, wordsOf } from "./items.ts";
 import type { Memory } from "./memory.ts";
@@ -15,36 +14,20 @@ export function createViews({ memory, people, now }: { memory: Memory; people: P
     const items = memory.itemsOf(meeting, facts);
     const open = items.filter(({ kind, tap }) => (kind === "decision" || kind === "task") && !tap.decision);
     const followups = items.filter(isFollowUp);
-    const stream = followups.map(streamItem).reverse();
-    const linkAsks = items.flatMap(({ kind, earlier }) =>
-      kind === "link_question" && earlier ? [{ choices: earlier }] : [],
-    );
     // What the minutes hold needs no word any more.
     const isShown = ({ kind, tap }: Item) =>
       !(meeting.summary && (kind === "decision" || kind === "task")) &&
       !(tap.gone || tap.decision || (tap.until && tap.until > now()));
     return {
       topics: facts.topics.filter(({ title }) => title),
-      stream,
       shown: {
-        followup: {
-          ...Object.fromEntries(
-            KINDS.map((kind) => [kind, followups.filter((item) => item.kind === kind).map(cardItem)]),
-          ),
-          stream,
-        },
-        needsAction: [
-          ...open.map(({ id, kind, text, at, owner, due }) => ({
-            id,
-            kind,
-            state: "open",
-            text,
-            at,
-            ...(kind === "task" ? { owner, due } : { prior: memory.priorOf(meeting, text) }),
-          })),
-          ...linkAsks.map(({ choices }) => ({ id: "link", kind: "link", state: "open", choices })),
-        ],
-        linkAsks,
+        followup: Object.fromEntries(
+          KINDS.map((kind) => [kind, followups.filter((item) => item.kind === kind).map(cardItem)]),
+        ),
+        needsAction: open.map(({ id, kind, text, at, owner, due }) => ({
+          ...{ id, kind, state: "open", text, at },
+          ...(kind === "task" ? { owner, due } : { prior: memory.priorOf(meeting, text) }),
+        })),
         memoryLinks: meeting.memoryLinks ?? {},
         viewAs: meeting.viewAs ?? null,
         cardsV: 1,
@@ -55,7 +38,7 @@ export function createViews({ memory, people, now }: { memory: Memory; people: P
 
   return {
     live(meeting: StoredMeeting) {
-      const { topics, stream, shown } = followUps(meeting);
+      const { topics, shown } = followUps(meeting);
       return {
         rev: meeting.rev,
         status: meeting.status,
@@ -65,7 +48,6 @@ export function createViews({ memory, people, now }: { memory: Memory; people: P
         off: false,
         topic: topics.at(-1)?.title ?? null,
         topics: topics.map(({ title, at }) => ({ topic: title, at: at ?? "" })),
-        feed: stream,
         ...shown,
       };
     },
@@ -122,16 +104,6 @@ export function sharedWith(meeting: StoredMeeting, person: Person, people: Peopl
 function cardItem({ id, kind, text, at, earlier }: Item) {
   const ref = earlier?.[0] && { ref: earlier[0] };
   return { id, [MAIN[kind as FollowupKind]]: text, why: "", at, ...ref };
-}
-
-function streamItem({ id, kind, text, at, tap, earlier }: Item) {
-  return {
-    ...{ id, text, at, kind, label: KIND_LABEL[kind as FollowupKind].en, tag: "everyone" },
-    ...(earlier?.[0] && { ref: earlier[0] }),
-    asked: tap.asked === true,
-    collapsed: tap.expanded === undefined ? Boolean(tap.asked || tap.feedback) : !tap.expanded,
-    ...(tap.feedback && { feedback: tap.feedback }),
-  };
 }
 
 function groupsOf({ held, speakers }: StoredMeeting) {
