@@ -1,13 +1,14 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
 import { breathe } from "../../src/base/breathe.ts";
 import { memoryRules } from "../../src/insight/index.ts";
 import { Meetings } from "../../src/meetings/index.ts";
-import { type MeetingRecord, unsortedContext } from "../../src/record/index.ts";
+import { type MeetingRecord, type MeetingSummary, unsortedContext } from "../../src/record/index.ts";
 import { memoryNeeded, watchTurns } from "./measures/this-process.ts";
 import { SAYING, storeIn } from "./samples/store-in.ts";
+import { writeRecord } from "./samples/write-record.ts";
 
 const PIECES = 1000; // three hours
 
@@ -27,8 +28,7 @@ function listing(): void {
   const root = join(folder, "meetings");
   for (let n = 0; n < 2000; n++) {
     const id = `2026-01-01-${String(n).padStart(4, "0")}`;
-    mkdirSync(join(root, id), { recursive: true });
-    writeFileSync(join(root, id, "meeting.json"), JSON.stringify(aRecord(id, 200)));
+    writeRecord(root, aRecord(id, 200));
   }
   const readAll = () => {
     for (const id of readdirSync(root)) JSON.parse(readFileSync(join(root, id, "meeting.json"), "utf8"));
@@ -51,10 +51,9 @@ async function exporting(): Promise<void> {
     const id = `2026-01-01-${String(n).padStart(4, "0")}`;
     const exportDir = join(day, `${id.slice(-4)} · Budget`);
     mkdirSync(exportDir, { recursive: true });
-    mkdirSync(join(root, id), { recursive: true });
     const tags = [0, 1, 2, 3].map((k) => `topic ${(n * 7 + k * 13) % 60}`);
-    const record = { ...aRecord(id, 200), exportDir, startedAt: n, summary: { summary: SAYING, tags } };
-    writeFileSync(join(root, id, "meeting.json"), JSON.stringify(record));
+    const summary = { summary: SAYING, tags } as MeetingSummary;
+    writeRecord(root, { ...aRecord(id, 200), exportDir, startedAt: n, summary });
   }
   const exportOne = async (store: Meetings) => {
     store.exportRoot = () => join(folder, "Meetings");
@@ -81,15 +80,15 @@ function remembering(): void {
   const context = { ...unsortedContext(), org: "orrin", state: "filed" as const };
   for (let n = 0; n < 2000; n++) {
     const id = `2026-01-01-${String(n).padStart(4, "0")}`;
-    const summary = { title: `Talk ${n}`, summary: SAYING, tags: [`topic ${n % 60}`], decisions: [SAYING] };
+    const said = { title: `Talk ${n}`, summary: SAYING, tags: [`topic ${n % 60}`], decisions: [SAYING] };
+    const summary = said as MeetingSummary;
     // A year of them; the last weeks count.
-    const record = { ...aRecord(id, 20), startedAt: Date.now() - (n + 1) * 4 * 3_600_000, context, summary };
-    mkdirSync(join(folder, "meetings", id), { recursive: true });
-    writeFileSync(join(folder, "meetings", id, "meeting.json"), JSON.stringify(record));
+    const startedAt = Date.now() - (n + 1) * 4 * 3_600_000;
+    writeRecord(join(folder, "meetings"), { ...aRecord(id, 20), startedAt, context, summary });
   }
   const Store = class extends Meetings {};
   Store.around("memory rules", memoryRules);
-  const store = storeIn(folder, Store);
+  const store = storeIn(folder, {}, Store);
   const meeting = store.start({ context });
   const text = `${SAYING}\n`.repeat(PIECES);
   const choose = () => store.history(meeting, text);

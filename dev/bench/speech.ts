@@ -1,15 +1,15 @@
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
 import { systemClock } from "../../src/base/clock.ts";
 import { SAMPLE_RATE } from "../../src/base/wav.ts";
-import { Meetings } from "../../src/meetings/index.ts";
 import { createPlatform } from "../../src/platform/index.ts";
 import { createLanguageRules, createSpeechHooks, LiveStt, whisperEngine } from "../../src/speech/index.ts";
 import { Segmenter } from "../../src/speech/segmenter.ts";
 import { pieceForm } from "../../src/speech/whisper-engine.ts";
 import { testSpeech } from "../speech/for-tests.ts";
+import { storeIn } from "./samples/store-in.ts";
 
 const ROUNDS = 4;
 const PIECES_A_ROUND = 50;
@@ -41,7 +41,11 @@ async function hearing(): Promise<void> {
     answeredAt.push(performance.now());
     return answer;
   };
-  const store = storeWith(engine);
+  const languages = createLanguageRules({ env: {}, home });
+  const store = storeIn(home, {
+    createLive: () =>
+      new LiveStt({ clock: systemClock, log() {}, languages, hooks: createSpeechHooks(), whisper: engine }),
+  });
   const meeting = store.start({ lang: "en" });
   const savedAfter: number[] = [];
   let saved = 0;
@@ -72,25 +76,6 @@ async function hearing(): Promise<void> {
   console.log(`    ${throughput} (goal: at least 0.95)`);
   console.log(`  from the server's answer to the saved line, at the 95th percentile:`);
   console.log(`    ${savedAfter[Math.floor(all * 0.95)]!.toFixed(1)} ms (goal 50 ms)`);
-}
-
-function storeWith(whisper: ReturnType<typeof whisperEngine>): Meetings {
-  const brain = join(home, "brain");
-  mkdirSync(brain);
-  const languages = createLanguageRules({ env: {}, home });
-  return new Meetings({
-    root: join(home, "meetings"),
-    discarded: join(home, "discarded"),
-    spool: join(home, "spool"),
-    notes: { DIR: brain, note() {} },
-    clock: systemClock,
-    log() {},
-    release: () => true,
-    ffmpeg: () => null,
-    createLive: () =>
-      new LiveStt({ clock: systemClock, log() {}, languages, hooks: createSpeechHooks(), whisper }),
-    summarizer: async () => "",
-  });
 }
 
 async function twoAtATime(times: number, work: () => Promise<unknown>): Promise<void> {

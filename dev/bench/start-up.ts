@@ -9,6 +9,7 @@ import { buildRelease } from "../build/release.ts";
 import { playCalls } from "../calls/computer.ts";
 import { testSpeech } from "../speech/for-tests.ts";
 import { anHourLong } from "./samples/an-hour-long.ts";
+import { writeRecord } from "./samples/write-record.ts";
 
 const MEETINGS = 5000;
 
@@ -64,9 +65,10 @@ try {
 function addMeetings(): void {
   for (let n = 0; n < MEETINGS; n++) {
     const record = anHourLong(n, join(home, "Meetings"));
-    const folder = join(home, ".quorvel", "brain", "meetings", record.id);
-    for (const made of [join(folder, "segments"), record.exportDir]) mkdirSync(made, { recursive: true });
-    writeFileSync(join(folder, "meeting.json"), JSON.stringify(record));
+    const meetings = join(home, ".quorvel/brain/meetings");
+    writeRecord(meetings, record);
+    for (const made of [join(meetings, record.id, "segments"), record.exportDir])
+      mkdirSync(made, { recursive: true });
     writeFileSync(join(record.exportDir, "Budget.meeting"), "{}");
   }
 }

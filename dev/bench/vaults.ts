@@ -3,10 +3,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { performance } from "node:perf_hooks";
 import type { Meetings } from "../../src/meetings/index.ts";
-import type { MeetingRecord } from "../../src/record/index.ts";
 import { createVaults, syncVaults } from "../../src/vaults/index.ts";
 import { watchTurns } from "./measures/this-process.ts";
 import { SAYING, storeIn } from "./samples/store-in.ts";
+import { writeRecord } from "./samples/write-record.ts";
 
 const MEETINGS = 1000;
 
@@ -30,10 +30,9 @@ try {
 }
 
 function add(store: Meetings, n: number): void {
-  const id = `2026-01-01-${String(n).padStart(4, "0")}`;
   const topic = (k: number) => `topic ${(n * 7 + k * 13) % 60}`;
-  const record: Partial<MeetingRecord> = {
-    id,
+  writeRecord(store.options.root, {
+    id: `2026-01-01-${String(n).padStart(4, "0")}`,
     title: `Budget ${n}`,
     date: "Thursday, January 1, 2026",
     startedAt: Date.UTC(2026, 0, 1) + n * 3_600_000,
@@ -51,9 +50,7 @@ function add(store: Meetings, n: number): void {
       actionItems: Array(5).fill({ task: SAYING, owner: `Person ${(n * 3) % 40}` }),
       risks: [],
     },
-  };
-  mkdirSync(store.dir(id), { recursive: true });
-  writeFileSync(join(store.dir(id), "meeting.json"), JSON.stringify(record));
+  });
 }
 
 async function build(store: Meetings, root: string) {

@@ -7,7 +7,7 @@ export const SAYING =
   "We looked at the budget for the next quarter and agreed to move the launch to the first week";
 
 /** A store whose speech engine answers at once, so that only the store's own work is measured. */
-export function storeIn(folder: string, Store = Meetings): Meetings {
+export function storeIn(folder: string, own: Partial<MeetingsOptions> = {}, Store = Meetings): Meetings {
   const options: MeetingsOptions = {
     root: join(folder, "meetings"),
     discarded: join(folder, "discarded"),
@@ -27,6 +27,7 @@ export function storeIn(folder: string, Store = Meetings): Meetings {
       transcribe: async () => ({ lang: "en", engine: "whisper-warm", lines: [{ t: 0, text: SAYING }] }),
     }),
     summarizer: async () => JSON.stringify({ title: "Budget", summary: SAYING }),
+    ...own,
   };
   mkdirSync(options.notes.DIR, { recursive: true });
   return new Store(options);
