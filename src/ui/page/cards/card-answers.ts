@@ -3,7 +3,7 @@ import type { UiState } from "../../state/ui-state.ts";
 
 /** How long a card stays hidden for an answer that nobody took. */
 const HIDE_MS = 15_000;
-/** How long an undone card is drawn from here. */
+/** How long an undone card is drawn from here at most. */
 const BACK_MS = 3000;
 
 export type Side = "t" | "l";
@@ -17,7 +17,9 @@ export type CardPlace = { list: ListName; index: number; card: DrawnCard };
  */
 export function createCardAnswers(now: () => number) {
   const hides = new Map<string, { key: string; at: number }>();
+  /** Undone cards, drawn from here until the application's state holds them again. */
   const back = new Map<string, { place: CardPlace; at: number; states: number }>();
+  /** Cards that fly in with the next drawing, from this side. */
   const returns = new Map<string, Side>();
   const failuresSeen = new Set<string>();
 
@@ -33,19 +35,18 @@ export function createCardAnswers(now: () => number) {
       if (place) back.set(id, { place, at: now(), states: 0 });
       returns.set(id, side);
     },
-    /** The cards that come back with this drawing, each from the side it left. */
     takeReturns(): [id: string, side: Side][] {
-      const owed = [...returns];
+      const now = [...returns];
       returns.clear();
-      return owed;
+      return now;
     },
-    /** Takes what the application says now; answers whether an answer has failed for good. */
-    heed(state: UiState): boolean {
+    /** Follows the application's new state; true when it tells of an answer that has failed for good. */
+    follow(state: UiState): boolean {
       const taken = new Set(state.cardAck);
       for (const [id, { key, at }] of hides) if (taken.has(key) || now() - at >= HIDE_MS) hides.delete(id);
       for (const [id, undone] of back) {
         undone.states++;
-        // A state that still lacks the card after the undo was heard means that the server dropped it meanwhile.
+        // The second state was made after the undo was heard: a card that it still lacks was dropped by the server.
         if (placeOf(state, id) || undone.states >= 2 || now() - undone.at >= BACK_MS) back.delete(id);
       }
       let failed = false;

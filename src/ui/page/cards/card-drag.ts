@@ -1,19 +1,19 @@
 import { attempt } from "../../../base/attempt.ts";
-import type { Clock, Timer } from "../../../base/clock.ts";
-import type { Icon } from "../../../cards/card-shape.ts";
+import type { Timer } from "../../../base/clock.ts";
 import { pick } from "../../../cards/card-text.ts";
-import type { Language } from "../../../words/language.ts";
 import type { CardVia, DrawnCard } from "../../state/cards.ts";
+import { glyph } from "../../views/card-glyph.ts";
+import type { Page } from "../page.ts";
 import type { Release } from "./card-flights.ts";
 import * as rules from "./card-rules.ts";
 
 const SAMPLES = 6;
 const SWALLOW_CLICKS_MS = 400;
-/** A card that was last moved so long ago isn't flung. */
+/** A card that stood still for this long before it was let go isn't flung. */
 const STILL_MS = 200;
 /** A trackpad gesture is over after this long without an event. */
 const WHEEL_END_MS = 150;
-/** What still comes of a swipe's momentum moves nothing. */
+/** After a gesture the trackpad goes on sending events, which answer no other card. */
 const MOMENTUM_MS = 600;
 const MOMENTUM_MORE_MS = 200;
 
@@ -27,18 +27,13 @@ type Drag = {
   started: boolean;
   width: number;
   rtl: boolean;
-  /** When its events happened: a busy computer hands over several at once, which is no fling. */
+  /** `at` is when the event happened, not when it was handed over: a busy computer hands over several at once. */
   samples: { at: number; dx: number }[];
 };
 
 const CONTROLS = "button, a, input, textarea, select, [contenteditable], summary, .xc-menu, .xc-pick";
 
-type CardDragNeeds = {
-  clock: Clock;
-  root: HTMLElement;
-  lang(): Language;
-  reduce(): boolean;
-  glyph(name: Icon, size: number): string;
+type CardDragNeeds = Pick<Page, "clock" | "root" | "ui"> & {
   rtlOf(element: Element): boolean;
   /** The card behind an element, while it is there to be answered. */
   cardOf(element: HTMLElement): DrawnCard | undefined;
@@ -50,7 +45,7 @@ type CardDragNeeds = {
 
 /** A card follows a pointer or two fingers sideways, says what letting it go would answer, and is let go. */
 export function createCardDrag(needs: CardDragNeeds) {
-  const { clock, root, lang, reduce, rtlOf, cardOf } = needs;
+  const { clock, root, ui, rtlOf, cardOf } = needs;
   let drag: Drag | null = null;
   let swipe: Drag | null = null;
   let swipeEnd: Timer | undefined;
@@ -90,7 +85,7 @@ export function createCardDrag(needs: CardDragNeeds) {
     const side = way >= 0 ? "positive" : "negative";
     const thr = rules.threshold(width);
     const progress = Math.abs(way) / thr;
-    card.style.transform = `translateX(${dx}px) rotate(${rules.tilt(dx, thr, reduce())}deg)`;
+    card.style.transform = `translateX(${dx}px) rotate(${rules.tilt(dx, thr, ui.reduce)}deg)`;
     const hint = hintOf(card, side);
     const opacity = rules.hintOpacity(progress);
     hint.style.opacity = String(opacity);
@@ -114,8 +109,8 @@ export function createCardDrag(needs: CardDragNeeds) {
     const hint = document.createElement("span");
     hint.className = `xhint ${name}`;
     hint.setAttribute("aria-hidden", "true");
-    hint.innerHTML = needs.glyph(action?.icon ?? (side === "positive" ? "check" : "close"), 15);
-    hint.append(action?.label ? String(pick(action.label, lang())) : "");
+    hint.innerHTML = glyph(action?.icon ?? (side === "positive" ? "check" : "close"), "", 14);
+    hint.append(action?.label ? String(pick(action.label, ui.lang)) : "");
     card.append(hint);
     return hint;
   }
@@ -128,7 +123,7 @@ export function createCardDrag(needs: CardDragNeeds) {
     const speed = cancelled || seconds === 0 ? 0 : (last.dx - first.dx) / seconds;
     card.classList.remove("xdrag", "xhinting");
     const answer = cancelled ? null : rules.decide(dx, speed, width, rtl);
-    const tilt = rules.tilt(dx, rules.threshold(width), reduce());
+    const tilt = rules.tilt(dx, rules.threshold(width), ui.reduce);
     const release = { dx, speed, tilt };
     if (answer && cardOf(card)?.swipe) {
       card.querySelector(":scope > .xhint")?.remove();
@@ -169,7 +164,6 @@ export function createCardDrag(needs: CardDragNeeds) {
     drag = null;
     if (!one.started) return;
     noClicksUntil = clock.now() + SWALLOW_CLICKS_MS;
-    // A card that is held still before it is let go isn't flung: the person has thought better of it.
     const last = one.samples.at(-1)!;
     if ((event.timeStamp ?? 0) - last.at > STILL_MS) one.samples = [last];
     letGo(one, null, cancelled);

@@ -8,7 +8,7 @@ import { cards, liveSamples } from "../../testing/live-samples.ts";
 import { windowPage } from "../testing/window-page.ts";
 import * as rules from "./card-rules.ts";
 
-test("a release answers by way, speed and writing direction", () => {
+test("a card that is let go answers by its distance, its speed and the writing direction", () => {
   for (const [dx, speed, width, rtl, side, via] of [
     [120, 0, 300, false, "positive", "swipe"],
     [120, 0, 300, true, "negative", "swipe"],
@@ -81,7 +81,7 @@ async function liveCards(t: { after(run: () => unknown): void }, lang: Language 
   return { ...page, state, shown, cardOf, snack, answers, drag, fling };
 }
 
-test("a card is answered by button, swipe, fling, trackpad and key, and is gone before anybody answers", async (t) => {
+test("a card is answered by button, swipe, fling, trackpad and key, and leaves before the application has replied", async (t) => {
   for (const lang of ["en", "ar"] as const) {
     const page = await liveCards(t, lang);
     const toTrailing = lang === "ar" ? -1 : 1;
@@ -118,7 +118,7 @@ test("a card is answered by button, swipe, fling, trackpad and key, and is gone 
   }
 });
 
-test("Undo brings a card back to its place, and so does a failure", async (t) => {
+test("a card comes back to its place with Undo, and when its answer could not be saved", async (t) => {
   const page = await liveCards(t);
   await page.push(page.state(["a", "b", "c"]));
   await page.fling("b", 60, 240);
@@ -163,7 +163,7 @@ test("a scroll that begins a little askew over a card scrolls the page", async (
       new WheelEvent("wheel", { bubbles: true, cancelable: true, deltaX, deltaY }))).join()`);
   assert.equal(taken, "true,false,false,false");
   await page.push(page.state(["a", "b"]));
-  assert.equal(await page.shown(), "a,b", "and holds nothing");
+  assert.equal(await page.shown(), "a,b", "and the page is drawn again");
 });
 
 test("in half a screen all cards stand whole, and the wheel that leads to the last one answers none", async (t) => {
@@ -210,7 +210,7 @@ test("the snackbar stands above the bar of a recording, whatever screen shows", 
   }
 });
 
-test("the snackbar waits under a pointer, and a drag that never ends holds nothing", async (t) => {
+test("the snackbar stays while the pointer is on it, and leaving the window in a drag lets the card go", async (t) => {
   const page = await liveCards(t);
   await page.push(page.state(["a", "b"]));
   await page.click(`${page.cardOf("a")} [data-leave="t"]`);
@@ -228,5 +228,5 @@ test("the snackbar waits under a pointer, and a drag that never ends holds nothi
   await page.run("dispatchEvent(new Event('blur'))");
   await page.wait(600);
   assert.equal(await page.shown(), "b,new");
-  assert.equal(page.answers().length, 3, "what was let go by leaving the window answers nothing");
+  assert.equal(page.answers().length, 3, "the card that was let go answers nothing");
 });

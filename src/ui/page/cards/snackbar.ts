@@ -1,6 +1,6 @@
-import type { Clock, Timer } from "../../../base/clock.ts";
+import type { Timer } from "../../../base/clock.ts";
 import { COMMON } from "../../../words/common.ts";
-import type { Language } from "../../../words/language.ts";
+import type { Page } from "../page.ts";
 import type { CardPlace, Side } from "./card-answers.ts";
 
 const SHOWN_MS = 4000;
@@ -11,22 +11,19 @@ type Snack = {
   cardId: string;
   side: Side;
   words: string;
-  /** Of the answer that Undo takes back; a failure has none. */
+  /** The answer that Undo takes back; a failure has none. */
   undo: { key: string; place: CardPlace | null } | null;
 };
 
-type SnackbarNeeds = {
-  clock: Clock;
-  root: HTMLElement;
-  lang(): Language;
-  reduce(): boolean;
+type SnackbarNeeds = Pick<Page, "clock" | "root" | "ui"> & {
+  /** Undo was pressed. */
   pressed(): void;
   /** The time to undo stands still, or goes on. */
   paused(key: string, paused: boolean): void;
 };
 
 /** What became of the last card, with Undo beside it for four seconds; the pointer or the keyboard on it stops the time. */
-export function createSnackbar({ clock, root, lang, reduce, pressed, paused }: SnackbarNeeds) {
+export function createSnackbar({ clock, root, ui, pressed, paused }: SnackbarNeeds) {
   const bar = document.createElement("div");
   const words = document.createElement("span");
   const button = document.createElement("button");
@@ -65,12 +62,12 @@ export function createSnackbar({ clock, root, lang, reduce, pressed, paused }: S
     shown = snack;
     left = null;
     words.textContent = snack.words;
-    button.textContent = COMMON.undo[lang()];
+    button.textContent = COMMON.undo[ui.lang];
     button.hidden = !snack.undo;
-    bar.dir = lang() === "ar" ? "rtl" : "ltr";
+    bar.dir = ui.lang === "ar" ? "rtl" : "ltr";
     bar.hidden = false;
-    bar.classList.toggle("swap", false);
-    if (wasShown && !reduce()) {
+    bar.classList.remove("swap");
+    if (wasShown && !ui.reduce) {
       // Asking for the layout lets the fade begin anew.
       void bar.offsetWidth;
       bar.classList.add("swap");

@@ -15,10 +15,10 @@ const KEYS = [
   "data-fx-key",
   "data-step",
 ];
-/** A control that tells its own state: pressing it changes what it sends. */
+/** A control with one of these is the same one after a press, although it then sends something else. */
 const TOGGLE = ["aria-checked", "aria-pressed", "aria-expanded"];
-/** The page itself puts this into what was drawn. */
-const OWN = "xhint";
+/** The hint beside a dragged card: the drag puts it into the page, and no drawing may touch it. */
+const HINT = "xhint";
 
 export type Drawing = ReturnType<typeof createDrawing>;
 
@@ -32,7 +32,7 @@ export function createDrawing(root: HTMLElement) {
   let markup: string | null = null;
   /** The last markup as a tree that nothing has touched since. */
   let drawn: ParentNode = document.createDocumentFragment();
-  /** These no longer look as they were drawn. */
+  /** Elements that no longer look as they were drawn. */
   const changed = new Set<Element>();
   let created: Element[] = [];
 
@@ -43,7 +43,7 @@ export function createDrawing(root: HTMLElement) {
   }
 
   function patchChildren(live: ParentNode, before: ParentNode, now: ParentNode): void {
-    const there = [...live.childNodes].filter((node) => !isOwn(node));
+    const there = [...live.childNodes].filter((node) => !isHint(node));
     const old = [...before.childNodes];
     const next = [...now.childNodes];
     // Something other than a drawing has added or removed elements: all of them are drawn anew.
@@ -92,7 +92,7 @@ export function createDrawing(root: HTMLElement) {
     let place = there.find((node) => kept.has(node)) ?? end;
     for (const node of there) if (!kept.has(node)) node.remove();
     for (const { node, pair } of matched) {
-      while (place && isOwn(place)) place = place.nextSibling;
+      while (place && isHint(place)) place = place.nextSibling;
       const drawnNode = pair ? patch(pair.live, pair.before, node) : create(node);
       // The element may have been made anew in its old place.
       if (place && place === pair?.live) place = drawnNode;
@@ -136,17 +136,19 @@ export function createDrawing(root: HTMLElement) {
       changed.clear();
       return created;
     },
-    /** This element is drawn anew the next time, whatever its markup says. */
+    /** The next drawing makes this element anew, also where its markup is the same. */
     changed: (element: Element): void => void changed.add(element),
   };
 }
 
-const isOwn = (node: Node): boolean => node instanceof Element && node.classList.contains(OWN);
+const isHint = (node: Node): boolean => node instanceof Element && node.classList.contains(HINT);
 
 /**
- * These are replaced as soon as anything in them changes: effects draw into their own element, a list's choice can't
- * be told from its markup, the words of the onboarding and its stage move to one common clock, and a motion that
- * begins in its middle would jump if it were told so while it runs.
+ * These elements are replaced as soon as anything in them changes:
+ * - effects draw into their own element
+ * - the choice in a select can't be told from its markup
+ * - the words of the onboarding, and the picture beside them, move to one common clock
+ * - a running motion would jump if its delay were changed
  */
 const WHOLE = '[data-fx], select, .obbody, .istage, [style*="animation-delay"]';
 const isWhole = (element: Element): boolean => element.matches(WHOLE);
@@ -185,7 +187,7 @@ type TextField = HTMLInputElement | HTMLTextAreaElement;
 const isTextField = (element: Element): element is TextField =>
   element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
 
-/** What was typed stays, also where that is nothing. A field that was left as it was drawn follows the new state. */
+/** What was typed stays, also where everything was deleted. Only an untouched field follows the new state. */
 function patchField(live: TextField, before: TextField, now: TextField): void {
   const untouched = live.value === before.defaultValue;
   if (live.defaultValue !== now.defaultValue) live.defaultValue = now.defaultValue;

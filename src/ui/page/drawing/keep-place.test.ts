@@ -78,7 +78,7 @@ test("during a recording the person goes on typing, reading and choosing", async
   );
 });
 
-test("an owner typed into a task's card stands there again after another screen", async (t) => {
+test("an owner typed into a task's card is still there after another screen", async (t) => {
   const page = await windowPage(t);
   await page.push(recording(1));
   const fold = ".editbox summary";
@@ -92,7 +92,7 @@ test("an owner typed into a task's card stands there again after another screen"
   assert.equal(await page.run(owner), "Sara true");
 });
 
-test("a task that is being written waits for its person until it is saved or thrown away", async (t) => {
+test("a new task's words stay in its form until the person saves it or throws it away, and nobody else sees them", async (t) => {
   const { state } = allSamples["home: upcoming, a task being added"]!("en");
   const settings = { ...state, view: "settings" } as const;
   const field = '[data-scope="otadd-w"] [data-f="text"]';
@@ -139,7 +139,7 @@ test("a task that is being written waits for its person until it is saved or thr
   assert.doesNotMatch(JSON.stringify(page.unsaved()), /Mine/);
 });
 
-test("interests stay chosen until they are saved, and follow other devices where nothing was changed", async (t) => {
+test("unsaved interests stay chosen, and those that the person left alone follow other devices", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["settings: all groups open"]!("en");
   const { user } = state.me!;
@@ -174,10 +174,10 @@ test("interests stay chosen until they are saved, and follow other devices where
   await push(saved);
   assert.equal(await look(), "product,finance,development,Halden,");
   await push({ interests: [], orgName: "Tamar" });
-  assert.equal(await look(), "Tamar,", "nothing of it comes back");
+  assert.equal(await look(), "Tamar,", "no saved choice comes back");
 });
 
-test("the welcome goes on where it was when its window was closed", async (t) => {
+test("the onboarding goes on in the next window where the last one was closed", async (t) => {
   const { state } = allSamples["onboarding 1: intro"]!("en");
   let page = await windowPage(t);
   const chosen = () =>
@@ -195,7 +195,7 @@ test("the welcome goes on where it was when its window was closed", async (t) =>
   assert.equal(await chosen(), now);
 });
 
-test("an untouched field follows the state, and one in which somebody typed or deleted keeps that", async (t) => {
+test("an untouched field follows the state, and a field that the person changed or emptied doesn't", async (t) => {
   const page = await windowPage(t);
   const value = () => page.run(`document.querySelector('[data-f="edits.owner"]').value`);
   let seconds = 0;
@@ -253,7 +253,7 @@ test("a new writing style stays in its field while it is saved, and when that fa
   await push({});
   assert.equal(await value(), "New.", "and after a look at another screen");
   const told = () => page.run(`document.querySelector('[data-scope="tone"] [role="status"]')?.textContent`);
-  assert.equal(await told(), "Not saved yet.", "nobody takes it for what is saved");
+  assert.equal(await told(), "Not saved yet.", "the field says that its words aren't saved");
   await push({ tone: "New.", saved: true });
   await push({ tone: "From another device." });
   assert.equal(await value(), "From another device.");

@@ -16,7 +16,7 @@ type PageSnapshot = {
   control: FocusKey | null;
   stood: Stood | null;
 };
-/** Where to find a control again: candidates, and which of them it was. */
+/** Finds a control again: it was the one at this place among those that the selector finds. */
 type FocusKey = { selector: string; place: number };
 
 type LiveAnchor = live.Anchor & { ids: string[]; lens: string | null; heard: live.FirstHeard };
@@ -33,6 +33,7 @@ export type Place = ReturnType<typeof createPlace>;
 export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
   let drawnLens: string | null = null;
   let heard: live.FirstHeard = () => undefined;
+  /** The next drawing shows what the person has just done: cards that come with it aren't new. */
   let ownAction = false;
   /** The column is on its way up to the newest card: no other one is kept in its place. */
   let isGoingUp = false;
@@ -47,8 +48,12 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
     return { focus, control, stood: whereStands(root, active) };
   }
 
-  /** `isNew`: another screen is drawn, which starts afresh. `created`: the elements that the drawing has made. */
-  function restore({ focus, control, stood }: PageSnapshot, isNew: boolean, created: Element[]): void {
+  /** Another screen starts afresh. `created`: the elements that the drawing has made. */
+  function restore(
+    { focus, control, stood }: PageSnapshot,
+    isOtherScreen: boolean,
+    created: Element[],
+  ): void {
     if (focus?.key)
       for (const field of root.querySelectorAll<HTMLInputElement>("[data-f]")) {
         if (fieldKey(field) !== focus.key || document.activeElement === field) continue;
@@ -57,8 +62,8 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
         if (start !== null && start !== undefined) field.setSelectionRange(start, end ?? start);
       }
     // A control that led to another screen has done its part; Tab goes on from there.
-    if (control && isNew && focus?.element.closest(".shell")) focus.element.blur();
-    if (!stood || isNew || root.contains(document.activeElement)) return;
+    if (control && isOtherScreen && focus?.element.closest(".shell")) focus.element.blur();
+    if (!stood || isOtherScreen || root.contains(document.activeElement)) return;
     const found = control ? root.querySelectorAll(control.selector) : [];
     if (!focusOn(found[control?.place ?? 0] ?? found[0])) focusOn(successorOf(stood, created));
   }
@@ -117,8 +122,7 @@ export function createPlace({ root, ui, state, drawAgain }: PlaceNeeds) {
     restore,
     liveAnchor,
     keepAnchor,
-    /** What comes with the next drawing was the person's own doing and isn't news. */
-    own: () => {
+    noteOwnAction: () => {
       ownAction = true;
     },
     nothingDrawn: () => {
@@ -148,7 +152,7 @@ function lensOf(state: UiState | null): string | null {
   return `${state.live.meetingId}|${state.live.viewAs ?? ""}`;
 }
 
-/** Read only if somebody asks: the list may be long, and cards come rarely. */
+/** The times are read only when a card has arrived: the list may be long. */
 function firstHeardIn(state: UiState | null): live.FirstHeard {
   let times: Map<string, string> | undefined;
   return (id) => {

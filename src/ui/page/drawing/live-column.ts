@@ -12,7 +12,7 @@ import type { LiveOptimism } from "../../state/window-ui.ts";
 
 export const HOLD_MS = 1200;
 export const AWAY_PX = 24;
-/** A pointer that is down for longer never came up: it left the window. */
+/** A pointer that is down for longer was let go outside the window. */
 const PRESS_MAX_MS = 4000;
 const EXPIRE_MS = 15_000;
 
@@ -34,13 +34,13 @@ export function ask(clicks: LiveOptimism, id: string, asked: boolean, now: numbe
 }
 
 export const holding = (clicks: LiveOptimism, id: string, now: number): boolean =>
-  Object.hasOwn(clicks.hold, id) && clicks.hold[id]! > now;
+  (clicks.hold[id] ?? 0) > now;
 
 /** Drops what the state now says itself, and what was never confirmed. */
 export function settle(clicks: LiveOptimism, state: UiState | null, now: number): void {
   if (!pending(clicks)) return;
   const items = new Map(itemsOf(state).flatMap((item) => (item.id ? [[item.id, item] as const] : [])));
-  const isOld = (at: number | undefined) => typeof at === "number" && now - at >= EXPIRE_MS;
+  const isOld = (at: number | undefined) => at !== undefined && now - at >= EXPIRE_MS;
   for (const [id, at] of Object.entries(clicks.liked)) {
     const verdict = items.get(id)?.feedback?.verdict;
     if (verdict === "up" || verdict === "down" || isOld(at)) delete clicks.liked[id];
@@ -94,7 +94,7 @@ export function nextHoldIn(clicks: LiveOptimism, now: number): number | null {
 
 export function mayRebuild(press: { down: boolean; at: number }, dragging: boolean, now: number): boolean {
   if (dragging) return false;
-  return !press.down || now - (Number.isFinite(press.at) ? press.at : 0) > PRESS_MAX_MS;
+  return !press.down || now - press.at > PRESS_MAX_MS;
 }
 
 /** A card of the column, in window pixels. */
@@ -111,7 +111,7 @@ export const keepsStill = (scrollTop: number, pressing: boolean): boolean => pre
 
 /** By how much to scroll so that the card is back where it was. */
 export const correction = (anchor: Anchor | null, nowTop: number | undefined): number =>
-  anchor && Number.isFinite(nowTop) ? Math.round(nowTop! - anchor.top) : 0;
+  anchor && nowTop !== undefined ? Math.round(nowTop - anchor.top) : 0;
 
 /** When a card was first heard, as ISO text. */
 export type FirstHeard = (id: string) => string | undefined;
@@ -139,7 +139,7 @@ export function arrivedNewer(
   }).length;
 }
 
-/** The feed comes last: of an item that is in both lists, it holds the newer form. */
+/** The feed comes last, as it holds the newer form of an item that is in both lists. */
 const itemsOf = (state: UiState | null): FeedItem[] => [
   ...(state?.live?.stream ?? []),
   ...(state?.live?.feed ?? []),

@@ -10,7 +10,7 @@ export function whereStands(root: Element, element: Element): Stood {
   return { around, x: left + width / 2, y: top + height / 2 };
 }
 
-/** What has taken its place: the first field of a form that has just come, or else the nearest control. */
+/** The control that has taken its place: the first field of a form that has just come, or else the nearest control. */
 export function successorOf({ around, x, y }: Stood, created: readonly Element[]): HTMLElement | undefined {
   for (const place of around) {
     const there = place.isConnected ? focusables(place) : [];

@@ -6,10 +6,10 @@ import { fieldKey, screenKey } from "./keep-place.ts";
 
 /*
  * Words that were typed and not saved stay in their field through drawings, searches, other screens and the closing of
- * the window. They go once they are saved or thrown away, or another person signs in.
+ * the window. They are dropped once they are saved or thrown away, or another person signs in.
  */
 
-/** The forms that stay open where they can't be seen. What is typed anywhere else goes with its field. */
+/** The forms whose words wait while another screen shows. Words typed anywhere else are dropped with their field. */
 const WAITS = /^(?:tone|work|otadd-|otr-|card-|task-)/;
 
 export type Unsaved = ReturnType<typeof createUnsaved>;
@@ -32,7 +32,7 @@ export function createUnsaved({ root, ui, send }: Pick<Page, "root" | "ui" | "se
   }
 
   return {
-    /** Before each drawing, and with each key: what is on the page knows best. */
+    /** Notes what stands in the fields; runs before each drawing, and with each key. */
     read(): void {
       const { words } = ui.unsaved;
       for (const [key, { value, defaultValue }] of fields())
@@ -40,9 +40,9 @@ export function createUnsaved({ root, ui, send }: Pick<Page, "root" | "ui" | "se
         else words[key] = value;
       tell();
     },
-    /** After each drawing: a field that was made anew holds what was typed into the last one. */
+    /** Runs after each drawing: a field that was made anew gets the words that were typed into the last one. */
     putBack(state: UiState): void {
-      // A card is the same one in its meeting's minutes.
+      // A card's field is the same one on the live screen and in the minutes.
       screen = screenKey(state).replace(/^live/, "meeting");
       const { words } = ui.unsaved;
       const there = fields();
@@ -72,7 +72,7 @@ function isSaved(field: HTMLInputElement, typed: string): boolean {
   return isSame;
 }
 
-/** Its form was closed, or what was chosen is saved by now. */
+/** The field's form was closed, or the chosen interest is saved by now. */
 function isOver(key: string, typed: string, state: UiState): boolean {
   const [, , scope = "", name = ""] = key.split("|");
   const upcoming = state.home?.upcoming;

@@ -21,37 +21,37 @@ type Needs = {
 export function createKeys({ page, search, dropDowns, menus, sidebar, closeSpeaker, press }: Needs) {
   const { root, ui, state, send, render } = page;
 
-  /** Closes the topmost thing that is open. */
+  /** Closes the topmost thing that is open; answers whether there was one. */
   function closeTop(): boolean {
-    const now = state();
-    const close = (is: unknown, how: () => void) => (is ? [how] : []);
-    const deletion = now?.settings?.deleteAccount;
-    const [first] = [
-      ...close(now?.otDraft, () => send("commit:draft:close", { id: now!.otDraft!.id })),
-      ...close(now?.share?.meetingId, () => send("share:close")),
-      ...close(now?.recap?.meetingId, () => send("recap:close")),
-      ...close(ui.delMeet, () => {
-        ui.delMeet = null;
-        render();
-      }),
-      ...close(ui.spk, closeSpeaker),
-      ...close(ui.ctxMenu, () => menus.close(true)),
-      ...close(ui.cardMenu, () => {
-        ui.cardMenu = null;
-        render();
-      }),
-      ...close(ui.pop || ui.pick, () => {
-        ui.pop = false;
-        if (ui.pick) search.clearPick();
-        else render();
-      }),
-      // While the account is being deleted the key does nothing, and nobody else gets it.
-      ...close(deletion, () => deletion!.working || send("account:delete:cancel")),
-      ...close(now?.signOutAsk, () => send("signout:cancel")),
-      ...close(now?.recordNotice, () => send("notice:close")),
+    const { otDraft, share, recap, settings, signOutAsk, recordNotice } = state() ?? {};
+    const topmostFirst: [isOpen: unknown, close: () => void][] = [
+      [otDraft, () => send("commit:draft:close", { id: otDraft!.id })],
+      [share, () => send("share:close")],
+      [recap, () => send("recap:close")],
+      [ui.delMeet, () => forget("delMeet")],
+      [ui.spk, closeSpeaker],
+      [ui.ctxMenu, () => menus.close(true)],
+      [ui.cardMenu, () => forget("cardMenu")],
+      [ui.pick, closePick],
+      [ui.pop, search.close],
+      // While the account is being deleted the question stays, and so does all that lies below it.
+      [settings?.deleteAccount, () => settings!.deleteAccount!.working || send("account:delete:cancel")],
+      [signOutAsk, () => send("signout:cancel")],
+      [recordNotice, () => send("notice:close")],
     ];
-    first?.();
-    return Boolean(first);
+    const top = topmostFirst.find(([isOpen]) => isOpen);
+    top?.[1]();
+    return Boolean(top);
+  }
+
+  function forget(open: "delMeet" | "cardMenu"): void {
+    ui[open] = null;
+    render();
+  }
+
+  function closePick(): void {
+    ui.pop = false;
+    search.clearPick();
   }
 
   function closeDropDown(): boolean {

@@ -7,7 +7,7 @@ import type { Page } from "../page.ts";
 /** How long a row shows that its minutes have just come. */
 const ARRIVED_MS = 3200;
 const BEFORE_TYPING_MS = 300;
-/** Slower than the welcome's words, whose rhythm this is. */
+/** The rhythm is that of the onboarding's words, which are typed faster. */
 const PACE = 0.45;
 
 /** Minutes that come while the list is open: their rows glow once, and their decision is typed in. */

@@ -1,4 +1,4 @@
-type EffectsNeeds = { root: HTMLElement; reduce(): boolean };
+import type { Page } from "../page.ts";
 
 const QUICK_MS = 240;
 const EASE = "cubic-bezier(.2, .8, .2, 1)";
@@ -7,17 +7,17 @@ const EASE = "cubic-bezier(.2, .8, .2, 1)";
  * Small motions in the places that the views keep for them. Each plays once, to show where a thing came from, and
  * then rests: what keeps moving is a recording's own clock. Without this the places show their still marks.
  */
-export function createEffects({ root, reduce }: EffectsNeeds) {
-  /** By place: what it last played for. */
+export function createEffects({ root, ui }: Pick<Page, "root" | "ui">) {
+  /** By place: the news for which it last played. */
   const played = new Map<string, string>();
   const follows = new WeakMap<HTMLElement, { target: Element; box: DOMRect }>();
 
-  /** True when this place has something to show that it hasn't shown. */
+  /** True when this place hasn't played for this yet. */
   function isNews({ dataset }: HTMLElement, what = "1"): boolean {
     const key = dataset.fxKey ?? "";
     const before = played.get(key);
     played.set(key, what);
-    // Some places tell a change only, not how things stood when they came.
+    // Some places play only for a change, and not as they first appear.
     return before === undefined ? dataset.play !== "change" : before !== what;
   }
 
@@ -68,7 +68,7 @@ export function createEffects({ root, reduce }: EffectsNeeds) {
   };
 
   const play = (element: Element | null, frames: Keyframe[]) =>
-    reduce() ? undefined : element?.animate(frames, { duration: QUICK_MS, easing: EASE });
+    ui.reduce ? undefined : element?.animate(frames, { duration: QUICK_MS, easing: EASE });
 
   function mark(place: HTMLElement, name: string): HTMLElement {
     const made = document.createElement("i");
@@ -79,7 +79,7 @@ export function createEffects({ root, reduce }: EffectsNeeds) {
 
   /** A mark that is there only while it moves. */
   function passing(place: HTMLElement, frames: Keyframe[]): void {
-    if (reduce()) return;
+    if (ui.reduce) return;
     const made = mark(place, "fxwash");
     const motion = play(made, frames);
     if (motion) motion.onfinish = () => made.remove();
@@ -94,7 +94,7 @@ export function createEffects({ root, reduce }: EffectsNeeds) {
     if (!around || !target || before?.target === target) return;
     const box = target.getBoundingClientRect();
     follows.set(place, { target, box });
-    if (!before || !box.width || reduce()) return;
+    if (!before || !box.width || ui.reduce) return;
     const home = place.getBoundingClientRect();
     const at = ({ x, y, width, height }: DOMRect) => ({
       transform: `translate(${x - home.x}px, ${y - home.y}px)`,

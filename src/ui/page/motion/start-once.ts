@@ -1,6 +1,5 @@
 /**
- * Tells the style sheet where a motion begins. Only once for each element: one that stays on the page goes on by
- * itself, and another start would make it jump.
+ * Tells the style sheet where a motion begins. Only once for each element: told again, a running motion would jump.
  */
 export function startOnce(element: Element | null, values: Record<`--${string}`, string>): void {
   if (!(element instanceof HTMLElement || element instanceof SVGElement)) return;

@@ -19,7 +19,7 @@ type Needs = {
 export function homePresses({ page, search, organisation, sidebar, groups, dropDowns }: Needs): Presses {
   const { root, ui, send, render } = page;
 
-  /** Home's tasks stay in their places while they are ticked off: the next one would else have moved. */
+  /** Remembers the order of Home's tasks: a ticked one stays in its place, so that the next one doesn't move. */
   function tick<Payload>(payload: Payload): Payload {
     const idsIn = (list: Element) =>
       [...list.querySelectorAll<HTMLElement>("[data-item]")].map(({ dataset }) => dataset.item!);

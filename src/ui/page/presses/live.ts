@@ -3,10 +3,10 @@ import * as live from "../drawing/live-column.ts";
 import type { Page } from "../page.ts";
 import { DONE, type Presses } from "./press.ts";
 
-/** An answer that the server never took back shows its question again after this long. */
+/** An answered question that the server still asks shows again after this long. */
 const RESOLVING_MS = 12_000;
 
-type Needs = { page: Page; place: Pick<Place, "own" | "toNewest"> };
+type Needs = { page: Page; place: Pick<Place, "noteOwnAction" | "toNewest"> };
 
 /** The live column: what is clicked shows at once, before the application has said so. */
 export function livePresses({ page, place }: Needs): Presses {
@@ -44,7 +44,7 @@ export function livePresses({ page, place }: Needs): Presses {
     "feedback:undo": (payload) => {
       delete ui.flagged[payload.itemId];
       ui.fold[payload.itemId] = false;
-      place.own();
+      place.noteOwnAction();
       render();
       return payload;
     },

@@ -31,7 +31,7 @@ export function settingsPresses({ page, groups }: { page: Page; groups: Settings
     return chosen[key];
   };
 
-  /** Whoever presses "Other" is asked at once what it is. */
+  /** After "Other" the person types what it is. */
   const focusOther = (name: string) => focusOn(root.querySelector(`[data-f="${name}"]`));
 
   const tap = (a: string) => send("ana:tap", { a });
@@ -89,10 +89,6 @@ export function settingsPresses({ page, groups }: { page: Page; groups: Settings
     "settings:group": ({ k }, { control }) => {
       if (k) groups.toggle(k, control);
       return DONE;
-    },
-    "settings:lang": (payload) => {
-      render();
-      return payload;
     },
     "notice:toggle": () => {
       ui.noticeOk = !ui.noticeOk;

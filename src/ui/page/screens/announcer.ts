@@ -6,7 +6,7 @@ const BETWEEN_MS = 30;
 /** The line is emptied after this: a screen reader that goes through the page later would read old news. */
 const STANDS_MS = 5000;
 
-/** One line outside the drawn page, which screen readers speak at once. What is said last counts. */
+/** Has screen readers speak at once, through one line outside the drawn page. The newest words replace the last. */
 export function createAnnouncer({ clock }: Pick<Page, "clock">) {
   const line = document.createElement("div");
   line.id = "sc-say";

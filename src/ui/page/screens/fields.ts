@@ -11,13 +11,13 @@ const REST_MS = 200;
 
 export type Fields = ReturnType<typeof createFields>;
 
-/** What typing does beside filling the field: each form keeps its words where a drawing finds them. */
+/** What typing does beside filling the field: it searches, counts, and readies buttons. */
 export function createFields(page: Page, search: HomeSearch, unsaved: Unsaved) {
   const { root, ui, timers, send, state } = page;
 
   const shareField = () => fieldOf(root, "share", "q");
 
-  /** Share waits for words, and for the answer to the last ones. */
+  /** Share can be pressed once something is typed and the last answer has come. */
   function readyToShare(): void {
     const share = root.querySelector<HTMLButtonElement>(".sharesheet .shgo");
     if (share) share.disabled = !shareField()?.value.trim() || Boolean(ui.shareTyped ?? state()?.share?.busy);
@@ -52,7 +52,7 @@ export function createFields(page: Page, search: HomeSearch, unsaved: Unsaved) {
   return {
     shareField,
     readyToShare,
-    /** After a typed Share: the words go once they were taken, and stay when they were not. */
+    /** After Share the field is emptied; when sharing failed the typed words stay. */
     shareSettled({ share }: UiState): void {
       if (!ui.shareTyped || share?.busy) return;
       ui.shareTyped = false;

@@ -63,7 +63,6 @@ export function createHomeSearch(page: Page) {
   }
 
   return {
-    open,
     close,
     clearPick,
     focusQuietly,
@@ -84,7 +83,7 @@ export function createHomeSearch(page: Page) {
       render();
       focusQuietly();
     },
-    /** Another entry of the popup was pressed: it goes its own way, and the field is empty again. */
+    /** An entry of the popup was pressed that leads away from the search. */
     leave(): void {
       ui.pop = false;
       write("");
@@ -108,7 +107,7 @@ export function createHomeSearch(page: Page) {
         });
       render();
     },
-    /** A search was asked for by hand; answers its words as they are sent. */
+    /** The search was started by its button or Enter; answers its words as they are sent. */
     asked(words: string): string {
       timers.clear("search");
       ui.query = words;

@@ -4,7 +4,7 @@ import { until } from "../../../base/testing/until.ts";
 import { allSamples } from "../../testing/all-samples.ts";
 import { windowPage } from "../testing/window-page.ts";
 
-test("the list asks for more once at each end, also after another choice of the same length", async (t) => {
+test("the list asks for more meetings once at each end, also when another filter's list is as long", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["meetings: list"]!("en");
   const list = state.meetings!;

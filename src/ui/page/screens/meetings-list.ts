@@ -4,8 +4,6 @@ const SHOW_MS = 450;
 /** The next meetings are asked for before the end of the list is in sight. */
 const REACH = "0px 0px 600px 0px";
 
-export type MeetingsList = ReturnType<typeof createMeetingsList>;
-
 /** The list of meetings loads on towards its end and shows a meeting's preview to a pointer that rests on its row. */
 export function createMeetingsList({ root, ui, timers, state, send }: Page) {
   let watching: { end: Element; list: string; watcher: IntersectionObserver } | null = null;
@@ -59,7 +57,6 @@ export function createMeetingsList({ root, ui, timers, state, send }: Page) {
   }
 
   return {
-    hide,
     afterDrawing(): void {
       if (state()?.view !== "meetings") {
         ui.preview = null;

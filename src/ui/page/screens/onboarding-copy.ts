@@ -1,4 +1,3 @@
-import type { OnboardingDraft } from "../../state/window-ui.ts";
 import { OB_ORDER } from "../../views/onboarding-draft.ts";
 import { COPY_STEP } from "../../views/onboarding-words.ts";
 import { startOnce } from "../motion/start-once.ts";
@@ -6,7 +5,7 @@ import type { Page } from "../page.ts";
 
 /** The server's words must begin within this time, or the step types its own. */
 const FIRST_WORDS_MS = 4000;
-/** Words that stop in the middle for this long are not waited for. */
+/** When the server's words stop in the middle for this long, the step shows its own. */
 const STALL_MS = 1500;
 /** How long after its last word a step counts as shown. */
 const PLAYED_MS: Record<string, (after: number) => number> = {
@@ -17,23 +16,20 @@ const PLAYED_MS: Record<string, (after: number) => number> = {
 
 type Needs = Pick<Page, "root" | "ui" | "clock" | "timers" | "send" | "render">;
 
-/** Asks for the words of each onboarding step, once, and sees that the step never waits for them in vain. */
+/** Asks the server once for the words of each onboarding step, and ends the wait for them when none come. */
 export function createOnboardingCopy({ root, ui, clock, timers, send, render }: Needs) {
   const box = () => root.querySelector<HTMLElement>(".obbody[data-mode]");
   const keyOf = ({ dataset }: HTMLElement) => `${dataset.step}|${dataset.lang}`;
-  /** Marks the step when its words still stand as they did. */
-  function giveUpAfter(
-    name: string,
-    ms: number,
-    { ob, key, mode, len }: { ob: OnboardingDraft; key: string; mode: string; len?: string | undefined },
-    mark: "fell" | "cut",
-    step: string,
-  ): void {
-    timers.set(name, ms, () => {
+  const lookOf = (words: HTMLElement) => [keyOf(words), words.dataset.mode, words.dataset.len].join();
+
+  /** Marks the step as given up, unless the server's words have gone on by then. */
+  function giveUpAfter(ms: number, timer: string, mark: "fell" | "cut"): void {
+    const { ob } = ui;
+    const look = lookOf(box()!);
+    timers.set(timer, ms, () => {
       const now = box();
-      if (ui.ob !== ob || now?.dataset.mode !== mode || keyOf(now) !== key) return;
-      if (len !== undefined && now.dataset.len !== len) return;
-      ob[mark] = { ...ob[mark], [step]: true };
+      if (!ob || ui.ob !== ob || !now || lookOf(now) !== look) return;
+      ob[mark] = { ...ob[mark], [OB_ORDER[ob.step]!]: true };
       render();
     });
   }
@@ -50,13 +46,13 @@ export function createOnboardingCopy({ root, ui, clock, timers, send, render }: 
       if (!ob.req?.[key] && own === undefined) {
         ob.req = { ...ob.req, [key]: true };
         send("onboarding:copy", { step: COPY_STEP[step], lang: ui.lang });
-        giveUpAfter(`copy ${key}`, FIRST_WORDS_MS, { ob, key, mode: "think" }, "fell", step);
+        if (mode === "think") giveUpAfter(FIRST_WORDS_MS, `copy ${key}`, "fell");
       }
 
       if (mode !== "stream") timers.clear(`stall ${key}`);
       else if (ob.wait?.[key]?.len !== (Number(len) || 0)) {
         ob.wait = { ...ob.wait, [key]: { len: Number(len) || 0 } };
-        giveUpAfter(`stall ${key}`, STALL_MS, { ob, key, mode, len: len ?? "" }, "cut", step);
+        giveUpAfter(STALL_MS, `stall ${key}`, "cut");
       }
 
       const shown = `${step}|${mode}`;

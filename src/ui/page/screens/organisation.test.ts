@@ -4,7 +4,7 @@ import type { UiState } from "../../state/ui-state.ts";
 import type { WindowUi } from "../../state/window-ui.ts";
 import { createOrganisationChoice } from "./organisation.ts";
 
-test("the window asks once for the organisation it remembers, and follows only a shared view that shows", () => {
+test("the window asks once for the organisation that it remembers, and follows a link to Shared with me", () => {
   const ui = { org: "o2" } as WindowUi;
   const sent: string[] = [];
   const kept: Record<string, string | null> = {};

@@ -10,7 +10,7 @@ export type OrganisationChoice = ReturnType<typeof createOrganisationChoice>;
  * me" is a view only, never where new meetings go.
  */
 export function createOrganisationChoice({ ui, send }: Pick<Page, "ui" | "send">, memory: Memory) {
-  /** What was asked for and isn't confirmed yet; undefined: nothing. */
+  /** The organisation that the application was asked to show and doesn't show yet; undefined: none was asked for. */
   let sent: string | null | undefined;
 
   return {
@@ -20,7 +20,7 @@ export function createOrganisationChoice({ ui, send }: Pick<Page, "ui" | "send">
       sent = id;
       if (id !== null && id !== SHARED) send("org:default", { orgId: id });
     },
-    /** Has the application show what this window remembers. */
+    /** Has the application show the organisation that this window remembers. */
     follow(state: UiState): void {
       const { sharedAsk, viewOrg } = state;
       if (sharedAsk && sharedAsk !== ui.sharedAsk) {

@@ -13,7 +13,7 @@ export function createScreenNews({ root, ui, state, say }: Needs) {
       const [before, now] = [screen, screenKey(state())];
       screen = now;
       const heading = root.querySelector<HTMLElement>(".main h1, .authpage h1");
-      // The window's own name is read as it opens, and what has the keyboard is read by itself.
+      // A screen reader reads the first screen by itself, and always what has the keyboard.
       const isNew = before !== "" && now !== before && heading !== document.activeElement;
       const meeting = root.querySelector(".shell.hears") ? state()?.live?.meetingId : undefined;
       const begins = meeting !== undefined && meeting !== recorded;

@@ -20,7 +20,7 @@ const DRAG = `((from, to, foreign) => {
   return marked.join();
 })`;
 
-test("a shared meeting is dragged onto an organisation, and files itself only there", async (t) => {
+test("a shared meeting dragged onto an organisation is filed there, and dropped elsewhere nowhere", async (t) => {
   const page = await windowPage(t);
   const { state: list } = allSamples["meetings: list"]!("en");
   const meetings = { ...list.meetings!, more: false };
@@ -72,7 +72,7 @@ test("a double click on Remove access removes one person and undoes nothing", as
   assert.equal(page.sent().at(-1)![0], "share:undo");
 });
 
-test("typed words stay in the share field until they were taken", async (t) => {
+test("a typed address stays in the share field until sharing has worked", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["share: people"]!("en");
   const push = (change: Partial<UiState["share"]>) =>

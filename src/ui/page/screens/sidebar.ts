@@ -3,7 +3,7 @@ import { focusOn, type Page } from "../page.ts";
 
 export type Sidebar = ReturnType<typeof createSidebar>;
 
-/** The sidebar folds to a rail of icons, and is found as it was left. */
+/** Folds the sidebar to a rail of icons and back, also for the next window. */
 export function createSidebar({ root, ui, render }: Page, memory: Memory) {
   return {
     toggle(): void {

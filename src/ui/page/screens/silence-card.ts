@@ -12,6 +12,7 @@ type Needs = Pick<Page, "root" | "state"> & {
 
 /** The question whether a silent meeting still goes on: asked once, counted down, and answered where it stands. */
 export function createSilenceCard({ root, state, say, sinceState }: Needs) {
+  /** The phase drawn last, and the seconds that were last spoken in it. */
   let was: { phase: string; said: number | null } | null = null;
 
   function welcome(line: HTMLElement, words: string): void {
