@@ -4,7 +4,14 @@ import type { SilenceView, UiState } from "../state/index.ts";
 import { allSamples } from "../testing/all-samples.ts";
 import { windowPage } from "./testing/window-page.ts";
 
-test("the silence card asks once, counts aloud now and then, and keeps the keyboard on the answer", async (t) => {
+/** Notes in `spoken` what a screen reader would say. */
+const LISTEN = `{
+  globalThis.spoken = [];
+  new MutationObserver(([{ target }]) => target.textContent && spoken.push(target.textContent))
+    .observe(document.getElementById("sc-say"), { childList: true });
+}`;
+
+test("the silence card asks once, speaks the time left now and then, and takes the keyboard once", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["live: silence"]!("en");
   const asking = state.live!.silence as Extract<SilenceView, { phase: "asking" }>;
@@ -21,11 +28,7 @@ test("the silence card asks once, counts aloud now and then, and keeps the keybo
       } as SilenceView,
     },
   });
-  await page.run(`{
-    globalThis.spoken = [];
-    new MutationObserver(([{ target }]) => target.textContent && spoken.push(target.textContent))
-      .observe(document.getElementById("sc-say"), { childList: true });
-  }`);
+  await page.run(LISTEN);
   const focused = () => page.run("document.activeElement.dataset.a");
   /** The ring drains by itself: a drawing neither replaces it nor tells it another start. */
   const ring = () =>
@@ -45,14 +48,10 @@ test("the silence card asks once, counts aloud now and then, and keeps the keybo
   assert.deepEqual(await page.run("spoken"), ["Still meeting?", "30 left", "10 left", "5 left", "4 left"]);
 });
 
-test("a screen reader says each new screen's heading, and once that a recording has begun", async (t) => {
+test("a screen reader says the heading of each new screen, and once that a recording has begun", async (t) => {
   const page = await windowPage(t);
   const sample = (name: string) => allSamples[name]!("en").state;
-  await page.run(`{
-    globalThis.spoken = [];
-    new MutationObserver(([{ target }]) => target.textContent && spoken.push(target.textContent))
-      .observe(document.getElementById("sc-say"), { childList: true });
-  }`);
+  await page.run(LISTEN);
   const talk = sample("live: just started");
   const paused = { ...talk, live: { ...talk.live!, paused: { reason: "manual", since: 0, keep: false } } };
   for (const state of [sample("home: own tasks"), talk, paused as UiState, talk, sample("settings")]) {
@@ -65,7 +64,7 @@ test("a screen reader says each new screen's heading, and once that a recording 
   ]);
 });
 
-test("onboarding words are asked for once, and a step doesn't wait for them in vain", async (t) => {
+test("the server is asked once for an onboarding step's words, and the step types its own when none come", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["onboarding 1: intro"]!("en");
   const copies = (entry: object) => ({
@@ -78,7 +77,7 @@ test("onboarding words are asked for once, and a step doesn't wait for them in v
   assert.deepEqual(asked(), [], "the first words are the application's own");
   assert.equal(await mode(), "type");
   await page.click("#obh");
-  assert.equal(await mode(), "still", "who reads faster has them whole");
+  assert.equal(await mode(), "still", "a click shows the words whole");
   await page.click(".obnext");
   assert.equal(await mode(), "think");
   assert.equal(await page.run("document.activeElement.classList.contains('obnext')"), true);
@@ -106,7 +105,7 @@ test("onboarding words are asked for once, and a step doesn't wait for them in v
   assert.equal(await mode(), "type", "without the server the step types its own");
 });
 
-test("the welcome says what going on agrees to before it can be pressed, and keeps its answers through a call", async (t) => {
+test("the onboarding says what Next agrees to before Next can be pressed, and keeps its answers through a call", async (t) => {
   for (const lang of ["en", "ar"] as const) {
     const page = await windowPage(t, { lang });
     const { state } = allSamples["onboarding 1: intro"]!(lang);
@@ -129,7 +128,7 @@ test("the welcome says what going on agrees to before it can be pressed, and kee
     assert.deepEqual(
       await page.run(`[document.querySelector(".obbody").dataset.mode, ${seen}]`),
       ["think", true],
-      "its other words are still awaited",
+      "the step's other words are still awaited",
     );
     await page.push({ ...state, me: person("somebody else") });
     assert.equal(await heading(), "s-intro");
@@ -192,7 +191,7 @@ test("the bar of a meeting that is ending drains evenly, however often it is dra
   }
 });
 
-test("a reminder leads to its task however far down it stands, and its words leave Home's field with Home", async (t) => {
+test("a clicked reminder leads to its task far down the list, and Home's field is empty after another screen", async (t) => {
   const page = await windowPage(t);
   const { state } = allSamples["home: upcoming"]!("en");
   const upcoming = state.home.upcoming!;

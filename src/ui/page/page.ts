@@ -19,9 +19,9 @@ export type Page = {
   timers: Timers;
   /** The newest state; null before the first. */
   state(): UiState | null;
-  /** Draws the page as soon as nothing on it has to stand still. */
+  /** Draws the page; while a pointer is down or a card moves, the drawing waits for the end of that. */
   render(): void;
-  /** The page is being drawn: a focus that moves now is nobody's doing. */
+  /** True during a drawing: a focus that moves then is not the person's doing. */
   isDrawing(): boolean;
   /** This element no longer looks as it was drawn: the next drawing makes it anew. */
   changed(element: Element): void;

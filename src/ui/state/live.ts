@@ -36,7 +36,7 @@ export type LiveScreenView = {
   silence: SilenceView | null;
   ending: EndingView | null;
   storage: "full" | "notSaved" | "low" | null;
-  /** A part of it can't be transcribed before the speech package is there. */
+  /** A part of the recording is transcribed only once the speech package is there. */
   waits: boolean;
   /** Present from a server that sends cards, which are then drawn in place of `feed` and `needsAction`. */
   cards?: DrawnCard[];

@@ -16,9 +16,9 @@ export type MeetingView = {
   hasTranscript: boolean;
   title: string;
   startedAt: string | null;
-  /** Where the person was; absent where nobody knows. */
+  /** Where the person was; absent when unknown. */
   timezone?: string;
-  /** "Unsorted" without an organisation, empty for what somebody shared. */
+  /** "Unsorted" without an organisation, empty for a meeting shared by another person. */
   orgName: string;
   orgId: string | null;
   elapsed: number;
@@ -64,7 +64,7 @@ export type MeetingView = {
   stoppedNote?: string;
   justEnded?: boolean;
 
-  /** Somebody shared it with the account. */
+  /** Another person shared the meeting with the account. */
   readOnly?: true;
   shared?: SharedMinutes;
   canShare?: boolean;

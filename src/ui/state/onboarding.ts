@@ -63,7 +63,7 @@ export type OnboardingWords = Partial<
 export type AiView = {
   /** Null: not answered yet. */
   allowed: boolean | null;
-  /** Finishing the welcome answers it. */
+  /** Finishing the onboarding gives this answer. */
   ask: boolean;
   locked: boolean;
   /** The key under which consents are kept here. */

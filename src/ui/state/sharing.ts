@@ -28,7 +28,7 @@ export type ShareError =
 export type ShareEntry = { id: string; kind: "member" | "email"; name: string | null; email: string | null };
 
 export type SuggestionView = {
-  /** Empty for somebody whom only this computer's calendar knows. */
+  /** Empty for a person whom only this computer's calendar knows. */
   ref: string;
   kind: "member" | "email";
   name: string | null;

@@ -34,7 +34,7 @@ export type UiState = {
   notice: Notice | null;
   update: UpdateView | null;
   engine: EngineView | null;
-  /** Only where its rows are shown: while the person is welcomed, and in the settings. */
+  /** Only where its rows are shown: during the onboarding, and in the settings. */
   perms: PermsView | null;
   lang: LanguageView | null;
   activeMeeting: CapsuleState | null;

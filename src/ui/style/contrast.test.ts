@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { windowPage } from "../page/testing/window-page.ts";
 import { allSamples } from "../testing/all-samples.ts";
 
-test("with a contrast theme a done task differs from an open one, and what records can be seen", async (t) => {
+test("with a contrast theme done tasks differ from open ones, and the record button can be seen", async (t) => {
   const page = await windowPage(t);
   await page.desktop.hand.useContrastTheme(page.window);
   const show = (name: string) => page.push(allSamples[name]!("en").state);

@@ -35,7 +35,7 @@ test("in the smallest window only the dock itself lies over the follow-ups' butt
 const LINK = `https://files.example/${"0123456789".repeat(12)}`;
 const NAMED = /^(title|name|email|subject|body|query|orgName|snippet|task|decisionLine)$/;
 
-/** The same state where everything that people name is a long link. */
+/** The same state with a long link in place of each name that people give. */
 const withLinks = <Value>(value: Value, key = ""): Value => {
   if (typeof value === "string") return (value && NAMED.test(key) ? LINK : value) as Value;
   if (Array.isArray(value)) return value.map((one) => withLinks(one)) as Value;
@@ -45,7 +45,7 @@ const withLinks = <Value>(value: Value, key = ""): Value => {
   ) as Value;
 };
 
-test("names without a blank push nothing out of the smallest window", async (t) => {
+test("long names without a space make no page wider than the smallest window", async (t) => {
   const page = await windowPage(t, { lang: "ar" });
   page.window.setBounds({ width: 820, height: 560 });
   const wide = `[...document.querySelectorAll(".main, .dveil, .dscroll, .shresults")]
@@ -65,7 +65,7 @@ test("names without a blank push nothing out of the smallest window", async (t) 
   assert.deepEqual(found, Object.fromEntries(names.map((name) => [name, []])));
 });
 
-test("a due date told in a whole sentence leaves the task its room", async (t) => {
+test("a due date as long as a sentence leaves room for its task", async (t) => {
   const page = await windowPage(t);
   page.window.setBounds({ width: 820, height: 560 });
   const { state } = allSamples["home: own tasks"]!("en");
@@ -79,7 +79,7 @@ test("a due date told in a whole sentence leaves the task its room", async (t) =
   assert.ok(Number(width) > 250, `${width} px`);
 });
 
-test("in the smallest window no screen of a meeting reaches past its sides", async (t) => {
+test("no screen of a meeting is wider than the smallest window", async (t) => {
   const names = Object.keys(allSamples).filter((name) => /^(live|minutes)/.test(name));
   for (const lang of ["ar", "en"] as const) {
     const page = await windowPage(t, { lang });
@@ -95,7 +95,7 @@ test("in the smallest window no screen of a meeting reaches past its sides", asy
   }
 });
 
-test("a failure is told in sight, however far down the page is scrolled", async (t) => {
+test("a failure's notice can be seen however far down the page is scrolled", async (t) => {
   const page = await windowPage(t);
   page.window.setBounds({ width: 820, height: 560 });
   const notice = { kind: "error", code: "network", text: "The server could not be reached." } as const;
@@ -137,7 +137,7 @@ test("with many organisations the last one can be reached in the smallest window
   assert.equal(await page.run(reached), true, "its own scrolling doesn't close the menu");
 });
 
-test("dots at the end of a running meeting's Arabic name take its time as a whole", async (t) => {
+test("where a running meeting's Arabic name is cut, its time is never split", async (t) => {
   const page = await windowPage(t, { lang: "ar" });
   const { state } = allSamples["live: just started"]!("ar");
   const lines = `(() => {

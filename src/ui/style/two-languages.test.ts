@@ -6,7 +6,7 @@ import { allSamples } from "../testing/all-samples.ts";
 import { minutes } from "../testing/minutes-samples.ts";
 import { sample } from "../testing/sample.ts";
 
-test("what an Arabic window says stands in the column of English minutes", async (t) => {
+test("an Arabic window's notes stand in one column with the words of English minutes", async (t) => {
   const page = await windowPage(t, { lang: "ar" });
   const reminders = { items: [{ id: "c1", text: "Call", at: null, atS: null, checked: false }] };
   const meeting = minutes("en", {
@@ -16,7 +16,7 @@ test("what an Arabic window says stands in the column of English minutes", async
     reminders: reminders as unknown as ReminderStrip,
   });
   await page.push(sample("ar", { view: "meeting", meeting }).state);
-  /** Where what is inside begins, not the box around it. */
+  /** Where the words begin, not the box around them. */
   const left = (selector: string) =>
     page.run(`(() => {
       const words = document.createRange();
@@ -29,7 +29,7 @@ test("what an Arabic window says stands in the column of English minutes", async
     assert.equal(await left(words), column, words);
 });
 
-test("a name in the other script loses its end, and its dots have room", async (t) => {
+test("a name in the other script is cut at its own end, with room for the dots", async (t) => {
   const page = await windowPage(t);
   page.window.setBounds({ width: 820, height: 560 });
   const long = "مراجعة عقد الصيانة مع شركة International Maintenance Services وموعد التسليم";

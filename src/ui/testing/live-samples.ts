@@ -198,7 +198,7 @@ export const cards = (lang: Language): DrawnCard[] => {
   ];
 };
 
-/** It is answered by a choice, and has more to offer than fits. */
+/** A card that is answered by a choice, with more buttons than fit. */
 const question = (lang: Language): DrawnCard => {
   const say = words(lang);
   const pair = (en: string, ar: string) => ({ en, ar });

@@ -6,11 +6,11 @@ export type DropDowns = ReturnType<typeof createDropDowns>;
 export function createDropDowns(root: Element) {
   const open = () => [...root.querySelectorAll<HTMLDetailsElement>("details.xmenu[open]")];
 
-  /** Answers whether one was open. */
+  /** Closes all menus but the one around this node; answers whether one was open. */
   function close(around?: Node): boolean {
     const others = open().filter((menu) => !around || !menu.contains(around));
     for (const menu of others) {
-      // The keyboard would be lost with what was chosen.
+      // The chosen entry is hidden with its menu, and would take the keyboard along.
       if (menu.contains(document.activeElement)) focusOn(menu.querySelector("summary"));
       menu.open = false;
     }

@@ -1,7 +1,8 @@
 import type { SmallMenu } from "../../state/window-ui.ts";
 import { byData, focusOn, type Page } from "../page.ts";
 
-const EDGE = 8;
+/** A menu keeps this far from the window's edges. */
+const EDGE_PX = 8;
 
 export type SmallMenus = ReturnType<typeof createSmallMenus>;
 
@@ -43,9 +44,9 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
       const { width, height } = menu.getBoundingClientRect();
       const [x, y] = [Number(menu.dataset.x) || 0, Number(menu.dataset.y) || 0];
       const above = ui.ctxMenu?.above ?? 0;
-      const within = (at: number, most: number) => `${Math.max(EDGE, Math.min(at, most - EDGE))}px`;
+      const within = (at: number, most: number) => `${Math.max(EDGE_PX, Math.min(at, most - EDGE_PX))}px`;
       menu.style.left = within(x, innerWidth - width);
-      const isAbove = y + height > innerHeight - EDGE && above - height >= EDGE;
+      const isAbove = y + height > innerHeight - EDGE_PX && above - height >= EDGE_PX;
       menu.style.top = within(isAbove ? above - height : y, innerHeight - height);
       if (!menu.contains(document.activeElement)) focusOn(menu.querySelector("button"));
     },
