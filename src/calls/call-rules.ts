@@ -56,10 +56,11 @@ export const T_DEFAULT = {
   countdownMs: 10_000,
   /** Without a microphone, an application holds the speaker for so long before that counts as a call. */
   listenOnlyMs: 20_000,
-  /** A call is over when microphone and speaker have been free for so long; while it is recorded, `endQuietRecMs` counts. */
+  /** A call is over when microphone and speaker have been free for so long. */
   endQuietMs: 45_000,
+  /** The same while the call is recorded; `recordingRules` makes it a minute at least. */
   endQuietRecMs: 2_000,
-  /** A recording ends when the application has had no window for so long. */
+  /** A recording ends when the application has had no window for so long; `recordingRules` makes it ten minutes at least. */
   titleGoneMs: 2_000,
   /** A call is over when its application quit so long ago. Until then, the application may start again. */
   quitGraceMs: 10_000,
