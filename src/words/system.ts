@@ -78,10 +78,8 @@ export const AI_LINE = {
 };
 
 /** Failed minutes that held too little speech: said calmly, and trying again would not help. */
-export const isNotEnough = (
-  minutes: { error?: string; errorCode?: string | null } | null | undefined,
-): boolean =>
-  minutes?.errorCode === "not_enough_speech" ||
-  minutes?.errorCode === "too_little_speech" ||
-  minutes?.error === TF.notEnough.en ||
-  minutes?.error === "No speech was detected in this recording.";
+export const isNotEnough = ({ error, errorCode }: { error: string; errorCode: string | null }): boolean =>
+  errorCode === "not_enough_speech" ||
+  errorCode === "too_little_speech" ||
+  error === TF.notEnough.en ||
+  error === "No speech was detected in this recording.";

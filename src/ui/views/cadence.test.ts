@@ -9,7 +9,7 @@ test("a text is typed whole, in the same uneven rhythm each time, and rests afte
   assert.deepEqual(cadence(text, 7), typed);
   assert.notDeepEqual(cadence(text, 8), typed);
   assert.deepEqual(cadence(text, 0), cadence(text, 1));
-  assert.deepEqual(cadence(null, 7), []);
+  assert.deepEqual(cadence("", 7), []);
   for (const [place, { text: piece, at }] of typed.slice(0, -1).entries()) {
     const rest = typed[place + 1]!.at - at;
     const [least, most] = piece.endsWith(".") ? [70, 160] : [12, 40];

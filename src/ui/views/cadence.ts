@@ -10,9 +10,9 @@ export function graphemes(text: string): string[] {
 }
 
 /** An uneven rhythm that is the same each time for the same seed. */
-export function cadence(text: string | null | undefined, seed: number): TypedChunk[] {
+export function cadence(text: string, seed: number): TypedChunk[] {
   const draw = drawFrom(seed);
-  const letters = graphemes(text ?? "");
+  const letters = graphemes(text);
   const chunks: TypedChunk[] = [];
   for (let from = 0, at = 0; from < letters.length; ) {
     const count = 1 + Math.floor(draw() * 4);

@@ -6,7 +6,6 @@ import { draftHtml, openCount, rowHtml, stripHtml, upcomingHtml } from "./on-tim
 import { localInput, stamp } from "./on-time-forms.ts";
 import { settingsHtml } from "./on-time-settings.ts";
 import { relWhen } from "./on-time-strip.ts";
-import { aiSwitch } from "./switch.ts";
 
 /** Wednesday, 25 November 2026. */
 const at = (day: number, hour: number, minute = 0) => new Date(2026, 10, day, hour, minute).toISOString();
@@ -162,7 +161,7 @@ test("the settings say beside each switch when it could not be saved", () => {
     quietEnd: "07:30",
     failed: "digest",
   } as const;
-  const html = settingsHtml(settings, ui, aiSwitch);
+  const html = settingsHtml(settings, ui);
   assert.match(wordsOf(html), /Morning summaryThe day's tasks in one notification\. Not saved/);
   assert.deepEqual(
     controlsOf(html).map(({ payload, attributes }) => attributes.value ?? payload),

@@ -7,7 +7,7 @@ import { aiSwitch } from "./switch.ts";
 import { langOf, pbtn, t, type Ui } from "./toolkit.ts";
 
 /** Before a first recording, Start waits until the others have been told; from Settings the notice can only be read. */
-export function recordNoticeHtml(notice: RecordNotice | null | undefined, ui: Ui): string {
+export function recordNoticeHtml(notice: RecordNotice | null, ui: Ui): string {
   if (!notice) return "";
   const lang = langOf(ui);
   const words = inLanguage(NOTICE, lang);

@@ -57,11 +57,7 @@ test("the bar keeps within its ends", () => {
     [null, "0"],
     [42.6, "43"],
     [107, "100"],
-    ["soon", undefined],
   ] as const;
   for (const [progress, expected] of cases)
-    assert.equal(
-      /value="(\d+)"/.exec(draw({ phase: "downloading", progress: progress as never }))?.[1],
-      expected,
-    );
+    assert.equal(/value="(\d+)"/.exec(draw({ phase: "downloading", progress }))?.[1], expected);
 });
