@@ -22,6 +22,8 @@ export type AppWindow = {
   isOccupied(): boolean;
   /** The person sees what the window says of this meeting; without one, what it says on every screen. */
   isSeen(meetingId?: string): boolean;
+  /** The organisation chosen in its workspace menu, also while it is closed; "shared" and null are none. */
+  viewOrg(): string | null;
   /** Draws what is now. */
   push(): void;
   askSignin(reason: SigninAsk, why?: SigninReason): void;

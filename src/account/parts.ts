@@ -80,6 +80,7 @@ export function buildParts(
     testRequests: !release,
     stt: { env, platformId: platform.id, release },
     lastAccount,
+    viewOrg: () => window.viewOrg(),
     store,
     clock,
     log: (event, fields) => log(`client.${event.slice(0, 40)}`, fields),

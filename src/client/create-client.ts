@@ -26,6 +26,8 @@ type ClientOptions = Omit<ApiOptions, "tokens"> & {
   stt: SttFacts;
   /** The account of this session as an earlier run last read it. */
   lastAccount(): Me | null;
+  /** The organisation that this computer's window shows: its new meetings go there. */
+  viewOrg(): string | null;
   report(event: string, fields: LogFields, level?: LogLevel): void;
   /** A guest needs an account to go on; the reason is the server's word, where there is one. */
   onSigninRequired(reason?: string): void;

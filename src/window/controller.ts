@@ -111,6 +111,7 @@ export function createController(deps: WindowDeps) {
     liveView: slices.live.liveView,
     shownMeeting: slices.navigation.shownMeeting,
     isOccupied: slices.navigation.isOccupied,
+    viewOrg: slices.home.viewOrg,
     isBusy: () => context.current() !== null,
     /** Before the window or the application goes: what was pressed last can't be taken back any more. */
     flushCards: slices.cards.flushCards,

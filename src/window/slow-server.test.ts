@@ -48,8 +48,7 @@ test("what the person presses shows long before a slow server has answered", asy
   const isTicked = ({ meeting }: UiState) => meeting?.actionItems.find(({ index }) => index === 0)?.done;
   await press("todo", { index: 0, on: true }, isTicked);
   isBack();
-  const isListed = (id: string) => (state: UiState) =>
-    state.viewOrg === id && state.meetings?.filters.orgId === id;
+  const isListed = (id: string) => (state: UiState) => state.meetings?.filters.orgId === id;
   await press("meetings:filter", { orgId: company }, isListed(company!));
   await press("org:view", { orgId: personal }, isListed(personal!));
 });

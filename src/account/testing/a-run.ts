@@ -61,6 +61,7 @@ export function aRun(
     },
     isOccupied: () => false,
     isSeen: () => false,
+    viewOrg: () => null,
     push() {},
     askSignin: (reason) => told.push(`ask ${reason}`),
     guestLimited: (isLimited, retryAfterS) => {

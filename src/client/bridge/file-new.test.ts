@@ -13,7 +13,7 @@ async function aMember(t: Parameters<typeof aServer>[0], cloudPolicy: "no" | "as
     ...mac,
     server,
     orgId,
-    /** A look at another list of the window changes where new meetings belong, too. */
+    /** The account's default, as another of its computers may choose it. */
     async choose(slug: string) {
       mac.account.me = (await mac.api.updateMe({ onboarding: { defaultOrgId: orgId(slug) } })) ?? null;
     },

@@ -16,6 +16,8 @@ type RulesDeps = {
   getMe(): Me | null;
   /** The account of this session, also while the server hasn't given its record. */
   shownMe(): Me | null;
+  /** The organisation that this computer's window shows. */
+  viewOrg(): string | null;
   log: LogEvent;
   /** A guest needs an account; the reason is the server's word, where there is one. */
   onSigninRequired(reason?: string): void;
@@ -24,7 +26,7 @@ type RulesDeps = {
 export type Rules = ReturnType<typeof createRules>;
 
 /** Whether a meeting's text may go to the server now: the owner's will, the organisation's, the account's. */
-export function createRules({ store, getMe, shownMe, log, onSigninRequired }: RulesDeps) {
+export function createRules({ store, getMe, shownMe, viewOrg, log, onSigninRequired }: RulesDeps) {
   /** Meetings for which the server wants the guest to sign in. */
   const refused = new Set<string>();
 
@@ -41,7 +43,7 @@ export function createRules({ store, getMe, shownMe, log, onSigninRequired }: Ru
   function held(record: MeetingRecord, { isLive = false } = {}): GateVerdict | undefined {
     const me = getMe();
     // It began while the account couldn't be read.
-    if (!isForeign(record) && fileNew(record, me)) store.save(record, false);
+    if (!isForeign(record) && fileNew(record, me, viewOrg())) store.save(record, false);
     const isSettled = !isByDefault(record) || me?.organisations.every((org) => orgGate(org).gate === "open");
     if (isLive && !(isSettled && store.localLiveAllowed(record))) return store.localGate(record) ?? "context";
     const server = recordGate(record, me);

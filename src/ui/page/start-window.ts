@@ -105,7 +105,7 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
       homePresses({ page, search, organisation, sidebar, groups, dropDowns }),
       livePresses({ page, place: renderer.place }),
       cardPresses({ page, motion: cards }),
-      meetingsPresses({ page, menus, organisation, dropDowns }),
+      meetingsPresses({ page, menus, dropDowns }),
       settingsPresses({ page, groups }),
       sharingPresses({ page, fields }),
     ],

@@ -24,9 +24,9 @@ export type HomeSlice = {
   changeRows(change: ChangeRow): void;
   /** How many meetings others have shared with the account. */
   sharedTotal(): number;
-  /** The organisation that the window shows, "shared", or null for everything. */
+  /** The organisation that the window shows, "shared", or null for everything. It outlives the window. */
   viewOrg(): string | null;
-  /** Shows it from now on; ends once its meetings were read. */
+  /** Shows it from now on, in the meetings list too; ends once its meetings were read. */
   setViewOrg(id: string | null): Promise<void>;
   /** Whose meetings a list shows, for the server. */
   scopeOf(org: string | null): { orgId?: string; shared?: SharedToo };
@@ -65,9 +65,7 @@ export function createHome(context: WindowContext): HomeSlice {
     slices.follow.watchAccount();
     if (sharedTotal() > 0) return;
     slices.sharing.dropAllShared();
-    if (viewOrg !== SHARED) return;
-    viewOrg = null;
-    await slices.meetingsList.showOrg(null);
+    if (viewOrg === SHARED) await setViewOrg(null);
   }
 
   async function refresh(quiet = false): Promise<void> {
@@ -107,22 +105,19 @@ export function createHome(context: WindowContext): HomeSlice {
 
   async function setViewOrg(id: string | null): Promise<void> {
     const org = inMenu(id);
-    if (org === viewOrg) return;
+    if (org !== viewOrg) ofOrg = null;
     viewOrg = org;
-    ofOrg = null;
-    await readOrg();
+    await Promise.all([readOrg(), slices.meetingsList.showOrg(org)]);
   }
 
   async function chooseOrg(wanted: unknown): Promise<void> {
     if (!context.me()) return;
     const id = typeof wanted === "string" && wanted ? wanted : null;
     if (id && !inMenu(id)) throw new Refused("bad_request");
-    const before = viewOrg;
     const reading = setViewOrg(id);
-    if (viewOrg === before) return;
     // Its failure shows in the search itself.
     void search.again().catch(() => {});
-    await Promise.all([reading, slices.meetingsList.showOrg(viewOrg)]);
+    await reading;
   }
 
   async function setDefault(payload: { readonly orgId?: unknown }): Promise<void> {

@@ -185,23 +185,15 @@ export function createMeetingsList(context: WindowContext): MeetingsList {
     screen.view = context.me() ? "meetings" : "home";
     if (!context.me()) return;
     screen.notice = null;
-    const chosen = cleanFilters(filters ?? list?.filters);
-    await load({ ...chosen, orgId: slices.home.viewOrg() }, retry === true ? (list?.anchor ?? null) : null);
+    const chosen = { orgId: slices.home.viewOrg(), ...(filters ?? list?.filters) };
+    await load(chosen, retry === true ? (list?.anchor ?? null) : null);
   }
 
   async function filter(payload: Arrived<MeetingsActions["meetings:filter"]>): Promise<void> {
     if (!context.me()) return;
     screen.view = "meetings";
-    const { orgId } = payload;
-    const org = typeof orgId === "string" && orgId ? orgId : null;
-    const reading = orgId !== undefined && slices.home.setViewOrg(org);
     const changes = Object.entries(payload).filter(([, value]) => value !== undefined);
-    const filters = {
-      ...list?.filters,
-      ...Object.fromEntries(changes),
-      ...(reading && { orgId: slices.home.viewOrg() }),
-    };
-    await Promise.all([reading, load(filters)]);
+    await load({ ...list?.filters, ...Object.fromEntries(changes) });
   }
 
   async function jump(month: string | null): Promise<void> {

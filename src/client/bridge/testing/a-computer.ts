@@ -122,6 +122,7 @@ export function aComputer(t: Test, server: MakersServer, options: Options = {}) 
     outboxFile: options.outboxFile ?? join(home, "server-outbox.json"),
     syncFile: join(home, "server-sync.json"),
     applyMinutes: createMinutesMapping().applyMinutes,
+    viewOrg: () => null,
     onSigninRequired: (reason) => events.push(`sign in: ${reason}`),
     onSampleKept: () => events.push("sample kept"),
     stt: { env: {}, platformId: "darwin", release: true },

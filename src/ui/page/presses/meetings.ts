@@ -3,17 +3,16 @@ import { topicKey } from "../../views/minutes-text.ts";
 import type { DropDowns } from "../menus/drop-downs.ts";
 import type { SmallMenus } from "../menus/small-menus.ts";
 import { controlOf, fieldOf, focusOn, type Page } from "../page.ts";
-import type { OrganisationChoice } from "../screens/organisation.ts";
 import { DONE, type Press, type Presses } from "./press.ts";
 
 /** About the width of the menus that open at a button's far edge. */
 const SHARE_MENU_PX = 200;
 const LINK_MENU_PX = 240;
 
-type Needs = { page: Page; menus: SmallMenus; organisation: OrganisationChoice; dropDowns: DropDowns };
+type Needs = { page: Page; menus: SmallMenus; dropDowns: DropDowns };
 
 /** The list of meetings and a meeting's minutes. */
-export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs): Presses {
+export function meetingsPresses({ page, menus, dropDowns }: Needs): Presses {
   const { root, ui, render } = page;
   const nameField = () => fieldOf(root, "speaker", "name");
   const fromTop = () => Object.assign(ui, { toTop: true, preview: null });
@@ -84,7 +83,6 @@ export function meetingsPresses({ page, menus, organisation, dropDowns }: Needs)
       return DONE;
     },
     "meetings:filter": (payload) => {
-      if (Object.hasOwn(payload, "orgId")) organisation.pick(payload.orgId ?? null);
       dropDowns.close();
       fromTop();
       return payload;

@@ -6,14 +6,15 @@ import type { Page } from "../page.ts";
 export type OrganisationChoice = ReturnType<typeof createOrganisationChoice>;
 
 /**
- * The organisation whose meetings this window shows: the page remembers it, the application shows it. "Shared with
- * me" is a view only, never where new meetings go.
+ * The organisation whose meetings this window shows, and where this computer's new meetings go: the page remembers it,
+ * the application follows. "Shared with me" is a view only, never where new meetings go.
  */
 export function createOrganisationChoice({ ui, send }: Pick<Page, "ui" | "send">, memory: Memory) {
   /** The organisation that the application was asked to show and doesn't show yet; undefined: none was asked for. */
   let sent: string | null | undefined;
 
   return {
+    /** The workspace menu; nothing else chooses. */
     pick(id: string | null): void {
       ui.org = id;
       memory.write("org", id);
