@@ -20,10 +20,10 @@ const OPEN = ["EPERM", "EACCES", "EBUSY"];
 
 /**
  * Moves a meeting's folder with all that lies in it, or only the meeting's own files where another one's lie beside them.
- * Answers false while somebody has a file open. A move that fails half-way goes on with the next try: `isThere` is told once
- * nothing is left behind.
+ * Answers false while somebody has a file open. A move that fails half-way goes on with the next try: `onMoved` is called
+ * once nothing is left behind.
  */
-export function moveFolder(folder: string, target: string, meeting: Listed, isThere: () => void): boolean {
+export function moveFolder(folder: string, target: string, meeting: Listed, onMoved: () => void): boolean {
   const { isShared, isOurs, names } = ourFiles(folder, meeting);
   mkdirSync(dirname(target), { recursive: true });
   try {
@@ -37,15 +37,15 @@ export function moveFolder(folder: string, target: string, meeting: Listed, isTh
     if (OPEN.includes(errorCodeOf(error))) return false;
     throw error;
   }
-  isThere();
+  onMoved();
   return true;
 }
 
-/** A file that lies there already stays, and one that differs from it is put beside it. */
-function moveInto(target: string, folder: string, name: string, isSpare: boolean): void {
+/** A file that lies there already stays, and one that differs from it is put beside it, unless it is replaceable. */
+function moveInto(target: string, folder: string, name: string, isReplaceable: boolean): void {
   const from = join(folder, name);
   let to = join(target, name);
-  if (existsSync(to) && (isSpare || isSameFile(from, to))) {
+  if (existsSync(to) && (isReplaceable || isSameFile(from, to))) {
     rmSync(from);
     return;
   }

@@ -87,14 +87,14 @@ export function ourFiles(folder: string, meeting: Listed) {
       const texts = changes.map(({ name, text, ours, theirs }) => {
         const file = join(folder, name);
         const next = theirs ? withTheirs(file, theirs, ours, text) : text;
-        return { file, text: next, isThere: theirs?.toString() === next };
+        return { file, text: next, isUnchanged: theirs?.toString() === next };
       });
       const news = Object.fromEntries(changes.map(({ name, digests }) => [name, digests]));
       const written = { ...asWritten, ...meeting.written, ...own[0]?.written, ...news };
       if (Object.keys(written).length > 0) meeting.written = written;
       keepList();
-      for (const { file, text, isThere } of texts) {
-        if (isThere) continue;
+      for (const { file, text, isUnchanged } of texts) {
+        if (isUnchanged) continue;
         const before = attempt(() => statSync(file).mtimeMs) ?? meeting.startedAt ?? 0;
         atomicWrite(file, text);
         // What the account has told may lie there already on another computer, where somebody writes in it: a service that

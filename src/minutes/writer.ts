@@ -12,14 +12,14 @@ export const isRecordedHere = (store: Pick<MinutesStore, "dir">, id: string): bo
  * Who writes in a meeting's folder, moves and deletes it: the computer that recorded the meeting, and each on which a person
  * has changed it. The record there lists what was written. Any other computer only reads the folder.
  */
-export const writes = (
+export const isWriter = (
   store: Pick<MinutesStore, "dir">,
   { id, written }: Pick<MeetingRecord, "id" | "written">,
 ): boolean => written !== undefined || isRecordedHere(store, id);
 
 /** Somebody changes the meeting on this computer. */
 export function becomeWriter(store: Pick<MinutesStore, "dir">, meeting: MeetingRecord): void {
-  if (writes(store, meeting)) return;
+  if (isWriter(store, meeting)) return;
   if (!meeting.fromServer) {
     // The meeting was opened from a colleague's document. Their folder stays theirs, and this meeting gets its own.
     delete meeting.exportDir;

@@ -2,12 +2,12 @@ import { ENOUGH_WORDS, unreadNote } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import type { DesktopWords } from "../words/desktop.ts";
 import type { Language } from "../words/language.ts";
-import { minutesReadyWords } from "../words/minutes-ready.ts";
 import { createAnnouncer, readyNotice } from "./minutes-ready.ts";
 
 type FinishedNoticeDeps = {
   words(): DesktopWords;
   lang(): Language;
+  /** A sentence that the record keeps in English, in the chosen language. */
   say(sentence: string): string;
   /** `inPill`: what the pill says, which lets clicks through. */
   meetingNote(title: string, body: string, id: string, inPill?: string): void;
@@ -30,21 +30,21 @@ export function createFinishedNotice({ words, lang, say, meetingNote, ...deps }:
     if (summary) {
       // While new minutes are held back there are only the old ones, which are no news.
       if (pending || !announcer.shouldNotify(meeting)) return;
-      const ready = readyNotice(meeting, lang());
-      const body = [ready.body, say(unreadNote(meeting))].filter(Boolean).join(" ");
-      meetingNote(ready.title, body, id, body.replace(` ${minutesReadyWords(lang()).click}`, ""));
+      const { title, body, inPill } = readyNotice(meeting, lang(), say(unreadNote(meeting)));
+      meetingNote(title, body, id, inPill);
       return;
     }
     const title = meeting.title;
     const minutes = Math.max(1, Math.round(elapsed / 60));
-    const said = words();
-    if (pending === "local") note(said.holdTitle, said.holdBody(title, minutes));
-    else if (pending) note(said.decideTitle, said.decideBody(title, minutes));
+    const texts = words();
+    // "local": the organisation's minutes were refused. With any other value the person still has to decide.
+    if (pending === "local") note(texts.holdTitle, texts.holdBody(title, minutes));
+    else if (pending) note(texts.decideTitle, texts.decideBody(title, minutes));
     else if (error) {
       // Minutes that could not be written are no sign of a short meeting.
-      const isShort = meeting.words < ENOUGH_WORDS;
-      const body = said.shortBody(title, minutes, say(error));
-      note(isShort ? said.shortTitle(meeting.words) : said.savedTitle, body);
-    } else note(said.savedTitle, said.savedBody(title, minutes));
+      const wordCount = meeting.words;
+      const body = texts.shortBody(title, minutes, say(error));
+      note(wordCount < ENOUGH_WORDS ? texts.shortTitle(wordCount) : texts.savedTitle, body);
+    } else note(texts.savedTitle, texts.savedBody(title, minutes));
   };
 }

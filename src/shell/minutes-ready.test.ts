@@ -27,5 +27,6 @@ test("the notification names the meeting, and says nothing of its minutes", () =
   assert.deepEqual(readyNotice({ title: " " }, "ar"), {
     title: "المحضر جاهز",
     body: "يمكنك فتح «كافو» لعرض محضر الاجتماع.",
+    inPill: "يمكنك فتح «كافو» لعرض محضر الاجتماع.",
   });
 });
