@@ -55,6 +55,13 @@ export function createTimers(clock: Clock): Timers {
   };
 }
 
+/** Each screen is a place of its own, and so is each meeting's, in progress or with its minutes. */
+export function screenKey(state: UiState | null): string {
+  if (!state) return "";
+  const id = state.view === "meeting" ? state.meeting?.id : state.view === "live" && state.live?.meetingId;
+  return `${state.view}|${id || ""}`;
+}
+
 /** Gives the keyboard to an element and leaves the page where it stands. */
 export function focusOn(element: Element | null | undefined, select = false): boolean {
   if (!(element instanceof HTMLElement) || element.matches(":disabled") || element.closest("[inert]"))
@@ -64,9 +71,13 @@ export function focusOn(element: Element | null | undefined, select = false): bo
   return document.activeElement === element;
 }
 
-/** A field by the scope that it stands in. */
+/** The field of this name in the form of this scope. */
 export const fieldOf = (root: Element, scope: string, name: string): HTMLInputElement | null =>
   root.querySelector(`[data-scope="${CSS.escape(scope)}"] [data-f="${CSS.escape(name)}"]`);
+
+/** Names a field, so that it is found again: its form and its own name. */
+export const fieldKey = (field: HTMLElement): string =>
+  `${field.closest<HTMLElement>("[data-scope]")?.dataset.scope ?? ""}|${field.dataset.f}`;
 
 /** The control with this action whose payload holds these values. */
 export function controlOf(

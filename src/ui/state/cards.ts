@@ -1,7 +1,7 @@
 import type { ServerCard } from "../../cards/card-shape.ts";
 import type { LeaveSide } from "../../cards/leave-side.ts";
 
-/** A card as it stands here: with what the person has answered, also while the server doesn't know it yet. */
+/** A card with the answers that the person has given here, also while the server doesn't know them yet. */
 export type DrawnCard = ServerCard & {
   /** The person opened it; it can be folded again. */
   reopened?: true;
@@ -25,7 +25,7 @@ export type CardAnswer = {
   /** Tells a repeated answer from a new one. */
   key?: string;
   via?: CardVia;
-  /** It is not held for an undo. */
+  /** Sent to the server at once, without time for an undo. */
   now?: boolean;
 };
 

@@ -25,10 +25,10 @@ export type UpcomingView = {
 export type UpcomingRow = Pick<Commitment, "id" | "text" | "kind" | "status" | "meetingId" | "pinned"> & {
   /** "stopped" by the person; "off": suggested, but not set. */
   bell: "stopped" | "on" | "off" | "none";
-  /** When it reminds. */
+  /** When the reminder comes. */
   at: string | null;
   dueAt: string | null;
-  /** The second of the meeting at which it was said. */
+  /** The second of the meeting at which the task was said. */
   atS: number | null;
   canDraft: boolean;
   muted: boolean;

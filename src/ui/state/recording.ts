@@ -6,7 +6,7 @@ export type EndingView = { ms: number; elapsedMs: number; secondsLeft: number };
 
 export type RecordingActions = {
   "record:start": undefined;
-  /** `now` leaves no time to take it back. */
+  /** `now`: without the seconds in which End can be taken back. */
   "record:stop": { now?: boolean } | undefined;
   "record:undoEnd": undefined;
   "notice:open": undefined;

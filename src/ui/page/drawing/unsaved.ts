@@ -1,8 +1,7 @@
 import { oneLine } from "../../../base/cut-text.ts";
 import type { UiState } from "../../state/ui-state.ts";
 import { profInit } from "../../views/onboarding-draft.ts";
-import type { Page } from "../page.ts";
-import { fieldKey, screenKey } from "./keep-place.ts";
+import { fieldKey, type Page, screenKey } from "../page.ts";
 
 /*
  * Words that were typed and not saved stay in their field through drawings, searches, other screens and the closing of

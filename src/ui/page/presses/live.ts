@@ -1,12 +1,12 @@
-import type { Place } from "../drawing/keep-place.ts";
 import * as live from "../drawing/live-column.ts";
+import type { ReadingPlace } from "../drawing/reading-place.ts";
 import type { Page } from "../page.ts";
 import { DONE, type Presses } from "./press.ts";
 
 /** An answered question that the server still asks shows again after this long. */
 const RESOLVING_MS = 12_000;
 
-type Needs = { page: Page; place: Pick<Place, "noteOwnAction" | "toNewest"> };
+type Needs = { page: Page; place: Pick<ReadingPlace, "noteOwnAction" | "toNewest"> };
 
 /** The live column: what is clicked shows at once, before the application has said so. */
 export function livePresses({ page, place }: Needs): Presses {

@@ -1,6 +1,5 @@
 import { label } from "../../../words/meetings-in-progress.ts";
-import { screenKey } from "../drawing/keep-place.ts";
-import type { Page } from "../page.ts";
+import { type Page, screenKey } from "../page.ts";
 
 type Needs = Pick<Page, "root" | "ui" | "state"> & { say(words: string): void };
 
