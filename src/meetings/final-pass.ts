@@ -2,7 +2,7 @@ import type { Clock } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { within } from "../base/within.ts";
 import { type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
-import { type LanguageRules, plausibility, spoken } from "../speech/index.ts";
+import { type LanguageRules, LEAST_PLAUSIBLE, plausibility, spoken } from "../speech/index.ts";
 import type { StoreLog } from "./options.ts";
 import { isOnDisk } from "./piece-audio.ts";
 
@@ -18,9 +18,10 @@ export type FinalPassDeps = {
   log: StoreLog;
 };
 
+/** With less time than this left no further piece is begun, and none gets more than `PIECE_MS`. */
 const LEAST_MS = 3000;
 const PIECE_MS = 45_000;
-const FAILURES = 3;
+const MOST_FAILURES = 3;
 
 /** A slower, better engine reads the finished meeting once more, as far as the time goes. */
 export function createFinalPass(deps: FinalPassDeps) {
@@ -35,7 +36,7 @@ export function createFinalPass(deps: FinalPassDeps) {
     let failures = 0;
     for (const piece of pieces) {
       const left = budgetMs - (clock.now() - began);
-      if (left < LEAST_MS || failures >= FAILURES || meeting.dropped) break;
+      if (left < LEAST_MS || failures >= MOST_FAILURES || meeting.dropped) break;
       const lang = piece.lang!;
       try {
         const text = await within(clock, read(piece, lang), Math.min(left, PIECE_MS), "the final pass");
@@ -71,9 +72,10 @@ export function createFinalPass(deps: FinalPassDeps) {
   }
 }
 
+/** Whether the second reading of a piece takes the place of the first. */
 function isBetter(text: string, { lines }: Segment, lang: string): boolean {
   if (!spoken(text)) return false;
   const score = plausibility(text, lang);
   const before = plausibility(lines.map((line) => line.text).join(" "), lang);
-  return score >= 0.25 || before <= score;
+  return score >= LEAST_PLAUSIBLE || before <= score;
 }

@@ -1,7 +1,7 @@
 import { faultOf } from "../base/error-message.ts";
 import { NoAnswer } from "../base/within.ts";
 import { spoken } from "./heard-text.ts";
-import { plausibility } from "./plausibility.ts";
+import { LEAST_PLAUSIBLE, plausibility } from "./plausibility.ts";
 import type {
   LanguageEngine,
   SpeechLog,
@@ -16,8 +16,6 @@ type CohereStep = {
   accepted: readonly string[];
   log: SpeechLog;
 };
-
-const LEAST_PLAUSIBLE = 0.25;
 
 /** Cohere's text for a piece that whisper has heard, or why whisper's own text stands. */
 export async function askCohere(

@@ -2,7 +2,10 @@ const ENGLISH_WORDS =
   /\b(?:the|a|to|is|and|of|i|my|what|you|it|in|me|for|check|open|stop|start|email|calendar|meeting|teams)\b/i;
 const COMMONEST_WORDS = /\b(?:the|a|to|is|and|of|i|my|what|you|it|in|me|for)\b/gi;
 
-/** How much a text reads like real speech in a language, from 0 up; under 0.25 it hardly does. */
+/** A text with a lower score hardly reads like speech. */
+export const LEAST_PLAUSIBLE = 0.25;
+
+/** How much a text reads like real speech in a language, from 0 up. It decides which of two transcripts of a sound is kept. */
 export function plausibility(transcript: string, lang: string): number {
   const text = transcript.trim();
   if (!text || /^no speech detected/i.test(text)) return 0;
