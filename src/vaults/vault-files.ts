@@ -2,15 +2,15 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { cutText } from "../base/cut-text.ts";
 import { textOf } from "../base/model-text.ts";
-import { withoutConflict } from "./second-name.ts";
+import { withoutConflict } from "./conflict-name.ts";
 
 /** Undefined without such a file. One that can't be read is an error: it may hold the owner's text. */
 export const textIn = (file: string): string | undefined =>
   existsSync(file) ? readFileSync(file, "utf8") : undefined;
 
 /**
- * The names of the notes in a folder, without ".md". The second files that a sync service has made are left out: if two
- * computers wrote in those as well, there would be ever more of them.
+ * The names of the notes in a folder, without ".md". The conflicted copies that a sync service has made are left out: if
+ * two computers wrote in those as well, there would be ever more of them.
  */
 export const notesBelow = (folder: string): string[] =>
   // A folder that can't be read is an error. Taken for an empty one, it would cost every hub.

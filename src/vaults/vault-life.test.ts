@@ -54,6 +54,25 @@ test("a note links to an earlier meeting by the name that it has now", async (t)
   );
 });
 
+test("a conflicted copy stays until each line that its owner wrote stands whole in the note", async (t) => {
+  const { root, read, notes, filesIn, settled, record, store } = owner(t);
+  await record();
+  await settled();
+  const folder = ["Orrin Work Vault", "Meetings"];
+  const note = filesIn(...folder)[0]!;
+  const copy = note.replace(".md", " (Sara's conflicted copy).md");
+  const text = read(...folder, note);
+  writeFileSync(join(root, ...folder, copy), `${text}\npay the invoice\n`);
+  const notesWith = async (line: string) => {
+    writeFileSync(join(root, ...folder, note), `${text}\n${line}\n`);
+    await syncVaults(store);
+    await settled();
+    return notes().length;
+  };
+  assert.equal(await notesWith("Do not pay the invoice"), 2);
+  assert.equal(await notesWith("pay the invoice"), 1);
+});
+
 test("a meeting that ends while its vault can't be written gets its note later, also from the next run", async (t) => {
   const { store, root, home, logged, record, clock } = owner(t);
   writeFileSync(root, "");
