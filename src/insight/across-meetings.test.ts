@@ -23,6 +23,8 @@ test("a meeting is found by what it was about, or by when it was", (t) => {
     segments: [aPiece({ lines: [{ t: 0, text: "The printers, and a budget" }] })],
     ...quiet,
   });
+  earlier("ali", 0, { ...quiet, ...at(3, 11), title: "عقد علي" });
+  earlier("on", 0, { ...quiet, ...at(3, 12), title: "العمل على الموقع" });
   earlier("empty", 0, { ...at(9, 9), title: "Hiring", summary: null, words: 12 });
   earlier("recording", 0, { ...at(10, 9), title: "Hiring", status: "recording" });
   const idsOf = (found: ReturnType<typeof find>) =>
@@ -35,6 +37,7 @@ test("a meeting is found by what it was about, or by when it was", (t) => {
     ["What did we decide about the hired people?", {}, null],
     ["hiring", {}, "hiring interviews"],
     ["hiring", { recent: true }, "interviews hiring"],
+    ["ماذا قلنا عن علي", {}, "ali"],
     ["printers", {}, null],
     ["constructor", {}, null],
     ["", { when: { weekday: 4, hour: 10 } }, "budget"],

@@ -1,6 +1,6 @@
 import { typed } from "./read-numbers.ts";
 import { remembered } from "./remembered.ts";
-import { contentTokens, fold, foldedSet, isArabic } from "./text-tools.ts";
+import { contentTokens, foldedSet, foldWithoutOn, isArabic } from "./text-tools.ts";
 
 /** A part of a sentence, and whether it denies what it says. */
 export type Clause = {
@@ -55,7 +55,7 @@ const joinedSubject = (word: string | undefined): boolean =>
   word !== undefined && isArabic(word) && /^و\p{L}{2}/u.test(word) && newSubject(word.slice(1));
 
 export const clausesOf: (text: string) => readonly Clause[] = remembered((text) => {
-  const plain = NOT_NEG.reduce((rest, phrase) => rest.replace(phrase, " "), fold(text));
+  const plain = NOT_NEG.reduce((rest, phrase) => rest.replace(phrase, " "), foldWithoutOn(text));
   // A point or a colon before a digit belongs to a number or a time.
   const sentences = plain.split(/[;!?؛؟\r\n]|[.:](?!\d)|\s[-–—]+\s/);
   return sentences.flatMap(clausesIn);

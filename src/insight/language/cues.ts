@@ -1,16 +1,14 @@
 import * as words from "./cue-words.ts";
 import { remembered } from "./remembered.ts";
-import { fold } from "./text-tools.ts";
+import { fold, ON } from "./text-tools.ts";
 
 /** What a line does to a decision or a task, told by its words alone. */
 
 export type DecisionStage = keyof typeof words.DECISION;
 export const STATES = Object.keys(words.DECISION) as DecisionStage[];
 
-/**
- * Hides the preposition "on": folded, it is spelt as the name Ali and as "on me", which takes a task.
- */
-export const mask = (text: string): string => text.replace(/(?<!\p{L})([وف]?)على(?!\p{L})/gu, "$1 qprepq ");
+/** Hides the preposition "on", which would else be read as "on me", and so take a task. */
+export const mask = (text: string): string => text.replace(ON, "$1 qprepq ");
 
 const maskedFold = remembered((text) => fold(mask(text)));
 

@@ -16,6 +16,7 @@ test("all spellings of a text fold to one", () => {
 test("content words are stemmed, and alike across small endings", () => {
   assert.deepEqual(contentTokens("[05:30] The plans for the Plans, and 2025 buses"), ["plan", "buses"]);
   assert.deepEqual(contentTokens("والميزانية بالمشروع"), ["ميزانيه", "مشروع"]);
+  assert.deepEqual(contentTokens("علي يوقع وعلى خالد"), ["علي", "يوقع", "خالد"]);
   assert.deepEqual(["building", "buses", "bus"].map(stem), ["build", "buses", "bus"]);
   assert.equal(overlap(["contract", "can"], ["subcontract", "cans"]), 1);
   assert.equal(sim("open the riverside branch", "riverside branch opening in May"), 1);
