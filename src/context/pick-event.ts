@@ -5,7 +5,10 @@ import type { ContextOrg } from "./contexts.ts";
 
 const MINUTE = 60_000;
 
-/** The calendar event of a call, or null when none fits or when several fit equally well. */
+/**
+ * The calendar event that a call belongs to. Of several that fit equally well the first is taken, but null when they
+ * belong to different organisations.
+ */
 export function pickEvent(
   events: readonly CalendarEvent[],
   { callStart, windowTitle }: { callStart: number; windowTitle?: string | null | undefined },

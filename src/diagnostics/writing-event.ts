@@ -14,22 +14,24 @@ type WritingDiag = {
   };
 };
 
-type Outcome = [outcome: string, level: LogLevel];
+type Outcome = { outcome: string; level: LogLevel };
 
+/** What the event says of a rewrite, by the reason that the log gives. */
 const SKIPPED: Record<string, Outcome> = {
-  busy: ["busy", "warn"],
-  secure: ["secure_field", "info"],
-  untrusted: ["no_access", "warn"],
-  empty: ["empty", "info"],
-  none: ["empty", "info"],
-  too_long: ["too_long", "info"],
+  busy: { outcome: "busy", level: "warn" },
+  secure: { outcome: "secure_field", level: "info" },
+  untrusted: { outcome: "no_access", level: "warn" },
+  empty: { outcome: "empty", level: "info" },
+  none: { outcome: "empty", level: "info" },
+  too_long: { outcome: "too_long", level: "info" },
 };
 const FAILED: Record<string, Outcome> = {
-  timeout: ["timeout", "warn"],
-  limit: ["limit", "warn"],
-  no_key: ["no_key", "warn"],
+  timeout: { outcome: "timeout", level: "warn" },
+  limit: { outcome: "limit", level: "warn" },
+  no_key: { outcome: "no_key", level: "warn" },
 };
 
+/** Buckets for how long the model took, and for how long the text was: never the exact numbers. */
 const DUR: Buckets = {
   steps: [
     [250, "lt250ms"],
@@ -56,14 +58,14 @@ export function writingEvent(record: unknown): WritingDiag | null {
   const { outcome, why, selection, ms, chars, engine } = record;
   const told = outcomeOf(outcome, String(why));
   if (!told) return null;
-  const fields: WritingDiag["fields"] = { outcome: told[0] };
+  const fields: WritingDiag["fields"] = { outcome: told.outcome };
   if (typeof selection === "boolean") fields.scope = selection ? "selection" : "field";
   const dur = bucketOf(ms, DUR);
   if (dur) fields.dur = dur;
   const len = bucketOf(chars, LEN);
   if (len) fields.len = len;
   if (typeof engine === "string" && /^[a-z0-9_-]{1,24}$/.test(engine)) fields.engine = engine;
-  return { ev: "keyboard.rewrite", level: told[1], fields };
+  return { ev: "keyboard.rewrite", level: told.level, fields };
 }
 
 function outcomeOf(outcome: unknown, why: string): Outcome | null {
@@ -71,17 +73,18 @@ function outcomeOf(outcome: unknown, why: string): Outcome | null {
     Object.hasOwn(table, why) ? table[why]! : other;
   switch (outcome) {
     case "replaced":
-      return ["ok", "info"];
+      return { outcome: "ok", level: "info" };
     case "same":
-      return ["same", "info"];
+      return { outcome: "same", level: "info" };
     case "rejected":
-      return ["rejected", "warn"];
+      return { outcome: "rejected", level: "warn" };
     case "skipped":
-      return of(SKIPPED, ["unreadable", "warn"]);
+      return of(SKIPPED, { outcome: "unreadable", level: "warn" });
     case "failed":
-      return of(FAILED, ["server_error", "error"]);
+      // The server's reports know no word for a sign-in that is missing, so that is among these, too.
+      return of(FAILED, { outcome: "server_error", level: "error" });
     case "write_failed":
-      return ["write_failed", "warn"];
+      return { outcome: "write_failed", level: "warn" };
     default:
       return null;
   }
