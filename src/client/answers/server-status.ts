@@ -12,6 +12,7 @@ const STATUSES = [
   "interrupted",
 ] as const satisfies readonly ServerStatus[];
 
+/** Nothing where this version doesn't know the word. */
 export function statusIn(given: unknown): { status?: ServerStatus } {
   const status = oneOf(STATUSES, given);
   return status ? { status } : {};

@@ -4,6 +4,7 @@ import { type Given, isNumber, records, str, textOrNull } from "./fields.ts";
 const MOST = 50;
 const MOST_RECENT = 20;
 
+/** Who may read a meeting's minutes, for the share sheet. */
 export function sharesIn({ items, limit, outsideAllowed }: Given): ShareList {
   return {
     items: records(items)
@@ -17,6 +18,7 @@ export function sharesIn({ items, limit, outsideAllowed }: Given): ShareList {
 
 export const shareIn = (given: Given): Share => ({ id: str(given.id, 64), ...personIn(given) });
 
+/** Whom the sheet offers to share with. */
 export function suggestionsIn({ recent, colleagues, attendees }: Given): ShareSuggestions {
   const known = (list: unknown, most = MOST) =>
     records(list)

@@ -3,8 +3,10 @@ import type { RewriteAnswer, Writing } from "../api/account-shapes.ts";
 import type { RecapResponse } from "../api/meeting-shapes.ts";
 import { type Given, str, textFields } from "./fields.ts";
 
+/** How the person wants texts rewritten, as the account keeps it. */
 export const writingIn = (given: Given): Writing => textFields(given, "tone", "instruction", "style");
 
+/** The server's rewrite of a draft, or why there is none. */
 export function rewrittenIn(given: Given): RewriteAnswer {
   const why = oneOf(["rejected", "timeout", "limit"], given.why);
   if (given.ok !== true) return { ok: false, ...(why && { why }) };
@@ -16,6 +18,7 @@ export function rewrittenIn(given: Given): RewriteAnswer {
   };
 }
 
+/** The mail about a meeting that the server has drafted. */
 export function recapIn({ text, actionId, lang, defaultLang, subject, cached }: Given): RecapResponse {
   const [language, standard] = [lang, defaultLang].map((one) => oneOf(["ar", "en"], one));
   return {

@@ -28,7 +28,7 @@ export function createCreation({ store, api, getMe, setMe, rules }: CreationDeps
   async function create(record: MeetingRecord, { status }: CreateOptions) {
     // Deleted between two tries: the server has been told already, and would keep what comes now.
     if (store.isGone(record)) throw failure("aborted");
-    const id = choose(store, record, getMe());
+    const id = chooseServerId(store, record, getMe());
     const body: MeetingCreateBody = {
       ...toCreate(record, getMe(), status),
       ...(record.server?.override && { override: true }),
@@ -77,7 +77,7 @@ export function createCreation({ store, api, getMe, setMe, rules }: CreationDeps
  * answer or a crash would make the meeting twice. From then on the meeting is the account's; a guest's may still go
  * with the next account that signs in.
  */
-export function choose(store: Meetings, record: MeetingRecord, me: Me | null): string {
+export function chooseServerId(store: Meetings, record: MeetingRecord, me: Me | null): string {
   const id = record.server?.pendingId ?? randomUUID();
   record.server = {
     ...record.server,

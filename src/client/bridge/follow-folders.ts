@@ -11,8 +11,9 @@ import { persistQuietly } from "./quiet.ts";
 const DAY_MS = 24 * 60 * 60_000;
 
 /**
- * The folders that other computers write come with whatever syncs them, which the account doesn't hear of. Each look
- * follows what has come, moved or gone since, and writes the folders that no other computer has brought.
+ * Finds the folders of documents that the account's other computers have written. Whatever syncs them, such as a shared
+ * drive, says nothing to the account: each look follows what has come, moved or gone since, and writes the folders that no
+ * other computer has brought.
  */
 export async function followFolders(store: Meetings): Promise<void> {
   const base = store.exportRoot();

@@ -20,7 +20,7 @@ type LeftRecordingsDeps = {
   endTooShort(record: MeetingRecord): Promise<void>;
 };
 
-/** Recordings that died here while the server still takes them for running. */
+/** Tells the server of recordings that died here, which the account's other devices would show as running for ever. */
 export function createLeftRecordings({ store, api, getMe, log, rules, endTooShort }: LeftRecordingsDeps) {
   const isRunning = (record: MeetingRecord | undefined) =>
     record !== undefined && (record.status === "recording" || record === store.cur);
@@ -57,13 +57,12 @@ export function createLeftRecordings({ store, api, getMe, log, rules, endTooShor
       for (const record of meetingsWhere(store, isLeft)) {
         const id = rules.serverId(record);
         if (!id) continue;
-        let isConflict = false;
         try {
           await api.updateMeeting(id, { status: "interrupted" });
           counts.done++;
         } catch (error) {
-          isConflict = codeOf(error) === "conflict";
-          if (!isConflict) {
+          // A conflict means that the recording has an end there already.
+          if (codeOf(error) !== "conflict") {
             counts.failed++;
             continue;
           }

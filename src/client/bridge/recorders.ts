@@ -4,14 +4,17 @@ import type { Api } from "../api/api.ts";
 
 const COMPUTERS = ["macos", "windows"];
 
-/** What has recorded the account's meetings: only a computer has a folder for people, which may follow. */
+/**
+ * Tells which meetings of the account bring their folder of documents along. Another computer writes one, which a shared
+ * drive carries here; a phone writes none, so this computer must.
+ */
 export function createRecorders(api: Pick<Api, "listDevices">) {
   let devices: Device[] = [];
   return {
     async read(): Promise<void> {
       devices = await api.listDevices().catch(() => devices);
     },
-    /** Another computer recorded it, or a device that the account knows no more. */
+    /** A device that the account no longer knows counts as a computer. */
     bringsFolder({ server }: MeetingRecord): boolean {
       const device = devices.find(({ id }) => id === server?.device);
       return !device || (!device.current && COMPUTERS.includes(device.platform));

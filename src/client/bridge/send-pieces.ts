@@ -79,7 +79,7 @@ export function createPieceRoad({
         const body = segmentBody(piece, elapsed);
         last = await api.putSegment(record.server!.id!, seq, body);
         // Call detection may have emptied the piece's text meanwhile: then the piece goes again, without text.
-        if (piece.gen === gen) markAcked(record, seq, status === "error");
+        if (piece.gen === gen) markAcked(record, seq, { isUnread: status === "error" });
         else pump(record);
         if (last.rev !== undefined) record.server = { ...record.server, rev: last.rev };
       }

@@ -14,7 +14,7 @@ export function finishedPieces({ segments }: Pick<MeetingRecord, "segments">): N
     .sort((a, b) => a.seq - b.seq);
 }
 
-/** A piece that went without text goes again when it could be read after all. */
+/** What the server still has to get. A piece that went without text goes again when it could be read after all. */
 export function unsentPieces(record: MeetingRecord): NumberedPiece[] {
   const acked = new Set(record.server?.acked);
   const unread = new Set(record.server?.unread);
@@ -23,8 +23,8 @@ export function unsentPieces(record: MeetingRecord): NumberedPiece[] {
   );
 }
 
-/** The server has this piece as it stands now. */
-export function markAcked(record: MeetingRecord, seq: number, isUnread = false): void {
+/** The server has this piece as it stands now. `isUnread`: nobody could read its sound, so it went without text. */
+export function markAcked(record: MeetingRecord, seq: number, { isUnread = false } = {}): void {
   const { acked = [], unread = [], ...link } = record.server ?? {};
   const others = unread.filter((one) => one !== seq);
   const nowUnread = isUnread ? [...others, seq] : others;

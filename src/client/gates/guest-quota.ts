@@ -1,5 +1,6 @@
 import type { Account } from "./consent-gates.ts";
 
+/** A guest records without an account, as many meetings as the server gives away. */
 export function isGuest(me: Account): boolean {
   return me?.user.kind === "guest";
 }

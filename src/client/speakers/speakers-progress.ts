@@ -17,7 +17,7 @@ type SpeakersProgressDeps = {
 export function createSpeakersProgress({ store, clock, refreshSpeakers }: SpeakersProgressDeps) {
   const timers = new Map<string, Timer>();
 
-  function mark(id: string, state: SpeakersState["state"], isPending = false): void {
+  function mark(id: string, state: SpeakersState["state"], { isPending = false } = {}): void {
     const meeting = attempt(() => store.load(id));
     // The server's word may have come before the upload's own answer, and it comes only once.
     if (!meeting || meeting.speakers?.state === "done") return;
@@ -43,7 +43,7 @@ export function createSpeakersProgress({ store, clock, refreshSpeakers }: Speake
 
   return {
     /** The whole recording lies ready to be sent. */
-    ready: (id: string) => mark(id, "uploading", true),
+    ready: (id: string) => mark(id, "uploading", { isPending: true }),
     /** What became of it; "none": it will never be sent. */
     uploaded(id: string, state: string): void {
       const isOver = state === "none" || state === "failed";

@@ -11,6 +11,7 @@ export type RecordingStore = Pick<Meetings, "ids" | "dir" | "load" | "cur">;
 
 const KEEP_MS = 72 * 60 * 60 * 1000;
 
+/** A recording that could not be sent for three days is given up: its minutes stay without speakers. */
 export const isExpired = ({ changedAt }: Pick<WaitingRecording, "changedAt">, now: number): boolean =>
   now - changedAt > KEEP_MS;
 
@@ -35,7 +36,7 @@ export async function waitingRecordings(
       return undefined;
     }
     if (attempt(() => store.load(id))?.status !== "done") return undefined;
-    adopt(files, stream.changedAt);
+    finishFile(files, stream.changedAt);
     return fileOf(id, files.m4a);
   }
   const found: WaitingRecording[] = [];
@@ -46,7 +47,7 @@ export async function waitingRecordings(
   return found.sort((a, b) => a.changedAt - b.changedAt);
 }
 
-function adopt({ aac, m4a }: ReturnType<typeof filesOf>, changedAt: number): void {
+function finishFile({ aac, m4a }: ReturnType<typeof filesOf>, changedAt: number): void {
   const made = toM4a(aac, m4a);
   // The days that it may wait count from the end of the recording.
   if (made.ok) attempt(() => utimesSync(m4a, changedAt / 1000, changedAt / 1000));

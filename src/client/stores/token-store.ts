@@ -31,7 +31,8 @@ export function createTokenStore({ file, keyStore, origin }: TokenStoreDeps) {
     if (!persistent()) return null;
     const sealed = attempt(() => readFileSync(file));
     const saved = sealed && attempt(() => JSON.parse(keyStore.decrypt(sealed)) as unknown);
-    if (isPair(saved) && (!origin || !saved.origin || sameServer(saved.origin, origin))) return plain(saved);
+    if (isPair(saved) && (!origin || !saved.origin || sameServer(saved.origin, origin)))
+      return onlyTokens(saved);
     remove();
     return null;
   }
@@ -49,7 +50,7 @@ export function createTokenStore({ file, keyStore, origin }: TokenStoreDeps) {
     },
     set(pair: TokenPair): void {
       if (!isPair(pair)) throw new TypeError("not a token pair");
-      current = plain(pair);
+      current = onlyTokens(pair);
       if (!persistent()) return;
       const saved = { ...current, ...(origin && { origin: storedOrigin(origin) }) };
       // What can't be written still serves this run.
@@ -73,6 +74,6 @@ function isPair(value: unknown): value is TokenPair & { origin?: string } {
   );
 }
 
-function plain({ accessToken, refreshToken, expiresAt }: TokenPair): TokenPair {
+function onlyTokens({ accessToken, refreshToken, expiresAt }: TokenPair): TokenPair {
   return { accessToken, refreshToken, ...(expiresAt ? { expiresAt } : {}) };
 }

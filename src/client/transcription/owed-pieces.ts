@@ -65,8 +65,8 @@ export function createOwedPieces({ clock, log, reader, isOn, save }: OwedPiecesD
     const general = reader.languageFor(record)!;
     const pcm = await readPiece(piece.file!);
     // The meeting's one language never changes over a piece in the other.
-    const isForeign = "lang" in general && own !== undefined && own !== general.lang;
-    if (isForeign || !pcm || pcm.length < TOO_SHORT_BYTES) {
+    const isOtherLanguage = "lang" in general && own !== undefined && own !== general.lang;
+    if (isOtherLanguage || !pcm || pcm.length < TOO_SHORT_BYTES) {
       delete piece.serverOwed;
       return "kept";
     }
