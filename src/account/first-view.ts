@@ -1,6 +1,9 @@
 import { attempt } from "../base/attempt.ts";
 
-/** What is to be shown before it is known where: it follows the window's first view. */
+/**
+ * Keeps back what asks to be shown during the start, such as an opened file, until the window has its first screen, which
+ * would otherwise cover it.
+ */
 export function createFirstView() {
   const waiting: (() => void)[] = [];
   let isDecided = false;

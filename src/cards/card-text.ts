@@ -1,13 +1,19 @@
 import type { Language } from "../words/language.ts";
 import type { CardBlock, CardText, ServerCard } from "./card-shape.ts";
 
-/** The side of a text that is shown; what people said has only one. */
+/**
+ * The words to show for any text of a card, its buttons' labels too: the server's own wording in the window's language,
+ * and what people said as they said it.
+ */
 export function pick(text: CardText | null | undefined, lang?: Language): string {
   if (typeof text === "string") return text;
   return (lang === "ar" && text?.ar) || text?.en || text?.ar || "";
 }
 
-/** What Copy puts on the clipboard: the card's own words, without its labels and buttons. Empty for what is no card. */
+/**
+ * What Copy puts on the clipboard: what the card says, line by line. Its tag, who said it and when, and all that can be
+ * pressed stay out.
+ */
 export function plain(card: Partial<Pick<ServerCard, "blocks">> | null | undefined, lang?: Language): string {
   return (card?.blocks ?? [])
     .flatMap((block) => linesOf(block, lang))

@@ -1,6 +1,9 @@
 import type { ServerCard } from "./card-shape.ts";
 
-/** Where a card goes after an answer: towards the trailing edge, the leading edge, or nowhere. */
+/**
+ * Whether an answer takes its card out of the list, so that Undo is offered, and where the card flies to: the trailing
+ * edge ("t") or the leading one ("l"). Null: the card stays.
+ */
 export type LeaveSide = "t" | "l" | null;
 
 export function leaveSide(

@@ -6,6 +6,7 @@ const HOUR = 3_600_000;
 /** A reminder that is later than this is told as missed, not as due now. */
 const STALE_MS = 6 * HOUR;
 
+/** Shown or passed over. A task that is moved to another time reminds again. */
 export const isHandled = ({ fired }: Pick<ReminderTable, "fired">, { id, at }: ReminderItem): boolean =>
   fired.get(id) === at;
 

@@ -4,6 +4,7 @@ import type { Device } from "../client/index.ts";
 const PHONES = ["ios", "iphone", "ipad", "ipados", "android"];
 /** A phone that was sold, or has lost the application, stays in the account's list and rings no more. */
 const GONE_MS = 14 * 24 * 3_600_000;
+/** The account's devices are not read anew for each reminder. */
 const KNOWN_FOR_MS = 6 * 3_600_000;
 
 type PhonesDeps = {

@@ -1,6 +1,7 @@
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 
+/** Where the developers' and tests' desktop finds what the packaged shell knows by itself. */
 export type Folders = {
   /** The system's place for the settings of every application. */
   applicationData: string;

@@ -1,6 +1,9 @@
 import type { MenuItem } from "../desktop.ts";
 
-/** A menu as it can be shown: one line for each item, roles by their names. */
+/**
+ * The tray's menu as data for the page named Desktop, on which this host shows what a browser lacks. An item that the
+ * system would name itself goes by its role.
+ */
 export type MenuLine = {
   label: string;
   separator?: boolean;
@@ -19,7 +22,10 @@ export function menuLines(menu: MenuItem[]): MenuLine[] {
   });
 }
 
-/** Presses the item behind these labels, from the outermost menu inwards. */
+/**
+ * Presses an item for that page, or for a test, by its labels from the outermost menu inwards. `roles` are those that
+ * this host can play; the others are the system's, and do nothing here.
+ */
 export function pressItem(
   menu: MenuItem[],
   [label, ...inner]: string[],

@@ -38,6 +38,7 @@ const DRAWN = `(() => {
 
 export type ChromiumWindow = ReturnType<typeof createWindow>;
 
+/** One window of the developers' and tests' desktop: a page of the browser that behaves as the system's own window would. */
 export function createWindow(deps: WindowDeps) {
   const { options, page, onDisplay } = deps;
   const { emit, on } = createEvents<WindowEvents>();

@@ -3,6 +3,7 @@ import { createEvents } from "../events.ts";
 import type { DesktopPage, PageEvents, PdfOptions } from "../window.ts";
 import { refused, silentOnceGone } from "./once-gone.ts";
 
+/** One page of the installed application. */
 export function pageOf(contents: WebContents): DesktopPage {
   const rules: ((address: string) => boolean)[] = [];
   contents.setWindowOpenHandler(() => ({ action: "deny" }));

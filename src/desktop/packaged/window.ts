@@ -3,6 +3,7 @@ import { createEvents } from "../events.ts";
 import type { DesktopPage, DesktopWindow, PageOptions, WindowEvents, WindowOptions } from "../window.ts";
 import { refused, silentOnceGone } from "./once-gone.ts";
 
+/** One window of the installed application. */
 export function windowOf(window: BrowserWindow, page: DesktopPage, isQuitting: () => boolean): DesktopWindow {
   const { emit, on } = createEvents<WindowEvents>();
   window.on("ready-to-show", () => emit("first paint"));
