@@ -75,7 +75,7 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
       hasSignedIn(provider, moved);
     } catch (error) {
       // Cancelled, or another attempt took its place: nobody waits for this one any more.
-      if (flow === mine && failureCode(error) !== "aborted") throw meant(error);
+      if (flow === mine && failureCode(error) !== "aborted") throw asSignInFailure(error);
     } finally {
       if (flow === mine) flow = null;
     }
@@ -205,7 +205,7 @@ const isHeard = (meeting: MeetingRecord): boolean =>
   audioPieces(meeting).some(({ status, lines }) => status !== "done" || lines.length > 0);
 
 /** A refusal by the server, as it reads to a person who is signing in. */
-function meant(error: unknown): unknown {
+function asSignInFailure(error: unknown): unknown {
   const code = failureCode(error);
   if (["unauthorized", "forbidden", "bad_request"].includes(code)) return new Refused("rejected");
   return code === "not_found" ? new Refused("provider_unavailable") : error;

@@ -69,7 +69,7 @@ export function createCardOverlay({ clock, push }: { clock: Clock; push(): void 
       return { ...card, ...now, state, ...(opened.has(key) && !now.collapsed && { reopened: true }) };
     },
     /** The person opens or folds a card. */
-    fold(meetingId: string, cardId: string, isOpen: boolean): void {
+    setOpen(meetingId: string, cardId: string, isOpen: boolean): void {
       if (isOpen) opened.add(keyOf(meetingId, cardId));
       else opened.delete(keyOf(meetingId, cardId));
     },

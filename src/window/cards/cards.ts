@@ -64,7 +64,7 @@ export function createCards(context: WindowContext): Cards {
       overlay.settle(entry, reply, isGone, () => cardOf(entry.serverMeetingId, entry.cardId)),
     onFailed(entry, code) {
       const { key, cardId, side = null, serverMeetingId, type, action } = entry;
-      if (action === "expand") overlay.fold(serverMeetingId, cardId, false);
+      if (action === "expand") overlay.setOpen(serverMeetingId, cardId, false);
       failures = [...failures, { key, cardId, side, at: clock.now() }].slice(-MOST_FAILURES);
       report("app.card_answer_failed", { type, action, code }, "warn", serverMeetingId);
     },
@@ -157,7 +157,7 @@ export function createCards(context: WindowContext): Cards {
     });
     entry.side = side;
     ack(payload.key, entry.key);
-    if (isFold(action)) overlay.fold(sid, cardId, action === "expand");
+    if (isFold(action)) overlay.setOpen(sid, cardId, action === "expand");
     else if (!duplicate) {
       const via = oneOf(CARD_VIA, payload.via) ?? "button";
       report("app.card_commit", { type: entry.type, action, via }, "info", entry.serverMeetingId);

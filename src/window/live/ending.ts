@@ -36,6 +36,7 @@ export function createEnding(context: WindowContext) {
     return stopped;
   }
 
+  /** The time to take End back is over: the recording really ends. */
   function close(): Stopped {
     const was = open;
     // The tray, a guest's limit or a long silence may have ended it meanwhile.

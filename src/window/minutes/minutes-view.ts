@@ -98,7 +98,8 @@ function outcomeOf(
   const isInterrupted = isOwn && status === "interrupted" && canFinish(store, meeting);
   const isFaulty = isOwn && status === "done" && Boolean(error) && !pending && piecesOf(meeting).length > 0;
   const { gate, overridable } = recordGate(meeting, me());
-  // The question has been answered since, here or on another device.
+  // `pending` says what the minutes wait for: an organisation ("context"), its owner's yes ("cloud"), or nothing ("local").
+  // The yes may have been refused since, here or on another device.
   const isAnswered = pending === "cloud" && gate === "local";
   // The question can only be asked once it is known for which organisation.
   const isUnsorted = pending && (isOwn ? gate === "unsorted" : pending === "context");

@@ -12,7 +12,7 @@ export function createWritingStyle(context: WindowContext) {
   const { api } = client;
   let writing = UNREAD;
 
-  function adopt(tone: unknown, saved: boolean): void {
+  function adopt(tone: unknown, { saved }: { saved: boolean }): void {
     writing = { ...UNREAD, loaded: true, tone: cleanTone(tone), saved };
     keepTone?.(writing.tone);
   }
@@ -21,7 +21,7 @@ export function createWritingStyle(context: WindowContext) {
     async load(): Promise<void> {
       writing = UNREAD;
       try {
-        adopt((await api.getWriting()).tone, false);
+        adopt((await api.getWriting()).tone, { saved: false });
       } catch (error) {
         writing = { ...UNREAD, error: failureText(failureCode(error)) };
       }
@@ -33,7 +33,7 @@ export function createWritingStyle(context: WindowContext) {
       context.push();
       try {
         const answer = await api.putWriting({ tone });
-        adopt(answer.tone ?? tone, true);
+        adopt(answer.tone ?? tone, { saved: true });
       } catch (error) {
         writing = { ...writing, saving: false, error: failureText(failureCode(error)) };
         throw error;

@@ -150,7 +150,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   }
 
   /** Takes away what the sheet says of the last press. */
-  function unsay(sheet: Sheet): void {
+  function clearMessages(sheet: Sheet): void {
     Object.assign(sheet, { error: null, justShared: false, resent: false, undo: null });
   }
 
@@ -160,7 +160,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
     kind: "create" | "remove",
     call: () => Promise<unknown>,
   ): Promise<boolean> {
-    unsay(sheet);
+    clearMessages(sheet);
     sheet.busy = true;
     context.push();
     try {
@@ -188,7 +188,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
   async function add({ ref, email, q }: { ref?: unknown; email?: unknown; q?: unknown }): Promise<void> {
     const sheet = open;
     if (!sheet || sheet.busy) return;
-    unsay(sheet);
+    clearMessages(sheet);
     if (q !== undefined) sheet.q = fieldText(q);
     const text = sheet.q;
     const body = bodyOf({ ref, email, q });
@@ -243,7 +243,7 @@ export function createShareSheet(context: WindowContext, { noteFailure, orgRef, 
       sheet.suggestions = { ...sheet.suggestions, recent: recent.filter((one) => one.recentId !== id) };
     } catch (error) {
       noteFailure("forget", error);
-      unsay(sheet);
+      clearMessages(sheet);
       sheet.error = "shareFailed";
     }
   }

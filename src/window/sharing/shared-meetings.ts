@@ -77,7 +77,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
   /** Files a shared meeting under an organisation of the account, or under none. */
   async function file(
     { meetingId, orgId }: Arrived<SharingActions["share:file"]>,
-    isQuiet = false,
+    { isQuiet = false } = {},
   ): Promise<{ ok: boolean; unchanged?: true }> {
     const id = String(meetingId);
     const shared = sharedInfo(id);
@@ -105,7 +105,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     const { undo, meetingId } = note ?? {};
     note = null;
     if (!undo || !meetingId) return undefined;
-    return file({ meetingId, orgId: undo.op === "file" ? undo.orgId : null }, true);
+    return file({ meetingId, orgId: undo.op === "file" ? undo.orgId : null }, { isQuiet: true });
   }
 
   /** Tells the person of new shares. Never during a meeting, where others may see the screen. */

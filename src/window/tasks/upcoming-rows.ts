@@ -13,6 +13,7 @@ import { dateOf } from "../../words/on-time.ts";
 const iso = (ms: number) => new Date(ms).toISOString();
 const isoOrNull = (ms: number | null) => (ms === null ? null : iso(ms));
 
+/** A task as Home's list of what is coming shows it. */
 export function upcomingRow(task: Commitment): UpcomingRow {
   const { id, text, kind, status, meetingId, pinned, source, reminderOff } = task;
   return {
@@ -26,6 +27,7 @@ export function upcomingRow(task: Commitment): UpcomingRow {
   };
 }
 
+/** The times offered beside a reminder's time field. */
 export function quickView(now: number, config: RemindersConfig): QuickTimesView {
   const { todayAfterWork, tomorrowMorning, weekEnd } = quickTimes(now, config);
   return {
