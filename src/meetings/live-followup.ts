@@ -19,17 +19,22 @@ export function fuAllowed(
   return final ? override || !store.gate(meeting) : store.liveAllowed(meeting);
 }
 
-/** After each transcribed piece. The card says at once when its meeting may not go to a model. */
-export async function maybeFollowup(store: Meetings, meeting: MeetingRecord): Promise<void> {
-  if (store.remote?.onTranscript?.(meeting) !== undefined) return;
-  if (!store.options.makeFollowup || !isRecordingNow(store, meeting) || store.fuBusy) return;
+/** Has the card say whether its meeting may go to a model; answers whether its follow-ups are off. */
+export function updateOff(store: Meetings, meeting: MeetingRecord): boolean {
   const off = !store.liveAllowed(meeting);
   if (off !== Boolean(meeting.followup?.off)) {
     meeting.followup = { ...blankCard(), ...meeting.followup, off };
     store.save(meeting);
     store.writeLive(meeting);
   }
-  if (off || !isDue(meeting, store.options.clock.now())) return;
+  return off;
+}
+
+/** After each transcribed piece. */
+export async function maybeFollowup(store: Meetings, meeting: MeetingRecord): Promise<void> {
+  if (store.remote?.onTranscript?.(meeting) !== undefined) return;
+  if (!store.options.makeFollowup || !isRecordingNow(store, meeting) || store.fuBusy) return;
+  if (updateOff(store, meeting) || !isDue(meeting, store.options.clock.now())) return;
   store.fuBusy = true;
   try {
     await store.followupPass(meeting);

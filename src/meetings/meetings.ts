@@ -418,6 +418,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     // Minutes that were held back for it follow.
     this.askedFor.add(id);
     const meeting = minutes.file(this, id, org, orgName);
+    if (meeting.status === "recording") followup.updateOff(this, meeting);
     tellRemote(this, (remote) => remote.onMeta?.(meeting));
     return meeting;
   }

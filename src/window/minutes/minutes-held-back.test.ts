@@ -8,6 +8,7 @@ import { sound } from "../../meetings/testing/test-store.ts";
 import { type MeetingRecord, unsortedContext } from "../../record/index.ts";
 import { meetingHtml } from "../../ui/index.ts";
 import { controlsOf, wordsOf } from "../../ui/testing/controls.ts";
+import { liveHtml } from "../../ui/views/live.ts";
 import { aWindow } from "../testing/a-window.ts";
 
 const POLICIES = ["yes", "ask", "no"] as const;
@@ -120,17 +121,31 @@ test("a 'No' outlives an older state of the account that arrives after it", asyn
   assert.deepEqual([own().consent, state().me?.user.interests], [false, ["design"]]);
 });
 
-test("until a meeting is filed, no organisation is said to keep its text", async (t) => {
+test("beside a company that sends nothing, a running meeting can be filed, and has its follow-ups from then on", async (t) => {
   const quorvan = { slug: "quorvan", name: "Quorvan", cloudPolicy: "no" } as const;
   const server = await startServer({ folder: tempFolder(t), companies: [quorvan] });
   t.after(server.stop);
   const { act, state, store, signIn } = await aWindow(t, { server });
   await signIn();
   await act("onboarding:finish", {});
+  const say = (piece: number) => store.segment(piece, sound(3), piece * 3, false, piece * 3 + 3);
   const own = state().me!.organisations.find(({ kind }) => kind === "personal")!;
   await act("org:default", { orgId: own.id });
   store.setCloud("quorvan", false);
-  store.start({ lang: "en", context: unsortedContext() });
+  const meeting = store.start({ lang: "en", context: unsortedContext() });
+  say(0);
   await act("nav", { view: "live" });
   assert.deepEqual([state().live?.off, state().live?.offReason], [true, "unsorted"]);
+
+  const buttons = controlsOf(liveHtml(state(), { lang: "en" })).filter(({ action }) => action === "file");
+  assert.equal(buttons.length, 2);
+  await act(
+    "file",
+    buttons.find(({ payload }) => (payload as { orgId: string }).orgId === own.id)!.payload as never,
+  );
+  assert.deepEqual([state().live?.off, state().live?.offReason], [false, null]);
+  say(1);
+  await until(() => meeting.server?.acked?.length === 2, "all that was said on the server");
+  await act("file", { id: meeting.id, org: "quorvan" });
+  assert.deepEqual([state().live?.off, state().live?.offReason], [true, "local"]);
 });
