@@ -11,6 +11,7 @@ const CODE = /\.(?:[cm]?[jt]s|html|css|json)$/;
 const DEEPEST = 4;
 const LOOK_MS = 30_000;
 
+/** The state of the code below these folders. */
 export function stamp(dirs: readonly string[]): Stamp {
   const files = dirs.flatMap((dir) => codeIn(dir)).sort();
   const hash = createHash("sha1");

@@ -1,6 +1,7 @@
 import { attempt } from "../base/attempt.ts";
 import type { DesktopApp } from "../desktop/index.ts";
 
+/** Links that begin so open this application, from a mail or a web page. */
 export const SCHEME = "quorvane:";
 
 /** All that a link can ask for. Its path, query and the rest are never read: a share is claimed at sign-in. */

@@ -1,6 +1,6 @@
 import { attempt } from "../base/attempt.ts";
 
-/** The largest count reported. */
+/** The largest count of meetings that is reported. */
 export const CAP = 50;
 export const KEY_HOME = "homeShown";
 export const KEY_START = "startPressed";

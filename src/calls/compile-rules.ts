@@ -22,6 +22,7 @@ const TELEPHONE: CompiledApp[] = [
   },
 ];
 
+/** The call rules as call detection uses them: lower case, with patterns in place of their texts. */
 export function compileRules(rules: CallRules): CompiledRules {
   return {
     T: { ...T_DEFAULT, ...rules.timing },

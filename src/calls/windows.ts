@@ -1,6 +1,7 @@
 import { wholeWord } from "../base/whole-word.ts";
 import type { CompiledTitle } from "./compile-rules.ts";
 
+/** "none": the application has no window. "unreadable": the system doesn't tell its titles. */
 export type TitleState = "ok" | "none" | "unreadable";
 export type WindowReport = { state: TitleState; titles: string[] };
 

@@ -11,12 +11,17 @@ import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 import { canFinish } from "./unfinished.ts";
 
+/**
+ * The gate: whether a meeting's minutes may be written, or why they are held back. No text of a meeting goes to a model
+ * past it, unless the person asks for that one meeting's minutes.
+ */
 export function gate(store: Meetings, meeting: MeetingRecord): GateVerdict | null {
   const local = store.localGate(meeting);
   const answer = store.remote?.gate?.(meeting, local);
   return answer === undefined ? local : answer;
 }
 
+/** The same while the meeting records, for live cards and follow-ups. */
 export function liveAllowed(store: Meetings, meeting: MeetingRecord): boolean {
   return store.remote?.liveAllowed?.(meeting) ?? store.localLiveAllowed(meeting);
 }

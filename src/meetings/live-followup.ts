@@ -10,6 +10,7 @@ const EVERY_MS = 45_000;
 const LIVE_BUDGET_MS = 90_000;
 const CLOSING_BUDGET_MS = 300_000;
 
+/** Whether a follow-up pass may send the meeting's text to a model. */
 export function fuAllowed(
   store: Meetings,
   meeting: MeetingRecord,

@@ -6,7 +6,10 @@ import { audioPieces, type MeetingRecord, piecesOf, type Segment } from "../reco
 import { queueEndWork } from "./end-queue.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** Stays synchronous: the storage guard around it compares the pieces before and after. */
+/**
+ * Takes a piece of sound from the recorder page: puts it on a disk, and has it transcribed. Stays synchronous, since the
+ * storage guard around it compares the pieces before and after.
+ */
 export function segment(
   store: Meetings,
   index: number,

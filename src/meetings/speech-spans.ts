@@ -3,6 +3,7 @@ import { execFile } from "node:child_process";
 /** A stretch of speech in a file, in seconds. */
 export type Span = { from: number; to: number };
 
+/** In seconds: longer stretches are cut, shorter ones are no speech, and each gets a margin, so that no word loses its end. */
 const LONGEST = 15;
 const SHORTEST = 0.3;
 const MARGIN = 0.15;

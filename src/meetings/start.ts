@@ -12,6 +12,7 @@ import type { Meetings } from "./meetings.ts";
 import type { StartOptions } from "./options.ts";
 import { tellRemote } from "./remote.ts";
 
+/** Makes the record and the folders of a meeting that is about to be recorded. */
 export function start(store: Meetings, options: StartOptions): MeetingRecord {
   if (store.active()) return store.cur!;
   const now = new Date(store.options.clock.now());

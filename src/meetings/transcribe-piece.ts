@@ -15,7 +15,10 @@ const HOPELESS = 6;
 /** No engine is asked for such a piece until the person presses Regenerate. */
 const isGivenUp = (piece: Segment): boolean => piece.status === "error" && (piece.lost ?? 0) >= MOST_LOST;
 
-/** `wait`: no engine can read now, and why. Then the maker's server is asked. */
+/**
+ * Has one piece of a meeting's sound read by a speech engine, and puts the text into the record. `wait`: no engine can read
+ * now, and why. Then the maker's server is asked.
+ */
 export async function transcribeSeg(
   store: Meetings,
   meeting: MeetingRecord,

@@ -20,6 +20,7 @@ export function offerable(store: Folders, meeting: MeetingRecord): boolean {
   return isUnfinished(meeting) && wasRecording(meeting) && isSaved(store, meeting, audioPieces(meeting));
 }
 
+/** Recording may go on where it stopped. */
 export function resumable(meeting: MeetingRecord, now: number): boolean {
   return wasRecording(meeting) && now - lastActivity(meeting) <= GO_ON_MS;
 }

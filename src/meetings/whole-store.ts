@@ -12,7 +12,7 @@ import { closeCard } from "./write-minutes.ts";
 
 type Row = Readonly<MeetingListRow>;
 
-/** The application had stopped while it was busy with these meetings. */
+/** At launch: the application had stopped while it was busy with these meetings. */
 export function markInterrupted(store: Meetings): void {
   for (const meeting of meetingsWhere(store, ({ status }) => isAtWork(status))) {
     const hadMinutes = meeting.status !== "recording" && meeting.summary;

@@ -16,7 +16,7 @@ import type { MinutesStore } from "./store.ts";
 
 type Bases = Pick<MinutesStore, "exportBases">;
 
-/** The person may call the base itself like an organisation. */
+/** Whether a folder is an organisation's, by its name. The person may call the export base itself like one. */
 export const isOrgFolder = ({ exportBases }: Bases, root: string) =>
   isOrgDirName(basename(root)) && !exportBases.isBase(root);
 
@@ -56,7 +56,7 @@ export function* rebuildIndex(store: Indexed, root: string): Steps {
 
   const index = join(root, "Index.md");
   const { there, theirs, ours } = present(index);
-  const entries = yield* entriesOf(root, listed, [there, ...takeSeconds(root)]);
+  const entries = yield* entriesOf(root, listed, [there, ...takeDuplicates(root)]);
   const counts = ofOrganisation ? new Map() : countsIn(all);
   if (all.length + entries.length + counts.size === 0) {
     if (!theirs) rmSync(index, { force: true });
@@ -109,12 +109,12 @@ function present(file: string): { there?: string; theirs?: Buffer; ours?: string
 }
 
 /**
- * When two computers write the index at once, a service that syncs the folder keeps the second as "Index 2.md" or the like.
+ * When two computers write the index at once, a service that syncs the folder keeps one of them as "Index 2.md" or the like.
  * Deletes those that nobody has written in, and answers what they said.
  */
-function takeSeconds(root: string): string[] {
-  const seconds = readdirSync(root).filter((name) => /^Index.+\.md$/.test(name));
-  return seconds.flatMap((name) => {
+function takeDuplicates(root: string): string[] {
+  const duplicates = readdirSync(root).filter((name) => /^Index.+\.md$/.test(name));
+  return duplicates.flatMap((name) => {
     const { there = "", theirs } = present(join(root, name));
     if (!theirs) attempt(() => rmSync(join(root, name)));
     return theirs ? [] : [there];

@@ -20,7 +20,10 @@ export type RecoveryRow = {
   stoppedAt?: number;
 };
 
-/** All that the capsule shows, in the window's language; the page only draws it. */
+/**
+ * All that the capsule shows, in the window's language. It stands at the foot of the app window's screens, for the meeting
+ * that is being recorded or finished, or that waits for an answer after an interruption.
+ */
 export type CapsuleState = {
   state: "recording" | "paused" | "finishing" | "recovered";
   meetingId: string;

@@ -99,7 +99,7 @@ export type MeetingRecord = {
   imported?: boolean;
   finishRetry?: { code: string; n: number; at: number };
   recovered?: boolean;
-  /** Copied from the account: never announced here. */
+  /** Set while a change that comes from the account is written: nobody is told of it. */
   quiet?: boolean;
   /** The record only stands for a copy that the account keeps. */
   remote?: boolean;
@@ -133,7 +133,10 @@ export const isOpen = ({ status }: Pick<MeetingRecord, "status">): boolean =>
 /** The meeting's note in the owner's vaults: the vault's folder name, and the note's file name. */
 export type VaultNote = { vault: string; file: string };
 
-/** Why a meeting's minutes are held back. */
+/**
+ * Why a meeting's minutes are held back: nobody knows to which organisation the meeting belongs ("context"), its owner has
+ * yet to say whether that one's minutes may be written in the cloud ("cloud"), or they may not ("local").
+ */
 export type GateVerdict = "context" | "cloud" | "local";
 
 /** The recorder cuts a piece after this time at the latest, so the text of what is said may come that much later. */

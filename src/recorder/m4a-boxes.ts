@@ -1,6 +1,11 @@
 import { RATES } from "./adts-header.ts";
 import { FRAME } from "./adts-stream.ts";
 
+/**
+ * An M4A file is a row of boxes. These functions make those around the sound, so that any player can open a meeting's whole
+ * recording.
+ */
+
 /** Frames in one chunk of the table of places. */
 const PER_CHUNK = 50;
 

@@ -1,6 +1,6 @@
 import type { EngineStatus } from "../platform/index.ts";
 
-/** The window shows every change of the speech package; the tray a new state, and each 5 % of a download. */
+/** Shows how far the speech package is: the window every change, the tray a new state, and each 5 % of a download. */
 export function createEngineLine(show: { rebuildTray(): void; refreshWindow(): void }) {
   let shown = "";
   return ({ state, pct }: EngineStatus): void => {

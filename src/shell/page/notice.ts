@@ -2,8 +2,10 @@ import { api } from "../../ui/page/small-windows/api.ts";
 import { fox } from "./fox.ts";
 import { directionOf } from "./texts.ts";
 
+/** The notice pill's page: draws a short notice, or how a rewrite goes, with the fox beside it. */
 const $ = (id: string) => document.getElementById(id)!;
 const pill = $("pill");
+/** So long after a finished rewrite is shown, the fox looks glad. */
 const JOY_MS = 780;
 let joy: number | undefined;
 

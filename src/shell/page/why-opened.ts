@@ -3,6 +3,7 @@ import { icon } from "../../ui/icons.ts";
 import type { PageContext } from "../../ui/page/small-windows/shown.ts";
 import { button, own } from "./texts.ts";
 
+/** The part of the page that was asked for, by its id there. */
 const SECTIONS: Record<string, string> = {
   decisions: "decisions",
   actions: "actions",
@@ -14,6 +15,7 @@ const SECTIONS: Record<string, string> = {
 export const sectionOf = (focus: string | undefined): string | undefined =>
   focus && Object.hasOwn(SECTIONS, focus) ? SECTIONS[focus] : undefined;
 
+/** The line over a meeting that was found by a search: what was asked for, and what else would fit. */
 export function whyOpened({ query, recent, alts = [] }: PageContext): string {
   const what = query
     ? `Showing the <b>${recent ? "latest" : "best"} meeting about “${own(query)}”</b>`
