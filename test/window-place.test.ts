@@ -12,7 +12,7 @@ import { openApplication, SPEECH, shows } from "./application.ts";
 test("the window stays where the person is, through tray, Dock, a second launch and the end of a meeting", async (t) => {
   const server = await startServer({ folder: tempFolder(t) });
   t.after(server.stop);
-  // A slow line: who is new sees the window at once, and no sign-in before the welcome.
+  // A slow line: who is new sees the window at once, and no sign-in before the onboarding.
   server.control.trouble("POST /v1/auth/guest", { delayMs: 4000, times: 1 });
   const { hand, press, words, page, windows, account, recorded, store, told } = await openApplication(t, {
     server,
@@ -104,7 +104,7 @@ test("without a connection the window still shows its person's meetings, and the
   await (await first.page("window")).run(`ui.send("onboarding:finish", {})`);
   await until(
     () => first.account.client()?.getMe()?.user.onboarding?.done === true,
-    "the end of the welcome",
+    "the end of the onboarding",
   );
   const document = (title: string) => {
     const file = join(first.home, `${title}.meeting`);

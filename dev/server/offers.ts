@@ -33,7 +33,7 @@ export function publicRoutes({ hasSpeech }: { hasSpeech: boolean }): Routes<Call
 const STEPS = Object.keys(COPY_STEP) as (keyof typeof COPY_STEP)[];
 
 export const textRoutes: Routes = {
-  /** The window's own words of the welcome. The question after a silence has none here. */
+  /** The window's own words of the onboarding. The question after a silence has none here. */
   "GET /v1/onboarding/copy": ({ query }) => {
     const step = STEPS.find((one) => COPY_STEP[one] === query.step);
     if (!step) throw new Refusal(404, "not_found");

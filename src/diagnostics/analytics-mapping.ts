@@ -2,7 +2,7 @@ import { isRecord } from "../base/is-record.ts";
 import type { ActionName, MeetingView, PageActions, UiState } from "../ui/index.ts";
 import type { ControlId } from "./analytics-events.ts";
 
-/** The window's steps of the welcome, by the names that every client gives them. */
+/** The window's steps of the onboarding, by the names that every client gives them. */
 export const OB_STEP = {
   intro: "intro1",
   ask: "intro2",

@@ -3,7 +3,7 @@ import type { EmitDiag } from "./diagnostics.ts";
 
 type Token = (typeof OB_STEP)[ObStep];
 
-/** Reports how far people get in the welcome. The upload leaves these reports out after a No to analytics. */
+/** Reports how far people get in the onboarding. The upload leaves these reports out after a No to analytics. */
 export function createWelcomeReport(emit: EmitDiag) {
   let last: Token | null = null;
   let via: "next" | "skip" | null = null;
@@ -26,7 +26,7 @@ export function createWelcomeReport(emit: EmitDiag) {
       if (action === "ob:back") via = null;
       if (action === "onboarding:finish" && last) tell({ phase: "done" });
     },
-    /** A meeting takes the window away from the welcome, which is shown anew afterwards. */
+    /** A meeting takes the window away from the onboarding, which is shown anew afterwards. */
     left(): void {
       last = null;
       via = null;

@@ -209,7 +209,7 @@ test("the first opening of a new install counts once", async () => {
   assert.deepEqual([await older.told(), older.settings().firstOpen], [[], true]);
 });
 
-test("the welcome tells how far people get, also in a build without analytics", async () => {
+test("the onboarding tells how far people get, also in a build without analytics", async () => {
   const { show, visible, fromWindow, action, told, settings, accountIs } = aComputer(
     { off: false },
     { enabled: false },

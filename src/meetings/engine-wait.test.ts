@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { minutes, settle } from "../base/testing/moved-clock.ts";
 import { type SpeechResult, Unheard } from "../speech/index.ts";
-import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
+import { BROKEN_TEXT, WAIT_TEXT } from "../words/missing-transcript.ts";
 import { pipeline, sound, testStore } from "./testing/test-store.ts";
 
 function storeWithEngine(t: Parameters<typeof testStore>[0], home?: string) {

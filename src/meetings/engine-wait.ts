@@ -1,6 +1,6 @@
 import { faultOf } from "../base/error-message.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
-import { BROKEN_TEXT, WAIT_TEXT } from "../words/speech-engine.ts";
+import { BROKEN_TEXT, WAIT_TEXT } from "../words/missing-transcript.ts";
 import { meetingsWhere } from "./meeting-list.ts";
 import type { Meetings } from "./meetings.ts";
 

@@ -7,7 +7,7 @@ import { minutes, movedClock } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { spawnWatched } from "../platform/guarded-child.ts";
 import { createLanguageRules, createSpeechHooks, LiveStt, whisperEngine } from "../speech/index.ts";
-import { BROKEN_TEXT } from "../words/speech-engine.ts";
+import { BROKEN_TEXT } from "../words/missing-transcript.ts";
 import { testStore } from "./testing/test-store.ts";
 
 test("pieces wait for a speech server that can't start, and become minutes once it can", async (t) => {

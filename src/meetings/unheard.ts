@@ -1,5 +1,5 @@
 import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
-import { UNREAD, unreadText } from "../words/speech-engine.ts";
+import { UNREAD, unreadText } from "../words/missing-transcript.ts";
 
 const QUIET_SECONDS = 600;
 

@@ -1,4 +1,4 @@
-import { BROKEN_TEXT } from "../words/speech-engine.ts";
+import { BROKEN_TEXT } from "../words/missing-transcript.ts";
 
 /** The speech package's lines. The Arabic is found by the exact English text, so every character stays. */
 export const TEXT = {

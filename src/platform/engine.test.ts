@@ -10,7 +10,7 @@ import { movedClock, seconds } from "../base/testing/moved-clock.ts";
 import { tempFolder } from "../base/testing/temp-folder.ts";
 import { until } from "../base/testing/until.ts";
 import { tr } from "../words/arabic.ts";
-import { BROKEN_TEXT, unreadText, WAIT_TEXT } from "../words/speech-engine.ts";
+import { BROKEN_TEXT, unreadText, WAIT_TEXT } from "../words/missing-transcript.ts";
 import { createEngine } from "./engine.ts";
 import type { EngineStatus } from "./engine-status.ts";
 import { startFailure, TEXT } from "./engine-text.ts";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { unreadText } from "../words/speech-engine.ts";
+import { unreadText } from "../words/missing-transcript.ts";
 import { aMeeting } from "./testing/a-meeting.ts";
 import { NOBODY_HERE, whyNoMinutes } from "./why-no-minutes.ts";
 

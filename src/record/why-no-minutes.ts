@@ -1,4 +1,4 @@
-import { UNREAD } from "../words/speech-engine.ts";
+import { UNREAD } from "../words/missing-transcript.ts";
 import type { MeetingRecord } from "./meeting-record.ts";
 
 /** These texts are stored in the meeting, compared and translated when drawn: never reword them. */

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { minutes } from "../base/testing/moved-clock.ts";
 import { sound, testStore } from "../meetings/testing/test-store.ts";
-import { BROKEN_TEXT } from "../words/speech-engine.ts";
+import { BROKEN_TEXT } from "../words/missing-transcript.ts";
 import { createLanguageRules } from "./language-rules.ts";
 import { LiveStt } from "./live-stt.ts";
 import { createSpeechHooks } from "./speech-hooks.ts";

@@ -6,7 +6,7 @@ import {
   type ShellNotifications,
   type ShellTray,
 } from "../shell/index.ts";
-import { BROKEN_TEXT, WAIT_TEXT, waitLines } from "../words/speech-engine.ts";
+import { BROKEN_TEXT, WAIT_TEXT, waitLines } from "../words/missing-transcript.ts";
 import type { Run } from "./run.ts";
 
 type Needs = {

@@ -25,7 +25,7 @@ import {
   type PageFiles,
   type ShellNotifications,
 } from "../shell/index.ts";
-import { waitLines } from "../words/speech-engine.ts";
+import { waitLines } from "../words/missing-transcript.ts";
 import { watchRecording } from "./recording-watches.ts";
 import type { Run } from "./run.ts";
 

@@ -31,7 +31,7 @@ export type WindowContext = WindowDeps & {
 
 /** Where the window stands. */
 export type Screen = {
-  /** What the person chose. Sign-in and welcome stand over it while they are needed. */
+  /** What the person chose. Sign-in and onboarding stand over it while they are needed. */
   view: StoredView;
   /** The meeting of the minutes: its local id, or the server's for `remote`. */
   selected: string | null;

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { shownView } from "./view-rule.ts";
 
-test("the screen that shows follows from where the person went, the sign-in, the welcome and the recording", () => {
+test("the screen that shows follows from where the person went, the sign-in, the onboarding and the recording", () => {
   const at = {
     stored: "home",
     hasSession: true,

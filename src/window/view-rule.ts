@@ -16,8 +16,8 @@ type Standing = {
 };
 
 /**
- * The screen that shows. A recording wins over the welcome, and so do minutes that were opened. A recording takes the
- * place of Home, unless the person went there during it or was typing as it began: then Home stays until it ends.
+ * The screen that shows. A recording wins over the onboarding, and so do minutes that were opened. A recording takes
+ * the place of Home, unless the person went there during it or was typing as it began: then Home stays until it ends.
  */
 export function shownView(standing: Standing): ShownView {
   const { stored, currentId } = standing;

@@ -1,7 +1,7 @@
 import { INTEREST_NAMES } from "./interests.ts";
 import type { Language } from "./language.ts";
 
-/** The words of one step of the welcome. Which fields a step has, says what it shows. */
+/** The words of one step of the onboarding. Which fields a step has, says what it shows. */
 export type StepWords = {
   question: string;
   helper: string;
@@ -150,7 +150,7 @@ export const INTRO = {
 } as const;
 
 /** What stands around the steps. */
-export const WELCOME = {
+export const ONBOARDING = {
   back: { en: "Back", ar: "رجوع" },
   skip: { en: "Skip", ar: "تخطٍّ" },
   otherDevice: { en: "Already set up on your iPhone?", ar: "هل أعددته من قبل على iPhone؟" },

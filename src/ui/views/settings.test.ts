@@ -103,7 +103,7 @@ test("no address leaves the window: links go by their name", () => {
   assert.doesNotMatch(html, /https?:|mailto:/);
 });
 
-test("the welcome's switch goes on following the device where that speaks the chosen language", () => {
+test("the onboarding's switch goes on following the device where that speaks the chosen language", () => {
   const chip = langChipHtml({ lang: { choice: "en", device: "ar", ui: "en" } }, { lang: "en" });
   assert.deepEqual(
     controlsOf(chip).map(({ payload }) => payload.choice),

@@ -20,7 +20,7 @@ export function aiView(me: Me | null): AiView | null {
   };
 }
 
-/** The person's yes to minutes that the server writes. The last step of the welcome says that it gives this yes. */
+/** The person's yes to minutes that the server writes. The last step of the onboarding says that it gives this yes. */
 export function createAiConsent({ client, store, me, log }: WindowContext) {
   function allow({ org }: AiView): boolean {
     try {
@@ -35,7 +35,7 @@ export function createAiConsent({ client, store, me, log }: WindowContext) {
 
   return {
     allow,
-    /** Gives this yes for an account that finished the welcome when it didn't say so yet. */
+    /** Gives this yes for an account that finished the onboarding when it didn't say so yet. */
     async auto(): Promise<boolean> {
       const now = me();
       const view = aiView(now);

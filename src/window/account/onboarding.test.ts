@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { OB_WORDS } from "../../words/onboarding.ts";
 import { aWindow } from "../testing/a-window.ts";
 
-test("the welcome speaks the server's words, keeps the answers and ends whatever the server says", async (t) => {
+test("the onboarding speaks the server's words, keeps the answers and ends whatever the server says", async (t) => {
   const { act, state, states, server, client, controller } = await aWindow(t);
   assert.equal(state().view, "onboarding");
   assert.equal(state().onboarding?.organisations[0]?.rule, "Sending is allowed");

@@ -21,7 +21,7 @@ export type OnboardingSlice = {
   actions: Takes<keyof OnboardingActions>;
   state(shown: Shown): Pick<UiState, "onboarding">;
   forget(): void;
-  /** The person has been through the welcome, here or elsewhere. */
+  /** The person has been through the onboarding, here or elsewhere. */
   isWelcomed(me: Me | null): boolean;
   aiView(me: Me | null): AiView | null;
   autoAiConsent(): Promise<boolean>;
@@ -36,7 +36,7 @@ const GATE_TEXT = {
   local: "Kept on this device",
 };
 
-/** The welcome of a new person, and what they say of their work. */
+/** The onboarding of a new person, and what they say of their work. */
 export function createOnboarding(context: WindowContext): OnboardingSlice {
   const { client, screen, slices } = context;
   const words = createOnboardingWords(context);
@@ -46,7 +46,7 @@ export function createOnboarding(context: WindowContext): OnboardingSlice {
 
   async function finish(payload: Arrived<OnboardingActions["onboarding:finish"]>): Promise<void> {
     if (!context.me()) return;
-    // The last step's button asks for the microphone, and the welcome stays until that is answered.
+    // The last step's button asks for the microphone, and the onboarding stays until that is answered.
     await slices.permissions.askOnce();
     const me = context.me();
     if (!me) return;

@@ -13,7 +13,7 @@ export type PermissionRows = {
   askOnce(): Promise<unknown>;
 };
 
-/** What the system allows, and the speech package: rows of the welcome's last step and of the settings. */
+/** What the system allows, and the speech package: rows of the onboarding's last step and of the settings. */
 export function createPermissionRows(context: WindowContext): PermissionRows {
   const { permissions, engine, screen, log } = context;
   /** The rows that the page shows, as text; null while it shows none. */
