@@ -5,7 +5,7 @@ import { draftIn, tidied } from "./plain-rules.ts";
 
 type ChatRequest = { model: string; max_tokens: number; messages: { role: string; content: string }[] };
 
-export type ChatTrouble = { status?: number; body?: unknown; delayMs?: number };
+type ChatTrouble = { status?: number; body?: unknown; delayMs?: number };
 
 /** Stands in for the chat-completions service, with answers by plain rules. */
 export async function startChatService() {

@@ -2,7 +2,7 @@ import { localDay } from "../../src/base/local-time.ts";
 import { MONTHS, WEEKDAYS } from "../../src/words/dates.ts";
 
 /** A date that somebody named, and where in the text. */
-export type DueDate = { day: string; start: number; end: number };
+type DueDate = { day: string; start: number; end: number };
 
 /** One way of naming a date; the last groups of its pattern are handed over. */
 type Form = [pattern: RegExp, day: (today: Date, ...groups: string[]) => Date | undefined];
@@ -46,25 +46,9 @@ const ORDINALS = [
   "thirtieth",
   "thirty first",
 ];
-const ONES_AR = "الحادي الثاني الثالث الرابع الخامس السادس السابع الثامن التاسع".split(" ");
-const ORDINALS_AR = [
-  "الأول",
-  ...ONES_AR.slice(1),
-  "العاشر",
-  ...ONES_AR.map((one) => `${one} عشر`),
-  "العشرين",
-  ...ONES_AR.map((one) => `${one} والعشرين`),
-  "الثلاثين",
-  "الحادي والثلاثين",
-];
-const NUMBERS = "one two three four five six seven eight nine ten".split(" ");
 
-const numberOf = (word: string) =>
-  Number(word) ||
-  indexIn(ORDINALS, word) + 1 ||
-  indexIn(ORDINALS_AR, word) + 1 ||
-  indexIn(NUMBERS, word) + 1 ||
-  1;
+/** Of the Arabic ordinals only "the first" is known. */
+const numberOf = (word: string) => Number(word) || indexIn(ORDINALS, word) + 1 || 1;
 
 /** The next such day of the year, today included. */
 function dayOfYear(today: Date, day: string, month: number, year?: string): Date {
@@ -89,7 +73,6 @@ const YEAR = "(?:,? (\\d{4}))?";
 const form = (lead: string, rest: string) => new RegExp(`${lead}(?<!\\p{L})${rest}(?!\\p{L})`, "u");
 
 const FORMS: Form[] = [
-  [form(EN, "(\\d{4})-(\\d{2})-(\\d{2})"), (_, y, m, d) => new Date(Number(y), Number(m) - 1, Number(d))],
   [
     form(EN, `${DAY} (?:of )?(${oneOf(MONTHS.en)})${YEAR}`),
     (today, day, month, year) => dayOfYear(today, day!, indexIn(MONTHS.en, month!), year),
@@ -112,15 +95,7 @@ const FORMS: Form[] = [
   [form(EN, "next week"), (today) => plus(today, restOfWeek(today) + 7)],
   [form(EN, "(?:this|end of (?:the|this)) week"), (today) => plus(today, restOfWeek(today))],
   [
-    form(EN, "(?:this|end of (?:the|this)) month"),
-    (today) => new Date(today.getFullYear(), today.getMonth() + 1, 0),
-  ],
-  [
-    form("", `(?:in|within) (\\d+|${oneOf(NUMBERS)}) (day|week)s?`),
-    (today, n, unit) => plus(today, numberOf(n!) * (unit === "week" ? 7 : 1)),
-  ],
-  [
-    form(AR, `(\\d{1,2}|اول|${oneOf(ORDINALS_AR)}) (?:من )?(?:شهر )?(${oneOf(MONTHS.ar)})${YEAR}`),
+    form(AR, `(\\d{1,2}|اول) (?:من )?(?:شهر )?(${oneOf(MONTHS.ar)})${YEAR}`),
     (today, day, month, year) => dayOfYear(today, day!, indexIn(MONTHS.ar, month!), year),
   ],
   [

@@ -22,7 +22,7 @@ export type MeetingFacts = {
 /** A sentence, with the time mark of its line. */
 export type Said = { text: string; at: string | null };
 /** A figure to check, an idea, or something that nobody in particular will do. */
-export type Remark = Said & { kind: "check" | "better" | "loose" };
+type Remark = Said & { kind: "check" | "better" | "loose" };
 export type Task = { task: string; owner: string | null; due: string | null; priority: "High" | "Medium" };
 export type Topic = {
   title: string;

@@ -7,7 +7,6 @@ type Digest = {
   discussed: string[];
   decisions?: string[];
   actions?: string[];
-  attendees?: string[];
   oldTags: string[];
 };
 
@@ -19,31 +18,28 @@ export const digestsIn = (prompt: string): Digest[] | undefined =>
 
 export function tagsFor(meetings: Digest[]): object {
   const topics = vocabularyOf(meetings);
-  return { topics, meetings: Object.fromEntries(meetings.map((one) => [one.id, topicsIn(one, topics)])) };
+  return { topics, meetings: Object.fromEntries(meetings.map((one) => [one.id, topicsOf(one, topics)])) };
 }
 
 export function graphFor(meetings: Digest[]): object {
   const topics = vocabularyOf(meetings);
-  const named = (texts: string[] = []) =>
-    texts.map((text) => topics.filter((topic) => says(text, topic)).slice(0, 2));
-  const graphs = meetings.map((one) => ({
-    topics: topicsIn(one, topics),
-    discussed: named(one.discussed),
-    decisions: named(one.decisions),
-    actions: named(one.actions),
-  }));
-  const pairs = graphs.flatMap(({ discussed, decisions, actions }) => [
-    ...discussed,
-    ...decisions,
-    ...actions,
-  ]);
+  const graphs = meetings.map((one) => {
+    const { id, discussed, decisions, actions } = one;
+    return [id, { topics: topicsOf(one, topics), ...topicsIn({ discussed, decisions, actions }, topics) }];
+  });
+  return { topics: topics.map((name) => ({ name, related: [] })), meetings: Object.fromEntries(graphs) };
+}
+
+type Texts = Record<"discussed" | "decisions" | "actions", string[] | undefined>;
+
+/** For each text of the minutes the topics that it names. */
+export function topicsIn(texts: Texts, topics: string[]) {
+  const named = (list: string[] = []) =>
+    list.map((text) => topics.filter((topic) => says(text, topic)).slice(0, 2));
   return {
-    topics: topics.map((name) => ({
-      name,
-      related: pairs.flatMap(([a, b]) => (a === name && b ? [b] : b === name && a ? [a] : [])).slice(0, 4),
-    })),
-    people: peopleIn(meetings.flatMap(({ attendees = [] }) => attendees)),
-    meetings: Object.fromEntries(meetings.map(({ id }, i) => [id, graphs[i]])),
+    discussed: named(texts.discussed),
+    decisions: named(texts.decisions),
+    actions: named(texts.actions),
   };
 }
 
@@ -52,7 +48,7 @@ const textOf = ({ title, topic, discussed, decisions = [], actions = [] }: Diges
 
 const says = (text: string, topic: string): boolean => text.toLowerCase().includes(topic);
 
-const topicsIn = (meeting: Digest, topics: string[]): string[] =>
+const topicsOf = (meeting: Digest, topics: string[]): string[] =>
   topics.filter((topic) => meeting.oldTags.includes(topic) || says(textOf(meeting), topic)).slice(0, 5);
 
 /** What most meetings have in common comes first. */
@@ -72,15 +68,4 @@ function vocabularyOf(meetings: Digest[]): string[] {
     .sort(([, a], [, b]) => b - a)
     .slice(0, MOST)
     .map(([topic]) => topic);
-}
-
-function peopleIn(names: string[]): object[] {
-  const forms = new Map<string, Set<string>>();
-  for (const name of names) {
-    const letters = name.toLowerCase().replace(/[^\p{L}]/gu, "");
-    forms.set(letters, (forms.get(letters) ?? new Set()).add(name));
-  }
-  return [...forms.values()]
-    .filter((written) => written.size > 1)
-    .map(([name, ...aliases]) => ({ name, aliases }));
 }

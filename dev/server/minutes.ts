@@ -2,6 +2,7 @@ import type { EndBody, MinutesBody, MinutesState } from "../../src/client/index.
 import { discussedOf, topicsOf } from "../../src/minutes/index.ts";
 import { isDefaultTitle, langOf } from "../../src/record/index.ts";
 import { minutesOf } from "../language-model/answer.ts";
+import { topicsIn } from "../language-model/topics.ts";
 import type { Changes } from "./changes.ts";
 import { factsOf, idOf, transcriptOf, wordsOf } from "./items.ts";
 import type { Access } from "./meeting-access.ts";
@@ -125,14 +126,8 @@ function summaryOf(meeting: StoredMeeting) {
 function graphOf({ summary }: StoredMeeting) {
   const topics = (summary?.tags ?? []).filter((tag) => /^[\p{L}\p{N} -]{2,40}$/u.test(tag)).slice(0, 8);
   if (!summary || topics.length === 0) return {};
-  const topicsIn = (texts: string[] = []) =>
-    texts.map((text) => topics.filter((topic) => text.toLowerCase().includes(topic)).slice(0, 2));
-  const graph = {
-    topics,
-    discussed: topicsIn(summary.topicsDiscussed),
-    decisions: topicsIn(summary.decisions),
-    actions: topicsIn(summary.actionItems?.map(({ task }) => task)),
-    related: topics.slice(1).map((topic) => [topics[0], topic]),
-  };
-  return { graph, people: {} };
+  const { topicsDiscussed: discussed, decisions, actionItems } = summary;
+  const texts = { discussed, decisions, actions: actionItems?.map(({ task }) => task) };
+  const related = topics.slice(1).map((topic) => [topics[0], topic]);
+  return { graph: { topics, ...topicsIn(texts, topics), related }, people: {} };
 }
