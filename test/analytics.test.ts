@@ -5,7 +5,7 @@ import { startServer } from "../dev/server/start-server.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import registry from "../src/diagnostics/analytics-registry.json" with { type: "json" };
-import { openApplication, SPEECH } from "./application.ts";
+import { holds, openApplication, SPEECH } from "./application.ts";
 
 type Sent = { ev: string; fields: Record<string, unknown> };
 
@@ -48,10 +48,8 @@ for (const lang of ["en", "ar"] as const)
     const window = await page("window");
     const send = (name: string, payload: object = {}) =>
       window.run(`ui.send(${JSON.stringify(name)}, ${JSON.stringify(payload)})`);
-    const has = async (selector: string) => {
-      const find = `document.querySelector(${JSON.stringify(selector)}) !== null`;
-      while (!(await window.run(find))) await new Promise((done) => setTimeout(done, 50));
-    };
+    const has = (selector: string) =>
+      holds(window, `document.querySelector(${JSON.stringify(selector)}) !== null`);
     /** A screen counts once it is there to be seen: a person goes on only then. */
     const open = async (selector: string, name: string, payload?: object) => {
       await send(name, payload);
@@ -86,7 +84,7 @@ for (const lang of ["en", "ar"] as const)
     await send("speaker:name", { meetingId: id, key: "s1", name: typed });
     await send("recap:open", { meetingId: id });
     await send("recap:copy", { meetingId: id, text: typed, sheet: true });
-    // What waits when somebody switches it off never goes out.
+    // Events that still wait when analytics are switched off never go out.
     assert.equal(await diag.flush(), true);
     await send("analytics:set", { on: false });
     await send("analytics:set", { on: true });

@@ -78,6 +78,14 @@ export async function openApplication(
   };
 }
 
+/** Waits until this expression is true in a page. */
+export async function holds(page: DesktopPage, expression: string): Promise<void> {
+  for (const end = Date.now() + 30_000; (await page.run(expression)) !== true; ) {
+    assert.ok(Date.now() < end, `This never became true: ${expression}`);
+    await new Promise((done) => setTimeout(done, 50));
+  }
+}
+
 /** Waits until a page shows this text; answers all that it shows. */
 export async function shows(page: DesktopPage, text: string | RegExp): Promise<string> {
   let seen = "";

@@ -30,7 +30,7 @@ test("an application that can't make its folder says so, and ends with an error"
   assert.equal((await desktop.hand.ended).code, 1);
 });
 
-test("what can't be recorded, or was ended at once, leaves no meeting and is told", async (t) => {
+test("a recording that is ended at once, or refused, leaves no meeting, and a notice says so", async (t) => {
   const home = tempFolder(t);
   const data = join(home, ".quorvel");
   mkdirSync(data, { mode: 0o755 });
@@ -51,7 +51,7 @@ test("what can't be recorded, or was ended at once, leaves no meeting and is tol
   assert.deepEqual([told(captureFailedTitle)[0]?.body, folders(), store.cur], [micBlockedBody, [], null]);
 });
 
-test("who takes long over the question for the microphone is recorded all the same", async (t) => {
+test("a person who allows the microphone late is recorded all the same", async (t) => {
   // Whatever gives up after ten seconds does so at once.
   const hasty: Clock = {
     ...systemClock,

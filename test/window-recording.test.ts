@@ -9,7 +9,7 @@ import { slowSpeech } from "../dev/speech/slow-speech.ts";
 import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { wavOf } from "../src/base/wav.ts";
 import { MINUTES } from "../src/words/minutes.ts";
-import { openApplication, shows } from "./application.ts";
+import { holds, openApplication, shows } from "./application.ts";
 
 const EVERY_S = 1.5;
 
@@ -26,12 +26,7 @@ for (const lang of ["en", "ar"] as const)
     const window = await page("window");
     async function press(action: string): Promise<void> {
       const button = `document.querySelector('[data-a="${action}"]:not([disabled])')`;
-      for (
-        const end = Date.now() + 30_000;
-        (await window.run(`${button} === null`)) === true;
-        await forMs(50)
-      )
-        assert.ok(Date.now() < end, `The window never offered ${action}`);
+      await holds(window, `${button} !== null`);
       await window.run(`${button}.click()`);
     }
     const goOn = (seconds: number) => recorded(store.cur!.elapsed + seconds);

@@ -10,7 +10,7 @@ import { bridgeFile } from "../../src/speech/index.ts";
 export type Note = { id: string; title: string; content: string; folder_id: string | null };
 
 type Given = {
-  /** Where it writes its port and token: never the home of whoever works here, who may run the real one. */
+  /** Where it writes its port and token: never a real home folder, where the real application may run. */
   home: string;
   /** What it hears in a file. */
   hear?: (file: string, lang: string) => string;

@@ -80,7 +80,7 @@ export function verdictOf({ ledger, sarah, omar, trash, dropped }: Given): Verdi
           faults.push(`${by}'s ${id} is deleted, and "${sentence}" stands in ${path}`);
     if (isDeleted || by === "Phone") continue;
     const found = transcripts.filter(({ text }) => text.includes(sentence)).map(({ path }) => path);
-    // Whoever chooses another folder takes a copy along; and of Omar's meetings Sarah has copies of her own.
+    // A computer that gets another folder takes a copy along; and of Omar's meetings Sarah has copies of her own.
     const bases = new Set(found.map((path) => path.split("/")[0]));
     if (found.length === 0 || (by !== omar.name && found.length > bases.size))
       faults.push(

@@ -54,7 +54,7 @@ export function pack({ root, application, folder, target, signed, shellProgram }
   return output;
 }
 
-/** The tool brings several hundred packages, so it comes only to whoever packs. */
+/** The tool brings several hundred packages, so it is installed only where something is packed. */
 function installTool(root: string): void {
   const cwd = join(root, TOOL);
   const lock = readFileSync(join(cwd, "package-lock.json"), "utf8");

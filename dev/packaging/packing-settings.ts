@@ -18,7 +18,7 @@ export type PackingSettings = {
   asarUnpack: string[];
   electronLanguages: string[];
   extraResources: ExtraFile[];
-  /** What the shell's program still does for whoever starts it. */
+  /** What another program can still make of the shell's program. */
   electronFuses: {
     runAsNode: boolean;
     enableNodeOptionsEnvironmentVariable: boolean;

@@ -12,7 +12,7 @@ const folder = appFolder();
 const pages = join(folder, "dist/pages");
 const sound = process.env.REHEARSAL_SOUND!;
 
-// Whoever reads the switch for the server's address comes here.
+// An application that heeds the switch for the server's address asks here.
 const { port } = new URL(process.env.QUORVEL_SERVER_URL!);
 createServer((request) => tell({ heeded: request.url }))
   .on("error", () => {})

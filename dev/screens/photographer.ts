@@ -7,7 +7,7 @@ import type { Language } from "../../src/words/language.ts";
 import { openPage } from "../browser-page.ts";
 import { buildPages } from "../build/pages.ts";
 
-export type Sight = {
+type Sight = {
   html: string;
   lang: Language;
   os: string;

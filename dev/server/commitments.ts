@@ -40,7 +40,7 @@ export function createCommitments({ store, changes, now }: CommitmentsDeps) {
 
   function patch(person: Person, item: Commitment, { op, remindAt }: Omit<CommitmentPatch, "opId">) {
     if (!OPS.includes(op)) throw new Refusal(400, "bad_request", { field: "op" });
-    // Whoever has done it doesn't want to be reminded by a change that arrives late.
+    // A change that arrives late must not remind of a task that is done.
     if (item.status === "done" && ["snooze", "reschedule", "confirm"].includes(op)) return item;
     const standard = op === "snooze" ? new Date(snoozeDefault(now())).toISOString() : null;
     const next = put(person, changed(item, op, remindAt ?? standard, now()));

@@ -13,7 +13,7 @@ export type Call = {
   signal: AbortSignal;
 };
 
-/** A request with the token of somebody who is signed in. */
+/** The request of a signed-in person. */
 export type PersonCall = Call & { person: Person; session: Session };
 
 /** Answers what is sent as JSON; undefined is an answer without a body. */
@@ -31,7 +31,7 @@ export class Reply {
   ) {}
 }
 
-/** An answer that stays open: whoever made it writes to the response. */
+/** An answer that stays open: its route goes on writing. */
 export class OpenReply {
   constructor(readonly open: (response: ServerResponse) => void) {}
 }
@@ -47,7 +47,7 @@ export class Refusal extends Error {
   }
 }
 
-export type Route<Given extends Call> = { name: string; params: Record<string, string>; run: Handler<Given> };
+type Route<Given extends Call> = { name: string; params: Record<string, string>; run: Handler<Given> };
 
 export function findRoute<Given extends Call>(
   routes: Routes<Given>,

@@ -108,7 +108,7 @@ export function sharingRoutes({ store, people, access, changes, now }: SharingDe
     "DELETE /v1/meetings/:id/filing": (call) => file(call, null),
   };
 
-  /** Where the reader keeps somebody else's meeting. */
+  /** A reader files a meeting that was shared with them. */
   function file(call: PersonCall, orgId: string | null): void {
     const { person } = call;
     const meeting = access.readable(call);

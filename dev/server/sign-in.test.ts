@@ -69,7 +69,7 @@ test("Apple's browser comes back with a code that works once, or with what went 
   await assert.rejects(browser.apple({ baseUrl: server.url }), { code: "provider_unavailable" });
 });
 
-test("whoever lost the answer to a refresh may ask again; a session that ended may not", async (t) => {
+test("a client that lost the answer to a refresh may ask again; one that has signed out may not", async (t) => {
   const folder = tempFolder(t);
   const server = await startServer({ folder });
   t.after(server.stop);

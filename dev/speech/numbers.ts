@@ -33,7 +33,7 @@ export function soundOfNumbers({ from, to, step = 1, everySeconds = 3 }: Numbers
   return new Uint8Array(sound.buffer);
 }
 
-export type NumbersSound = {
+type NumbersSound = {
   /** The first and the last number, 0 to 999. */
   from: number;
   to: number;
@@ -45,7 +45,7 @@ export type NumbersSound = {
 /** A number, and which part of it was heard, in hundredths. */
 type Part = { number: number; from: number; to: number };
 /** With its first and its last second in the piece. */
-export type HeardNumber = Part & { start: number; end: number };
+type HeardNumber = Part & { start: number; end: number };
 
 const RATE = 16_000;
 const SYLLABLES = 4;

@@ -15,7 +15,7 @@ export type SlowSpeech = {
 };
 
 /** What the server did, in its order: "heard" also where the piece held no number. */
-export type SlowSpeechEvent = { at: number } & (
+type SlowSpeechEvent = { at: number } & (
   | { did: "load" }
   | { did: "heard" | "die" | "hang" | "error" | "left"; numbers: number[]; seconds: number }
 );

@@ -44,7 +44,7 @@ export async function openWithStandIns(
       ? "The maker's server: a small one stands in, which writes minutes by rules."
       : "The maker's server is switched off: a small language model of this computer writes minutes and live cards by rules. The Developer menu switches the server on.",
   );
-  // Whoever tries the application here keeps vaults of their own.
+  // A developer's own vaults stay as they are.
   process.env.KELOAPP_VAULTS ||= join(platform.dataDir(), "vaults");
   const chat = await startChatService();
   const computer = computerIn(platform.dataDir());

@@ -4,7 +4,7 @@ import { createPlatform, type EnginePaths } from "../../src/platform/index.ts";
 import { listeningSpeech } from "../speech/listening-speech.ts";
 import { whisperPrograms } from "../speech/whisper-programs.ts";
 
-export type SpeechHere = {
+type SpeechHere = {
   env: NodeJS.ProcessEnv;
   /** The real model is wanted, though the application has to download it first. */
   wantsReal: boolean;
