@@ -23,7 +23,7 @@ export type Asked =
 
 /** What a person sees of it. */
 export type Told =
-  | { told: "ready" | "done" }
+  | { told: "ready" }
   | { told: "answer"; answer: unknown }
   | { told: "notice"; title: string; body: string }
   | { told: "pill"; text: string };

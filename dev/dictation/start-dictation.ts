@@ -77,7 +77,6 @@ export async function startDictation({ home, hear = () => "", changeMs = 3000 }:
     notes,
     /** Every request, in order. */
     asked,
-    loaded: () => loaded,
     /** It ends; one that crashed leaves its file behind. */
     async stop({ crashes = false } = {}): Promise<void> {
       if (!crashes) rmSync(file, { force: true });
