@@ -1,7 +1,7 @@
 import { wholeWord } from "../base/whole-word.ts";
 
-/** Lower case, without the marks that only steer the direction of writing. */
-export function plain(text: string | null | undefined): string {
+/** A text as keywords are looked for in it: in lower case, without the marks that only steer the direction of writing. */
+export function searchable(text: string | null | undefined): string {
   return (text ?? "").toLowerCase().replace(/[\u200B-\u200F\u202A-\u202E\u2066-\u2069\uFEFF]/g, "");
 }
 
@@ -12,15 +12,15 @@ export function domainOf(address: string): string {
     .toLowerCase();
 }
 
-/** How often a keyword stands in a plain text as a word of its own, in any script. */
+/** How often a keyword stands in a searchable text as a word of its own, in any script. */
 export function hitsOf(keyword: string, text: string): number {
-  const wanted = plain(keyword).trim();
+  const wanted = searchable(keyword).trim();
   return wanted ? (text.match(wholeWord(wanted, "gu"))?.length ?? 0) : 0;
 }
 
 /** The words of a title that are long enough to tell it from others. */
 export function titleWords(title: string | null | undefined): string[] {
-  return plain(title)
+  return searchable(title)
     .split(/[^\p{L}\p{N}]+/u)
     .filter((word) => word.length >= 3);
 }

@@ -1,6 +1,6 @@
 import type { CalendarEvent, ContextEvidence, WorkContext } from "../record/index.ts";
 import type { ChromeProfiles } from "./chrome-profiles.ts";
-import { domainOf, hitsOf, plain } from "./context-text.ts";
+import { domainOf, hitsOf, searchable } from "./context-text.ts";
 import type { ContextOrg, Contexts } from "./contexts.ts";
 import { orgOfAddress, pickEvent } from "./pick-event.ts";
 
@@ -98,6 +98,7 @@ function chosenByUser(prior: WorkContext, found: WorkContext): Partial<WorkConte
   };
 }
 
+/** Whose browser profile the call runs in. With several open, the one used last is only a guess. */
 function profileInUse(known: ChromeProfiles | null | undefined): { email: string; w: number } | null {
   if (!known) return null;
   const active = known.lastActive.length === 1 ? known.profiles.get(known.lastActive[0]!) : undefined;
@@ -134,9 +135,9 @@ function weighProjects(
   { orgs, projects }: Contexts,
   add: (kind: string, org: ContextOrg, w: number, value: string) => void,
 ): string | null {
-  const heads = plain([input.windowTitle, event?.title].map((title) => title ?? "").join(" | "));
+  const heads = searchable([input.windowTitle, event?.title].map((title) => title ?? "").join(" | "));
   // A longer search would hold up the main process.
-  const said = plain(input.transcript).slice(0, 400_000);
+  const said = searchable(input.transcript).slice(0, 400_000);
   const spoken = new Map<ContextOrg, number>();
   let inHeads: string | null = null;
   let inTranscript: string | null = null;

@@ -14,21 +14,21 @@ type WritingDiag = {
   };
 };
 
-type Outcome = { outcome: string; level: LogLevel };
+type Outcome = [code: string, level: LogLevel];
 
 /** What the event says of a rewrite, by the reason that the log gives. */
 const SKIPPED: Record<string, Outcome> = {
-  busy: { outcome: "busy", level: "warn" },
-  secure: { outcome: "secure_field", level: "info" },
-  untrusted: { outcome: "no_access", level: "warn" },
-  empty: { outcome: "empty", level: "info" },
-  none: { outcome: "empty", level: "info" },
-  too_long: { outcome: "too_long", level: "info" },
+  busy: ["busy", "warn"],
+  secure: ["secure_field", "info"],
+  untrusted: ["no_access", "warn"],
+  empty: ["empty", "info"],
+  none: ["empty", "info"],
+  too_long: ["too_long", "info"],
 };
 const FAILED: Record<string, Outcome> = {
-  timeout: { outcome: "timeout", level: "warn" },
-  limit: { outcome: "limit", level: "warn" },
-  no_key: { outcome: "no_key", level: "warn" },
+  timeout: ["timeout", "warn"],
+  limit: ["limit", "warn"],
+  no_key: ["no_key", "warn"],
 };
 
 /** Buckets for how long the model took, and for how long the text was: never the exact numbers. */
@@ -56,16 +56,17 @@ const LEN: Buckets = {
 export function writingEvent(record: unknown): WritingDiag | null {
   if (!isRecord(record)) return null;
   const { outcome, why, selection, ms, chars, engine } = record;
-  const told = outcomeOf(outcome, String(why));
-  if (!told) return null;
-  const fields: WritingDiag["fields"] = { outcome: told.outcome };
+  const known = outcomeOf(outcome, String(why));
+  if (!known) return null;
+  const [code, level] = known;
+  const fields: WritingDiag["fields"] = { outcome: code };
   if (typeof selection === "boolean") fields.scope = selection ? "selection" : "field";
   const dur = bucketOf(ms, DUR);
   if (dur) fields.dur = dur;
   const len = bucketOf(chars, LEN);
   if (len) fields.len = len;
   if (typeof engine === "string" && /^[a-z0-9_-]{1,24}$/.test(engine)) fields.engine = engine;
-  return { ev: "keyboard.rewrite", level: told.level, fields };
+  return { ev: "keyboard.rewrite", level, fields };
 }
 
 function outcomeOf(outcome: unknown, why: string): Outcome | null {
@@ -73,18 +74,18 @@ function outcomeOf(outcome: unknown, why: string): Outcome | null {
     Object.hasOwn(table, why) ? table[why]! : other;
   switch (outcome) {
     case "replaced":
-      return { outcome: "ok", level: "info" };
+      return ["ok", "info"];
     case "same":
-      return { outcome: "same", level: "info" };
+      return ["same", "info"];
     case "rejected":
-      return { outcome: "rejected", level: "warn" };
+      return ["rejected", "warn"];
     case "skipped":
-      return of(SKIPPED, { outcome: "unreadable", level: "warn" });
+      return of(SKIPPED, ["unreadable", "warn"]);
     case "failed":
       // The server's reports know no word for a sign-in that is missing, so that is among these, too.
-      return of(FAILED, { outcome: "server_error", level: "error" });
+      return of(FAILED, ["server_error", "error"]);
     case "write_failed":
-      return { outcome: "write_failed", level: "warn" };
+      return ["write_failed", "warn"];
     default:
       return null;
   }

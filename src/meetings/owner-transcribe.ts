@@ -3,12 +3,12 @@ import { randomUUID } from "node:crypto";
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { arabicShare } from "../base/arabic-share.ts";
 import type { Clock } from "../base/clock.ts";
 import { faultOf } from "../base/error-message.ts";
 import { wavOf } from "../base/wav.ts";
 import { within } from "../base/within.ts";
 import {
-  arabicShare,
   bridgeFile,
   type createOwnerTools,
   type LanguageRules,

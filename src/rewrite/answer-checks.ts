@@ -5,6 +5,7 @@
 export function accept(draft: string, answer: unknown): string | null {
   const text = unquoted(unfenced(untagged(String(answer ?? "").trim()), draft), draft);
   if (!text) return null;
+  // Much longer, it adds something; much shorter, it leaves something out.
   if (text.length > 1.6 * draft.length + 40 || text.length < 0.4 * draft.length - 10) return null;
   const isSame = (list: (text: string) => string[]) => list(draft).join("\n") === list(text).join("\n");
   return isSame(numbersOf) && isSame(linksOf) ? text : null;

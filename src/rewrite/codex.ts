@@ -23,11 +23,14 @@ export type CodexCall = {
   timeoutMs?: number;
 };
 
-/** All in one text. One that begins with a hyphen would be taken for an option. */
+/** The rules and the draft in one text. One that begins with a hyphen would be taken for an option. */
 export const promptOf = (system: string, draft: string): string =>
   `${system}\n\n${ONLY_TEXT}\n\n${userPrompt(draft)}`.replace(/^-/, "\n-");
 
-/** Answers with what the program says first, without waiting for its end. Nothing of the call stays behind. */
+/**
+ * Has the owner's Codex program rewrite a draft. Answers with what it says first, without waiting for its end. Nothing of
+ * the call stays behind.
+ */
 export function viaCodex(call: CodexCall): Promise<string> {
   const { program, env, clock, system, text, model, timeoutMs = 25_000 } = call;
   const [command, ...first] = program;

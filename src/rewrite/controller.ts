@@ -5,8 +5,8 @@ import type { LogEvent, LogFields } from "../base/log.ts";
 import type { Line } from "./companion-lines.ts";
 import type { CompanionRequests } from "./companion-requests.ts";
 import { createDetector } from "./double-tap.ts";
+import { type FailureLine, failureLine, UNCHANGED, unwrittenLine } from "./failure-lines.ts";
 import { type FixMeta, fix, type RunModel } from "./fix.ts";
-import { type Said, sayUnwritten, sayWhy, UNCHANGED } from "./say.ts";
 
 export type Cue = "start" | "done" | "fail";
 
@@ -16,7 +16,7 @@ export type ToneFixHooks = {
   clock: Clock;
   /** 0: until the next one. */
   show(kind: "work" | "done", label: string, ms: number): void;
-  fail(...said: Said): void;
+  fail(...line: FailureLine): void;
   /** A line that is shown once in place of the usual one; empty: none. */
   note(kind: "work" | "done", meta: FixMeta): string;
   cue(kind: Cue): void;
@@ -39,7 +39,7 @@ export function createToneFix(hooks: ToneFixHooks) {
   const isTapped = createDetector();
   let working = false;
 
-  const fail = (said: Said) => hooks.fail(...said);
+  const fail = (line: FailureLine) => hooks.fail(...line);
 
   async function rewrite(): Promise<void> {
     const read = await io.read();
@@ -47,7 +47,7 @@ export function createToneFix(hooks: ToneFixHooks) {
     if (read.ok !== true) {
       const why = String(read.why || "none");
       log({ outcome: "skipped", why, app });
-      return fail(sayWhy(why));
+      return fail(failureLine(why));
     }
     const draft = String(read.text ?? "");
     const isSelection = read.sel === true;
@@ -63,7 +63,7 @@ export function createToneFix(hooks: ToneFixHooks) {
       const outcome = why === "rejected" ? why : why === "empty" || why === "too_long" ? "skipped" : "failed";
       cue("fail");
       log({ outcome, why, ...field, ...meta });
-      return fail(sayWhy(why));
+      return fail(failureLine(why));
     }
     if (result.same) {
       log({ outcome: "same", ...field, ...meta });
@@ -79,7 +79,7 @@ export function createToneFix(hooks: ToneFixHooks) {
       const copied = await isCopied(text);
       cue("fail");
       log({ outcome: "write_failed", why: reason, copied, ...field, out: text.length, ...meta });
-      return fail(sayUnwritten(reason, copied, isSelection));
+      return fail(unwrittenLine(reason, copied, isSelection));
     }
     log({ outcome: "replaced", via: String(wrote.via ?? ""), ...field, out: text.length, ...meta });
     cue("done");

@@ -17,7 +17,7 @@ export type ServerRewrite = ReturnType<typeof createServerRewrite>;
 
 const SERVER = "server";
 
-/** Has the maker's server rewrite. */
+/** Has the maker's server rewrite a draft. */
 export function createServerRewrite({ api, packaged, record, words }: ServerRewriteDeps) {
   return {
     /** Whether a rewrite is the server's. Only a copy that isn't packaged keeps one on this computer. */

@@ -5,7 +5,6 @@ export { createLanguageRules, type LanguageRules } from "./language-rules.ts";
 export { type JobTiming, LiveQueue } from "./live-queue.ts";
 export { LiveStt } from "./live-stt.ts";
 export { createOwnerTools } from "./owner-tools.ts";
-export { arabicShare } from "./pick-language.ts";
 export { LEAST_PLAUSIBLE, plausibility } from "./plausibility.ts";
 export { sampleClip } from "./sample-clip.ts";
 export { createSpeechHooks, type SpeechHooks } from "./speech-hooks.ts";

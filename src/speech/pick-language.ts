@@ -1,3 +1,4 @@
+import { arabicShare } from "../base/arabic-share.ts";
 import type { LanguageRules } from "./language-rules.ts";
 import type { WhisperAnswer } from "./types.ts";
 
@@ -19,10 +20,4 @@ export function pickLang(answer: WhisperAnswer, rules: LiveLanguages): { lang: s
   if (share < 0.1 && /[a-z]{2}/i.test(answer.text) && accepted.includes("en"))
     return { lang: "en", sure: false };
   return { lang: accepted.includes(answer.lang) ? answer.lang : rules.primaryLang(), sure: false };
-}
-
-/** Arabic characters for each letter of any script. */
-export function arabicShare(text: string): number {
-  const letters = text.match(/\p{L}/gu)?.length ?? 0;
-  return letters === 0 ? 0 : (text.match(/[\u0600-\u06ff]/g)?.length ?? 0) / letters;
 }

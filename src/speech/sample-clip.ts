@@ -6,7 +6,10 @@ const SAMPLE = ".cache/openwhispr/parakeet-models/cohere-transcribe-03-2026/test
 /** Three seconds of sound. */
 export const CLIP_BYTES = 96_000;
 
-/** The beginning of the recording that comes with OpenWhispr's model, if it has the engine's own form. */
+/**
+ * Speech that keeps the speech engine warm until a meeting has some of its own: the beginning of the recording that comes
+ * with OpenWhispr's model, if it has the engine's own form.
+ */
 export function sampleClip(home: string): Uint8Array | undefined {
   const wav = attempt(() => readFileSync(join(home, SAMPLE)));
   if (!wav || wav.length < 44 || wav.toString("latin1", 0, 4) !== "RIFF") return undefined;

@@ -93,12 +93,12 @@ export function ensureVault(vault: string): void {
     if (!existsSync(join(vault, name))) atomicWrite(join(vault, name), text);
 }
 
-const isPlain = (name: unknown): name is string =>
+const isFileName = (name: unknown): name is string =>
   typeof name === "string" && !/^\.{0,2}$|[/\\\0]/.test(name) && basename(name) === name;
 
 /** The place of the note that a meeting's record names; undefined for a name that leads out of the vaults. */
 export function notePath(root: string, note: unknown): { vault: string; file: string } | undefined {
-  if (!isRecord(note) || !isPlain(note.vault) || !isPlain(note.file) || !note.file.endsWith(".md"))
+  if (!isRecord(note) || !isFileName(note.vault) || !isFileName(note.file) || !note.file.endsWith(".md"))
     return undefined;
   const vault = resolve(root, note.vault);
   const file = resolve(vault, "Meetings", note.file);

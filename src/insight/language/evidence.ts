@@ -1,7 +1,8 @@
+import { arabicShare } from "../../base/arabic-share.ts";
 import { skeleton } from "./consonants.ts";
 import { strong } from "./number-conflict.ts";
 import { typed } from "./read-numbers.ts";
-import { arabicShare, contentTokens, fold, isArabic, noMarks, overlap } from "./text-tools.ts";
+import { contentTokens, fold, isArabic, noMarks, overlap } from "./text-tools.ts";
 
 /** An item's numbers that its evidence lacks. A soft one may only be written otherwise. */
 export function missingNumbers(
@@ -17,6 +18,7 @@ export function missingNumbers(
   };
 }
 
+/** "drop": the item has no ground in what was said. "flag": it may have one, only written otherwise. */
 export type Evidence = { verdict: "ok" | "flag" | "drop"; why: "number" | "words" | "" };
 
 /** Whether an item's numbers and words stand in the lines near it; `all` gives every text it may rest on. */

@@ -1,3 +1,4 @@
+import type { Language } from "../../words/language.ts";
 import { fold, foldedSet } from "./text-tools.ts";
 
 /** Number words as people write and say them, in both languages. Keys are folded, so that each spelling is found. */
@@ -12,13 +13,15 @@ export type NumberWord = {
   isArabic: boolean;
 };
 
-const table = (isArabic: boolean, entries: Record<string, Omit<NumberWord, "isArabic">>) =>
+const table = (language: Language, entries: Record<string, Omit<NumberWord, "isArabic">>) =>
   Object.entries(entries).flatMap(([words, meaning]) =>
-    words.split(" ").map((word) => [fold(word), { ...meaning, isArabic }] as const),
+    words.split(" ").map((word) => [fold(word), { ...meaning, isArabic: language === "ar" }] as const),
   );
 
-const counted = (isArabic: boolean, words: string, first: number, step = 1) =>
-  words.split(" ").map((word, i) => [fold(word), { adds: first + i * step, isArabic }] as const);
+const counted = (language: Language, words: string, first: number, step = 1) =>
+  words
+    .split(" ")
+    .map((word, i) => [fold(word), { adds: first + i * step, isArabic: language === "ar" }] as const);
 
 /**
  * The short forms of three to nine before "ten" and "hundred": people from the Gulf to Egypt say them differently, and
@@ -41,21 +44,21 @@ const joined = STEMS.flatMap((stems, i) =>
 export const NUMBER_WORDS: ReadonlyMap<string, NumberWord> = new Map<string, NumberWord>([
   ...joined,
   ...counted(
-    false,
+    "en",
     "zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen " +
       "eighteen nineteen",
     0,
   ),
-  ...counted(false, "twenty thirty forty fifty sixty seventy eighty ninety", 20, 10),
+  ...counted("en", "twenty thirty forty fifty sixty seventy eighty ninety", 20, 10),
   // Days of a month. "Second" is missing: in "a forty second film" it is a time.
   ...counted(
-    false,
+    "en",
     "third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth thirteenth fourteenth fifteenth sixteenth " +
       "seventeenth eighteenth nineteenth twentieth",
     3,
   ),
-  ...counted(true, "حادي ثاني ثالث رابع خامس سادس سابع ثامن تاسع عاشر", 1),
-  ...table(false, {
+  ...counted("ar", "حادي ثاني ثالث رابع خامس سادس سابع ثامن تاسع عاشر", 1),
+  ...table("en", {
     thirtieth: { adds: 30 },
     hundred: { times: 100 },
     "thousand grand": { times: 1000 },
@@ -64,7 +67,7 @@ export const NUMBER_WORDS: ReadonlyMap<string, NumberWord> = new Map<string, Num
     half: { part: 1 / 2 },
     "quarter quarters": { part: 1 / 4 },
   }),
-  ...table(true, {
+  ...table("ar", {
     "واحد واحدة أحد إحدى": { adds: 1 },
     "اثنين اثنان اثنا اثني اثنتين ثنتين ثنين": { adds: 2 },
     "ثلاثة ثلاث تلاتة تلات": { adds: 3 },

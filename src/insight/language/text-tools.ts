@@ -35,12 +35,6 @@ export const noMarks = (text: string): string => text.replace(/^\[\d{1,3}:[0-5]\
 
 export const isArabic = (text: string): boolean => /[\u0600-\u06FF]/.test(text);
 
-/** Arabic characters for each letter: 0 without any, about 1 for an Arabic text, whose commas count, too. */
-export function arabicShare(text: string): number {
-  const letters = text.match(/\p{L}/gu)?.length ?? 0;
-  return letters === 0 ? 0 : (text.match(/[\u0600-\u06FF]/g)?.length ?? 0) / letters;
-}
-
 const STOP = foldedSet(`
   the and for that this with from have has had will would should could shall must been being are was were not but
   they them their there then than also into over about after before each every some any all our your his her its who

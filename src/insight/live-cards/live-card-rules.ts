@@ -4,7 +4,9 @@ import type { GroundParams } from "./live-classes.ts";
 
 /** When a live card may be shown, how long it waits, and how many there are. */
 
+/** Shares of common words: when a candidate is about a record, and when people have settled it. */
 const ground: GroundParams = { topicBar: 0.2, guardShare: 0.6, guardLines: 3 };
+/** How often the model checks a card before it is shown: see `GateLevel`. */
 const gates: Record<CardClass, GateLevel> = {
   historical: "g2",
   numeric: "g2",

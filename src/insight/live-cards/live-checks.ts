@@ -91,7 +91,7 @@ const isTaken = ([, ...later]: readonly string[], task: string): boolean =>
 const numbersWithin = (quote: string, text: string): boolean =>
   strongTyped(quote).every(({ v }) => strongTyped(text).some((known) => known.v === v));
 
-/** How many checks a class needs: one, one when the stakes are high, or always two. */
+/** How many checks a class needs: "g2" one, "g2h" one when the stakes are high and else two, "g3" always two. */
 export type GateLevel = "g2" | "g2h" | "g3";
 
 export const needsSecond = (level: GateLevel, isHigh: boolean): boolean =>

@@ -80,7 +80,7 @@ export function cardOf(cards: readonly StepCard[]): FollowupCard {
   return card;
 }
 
-/** Which engine makes the live cards: this one, or the two passes of the closing card with their filter. */
+/** Which engine makes the live cards: this one ("h5"), or the two passes of the closing card with their filter. */
 export function modeOf(value: string | undefined): LiveMode | "h5" {
   const mode = value?.trim().toLowerCase();
   if (mode === "all") return "all";
@@ -89,6 +89,7 @@ export function modeOf(value: string | undefined): LiveMode | "h5" {
 
 /** US dollars for a million tokens; `hit` for what the provider still knows from the request before. */
 const PRICE = { miss: 0.3, hit: 0.006, out: 1.2 };
+/** So much of a request stands at the beginning of the one before. */
 const HIT = 0.9;
 
 /** About so many tokens; Arabic takes more of them. */

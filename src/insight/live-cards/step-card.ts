@@ -1,7 +1,7 @@
+import { arabicShare } from "../../base/arabic-share.ts";
 import { oneLine } from "../../base/cut-text.ts";
 import type { CardCandidate, CardClass, EarlierMeeting, FollowupItem, StepCard } from "../../record/index.ts";
 import { refOf } from "../closing-card/followup-card.ts";
-import { arabicShare } from "../language/text-tools.ts";
 import { found } from "./live-checks.ts";
 import type { VerifyFacts } from "./live-prompts.ts";
 import type { MemoryRecord } from "./memory-records.ts";

@@ -1,12 +1,12 @@
 import type { RewriteFailure } from "../words/rewrite-failed.ts";
 
-/** What is said of a rewrite that failed, and for how long. */
-export type Said = [reason: RewriteFailure, ms: number];
+/** The line at the top of the screen after a rewrite that failed, and how long it stays. */
+export type FailureLine = [reason: RewriteFailure, ms: number];
 
-export const UNCHANGED: Said = ["unchanged", 3500];
-const NO_ANSWER: Said = ["noModel", 3500];
+export const UNCHANGED: FailureLine = ["unchanged", 3500];
+const NO_ANSWER: FailureLine = ["noModel", 3500];
 
-const SAY: Record<string, Said> = {
+const SAY: Record<string, FailureLine> = {
   untrusted: ["needsAccess", 6000],
   secure: ["isPassword", 2500],
   too_long: ["selectPart", 3500],
@@ -18,11 +18,12 @@ const SAY: Record<string, Said> = {
   timeout: NO_ANSWER,
 };
 
-/** Why nothing was rewritten. */
-export const sayWhy = (why: string): Said => (Object.hasOwn(SAY, why) ? SAY[why]! : ["nothing", 1800]);
+/** For a rewrite that gave no text. */
+export const failureLine = (why: string): FailureLine =>
+  Object.hasOwn(SAY, why) ? SAY[why]! : ["nothing", 1800];
 
-/** Why the rewrite doesn't stand in the field. `copied`: it lies on the clipboard instead. */
-export function sayUnwritten(why: string, copied: boolean, isSelection: boolean): Said {
+/** For a text that couldn't be put into the field. `copied`: it lies on the clipboard instead. */
+export function unwrittenLine(why: string, copied: boolean, isSelection: boolean): FailureLine {
   // Then nobody is told to select all and paste: that would lose what stands around a selection, or was typed since.
   const mayHoldMore = isSelection || why === "changed" || why === "timeout";
   if (copied) return [mayHoldMore ? "pasteIt" : "refusedCopied", 7000];
