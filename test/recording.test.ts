@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { test } from "node:test";
 import { until } from "../src/base/testing/until.ts";
-import { deletionWords } from "../src/words/deletion.ts";
+import { deletionWords } from "../src/words/delete-meeting.ts";
 import { copyFor, gapLabel } from "../src/words/safeguards.ts";
 import { word } from "../src/words/tray.ts";
 import { openApplication, SAID, SPEECH, shows } from "./application.ts";

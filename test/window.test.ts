@@ -6,7 +6,7 @@ import { tempFolder } from "../src/base/testing/temp-folder.ts";
 import { until } from "../src/base/testing/until.ts";
 import type { DesktopPage } from "../src/desktop/index.ts";
 import { audioPieces } from "../src/record/index.ts";
-import { SOUT } from "../src/words/status.ts";
+import { SOUT } from "../src/words/sign-in.ts";
 import { holds, openApplication, SPEECH, shows } from "./application.ts";
 
 /** Types into a field once it is there. */

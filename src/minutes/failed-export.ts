@@ -1,6 +1,6 @@
 import { errorCodeOf, messageOf } from "../base/error-message.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { STORAGE } from "../words/status.ts";
+import { STORAGE } from "../words/safeguards.ts";
 
 const FAILED = { save: "Could not save to your meetings folder: ", move: "Could not move the meeting: " };
 export type ExportFailure = keyof typeof FAILED;

@@ -1,6 +1,6 @@
 import { isRecord } from "../base/is-record.ts";
 import type { ActionItem, TopicBlock } from "../record/index.ts";
-import type { FollowUpLike } from "../words/status.ts";
+import type { FollowUpLike } from "../words/follow-ups.ts";
 
 /**
  * What a meeting's minutes hold, wherever a server or an older version put it. People and models wrote it, so every

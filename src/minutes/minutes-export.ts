@@ -2,9 +2,9 @@ import { isRecord } from "../base/is-record.ts";
 import { localDay, localTime } from "../base/local-time.ts";
 import { lineOf } from "../base/model-text.ts";
 import { dur, mmss } from "../record/index.ts";
+import { itemText, type Kind, kindOf } from "../words/follow-ups.ts";
 import { type Language, listed } from "../words/language.ts";
 import { exportWords } from "../words/minutes-export.ts";
-import { itemText, type Kind, kindOf } from "../words/status.ts";
 import { contentOf, type MinutesContent, type Task } from "./minutes-content.ts";
 
 /**

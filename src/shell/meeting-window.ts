@@ -5,7 +5,7 @@ import type { LogEvent } from "../base/log.ts";
 import { singleFlight } from "../base/single-flight.ts";
 import type { Desktop, DesktopWindow } from "../desktop/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
-import { deletionWords } from "../words/deletion.ts";
+import { deletionWords } from "../words/delete-meeting.ts";
 import type { Language } from "../words/language.ts";
 import { type PageFiles, pageOptions } from "./page-files.ts";
 

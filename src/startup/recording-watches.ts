@@ -13,7 +13,7 @@ import {
   type RecorderWindow,
   type ShellNotifications,
 } from "../shell/index.ts";
-import { STORAGE } from "../words/status.ts";
+import { STORAGE } from "../words/safeguards.ts";
 import type { Run } from "./run.ts";
 
 type Needs = {

@@ -1,6 +1,11 @@
 import { entryOf } from "../base/entry-of.ts";
 import { AR } from "./arabic-table.ts";
 
+/*
+ * Failures, notices and status lines are written in English where they arise, and may be stored so. `tr` says them in
+ * Arabic where they are shown: a whole sentence by the table, one with a number or a reason in it by a pattern here.
+ */
+
 /** Why minutes could not be written. */
 const REASON_AR: Readonly<Record<string, string>> = {
   "the server could not be reached": "تعذّر الوصول إلى الخادم",

@@ -25,6 +25,7 @@ const COUNTDOWN = {
   copied: { en: "Copied", ar: "تم النسخ" },
 };
 
+/** Notifications and dialogs of the system. */
 const WORDS = {
   savedBroken: {
     en: "Meeting saved: the speech engine did not start",

@@ -69,3 +69,24 @@ export const MINUTES = {
     ar: "سجّل الدخول للاحتفاظ بهذا الاجتماع والتسجيل دون حد زمني.",
   },
 };
+
+/**
+ * Why minutes aren't written yet:
+ * - cloud: the organisation hasn't said whether its meetings may be sent to the server
+ * - local: it has said no
+ * - unsorted: the meeting belongs to no organisation
+ */
+export const PENDING = {
+  cloud: {
+    en: "These minutes are waiting for your answer: may this organisation's meeting text be processed to write them? Settings › Privacy says how your data is handled.",
+    ar: "هذا المحضر بانتظار إجابتك: هل يجوز معالجة نص اجتماعات هذه الجهة لإعداده؟ توضّح الإعدادات › الخصوصية كيفية التعامل مع بياناتك.",
+  },
+  local: {
+    en: "This organisation keeps meeting text on this computer, so minutes were not generated on the server.",
+    ar: "تحتفظ هذه الجهة بنص الاجتماع على هذا الحاسب، لذلك لم يُعَدّ المحضر على الخادم.",
+  },
+  unsorted: {
+    en: "File this meeting under an organisation to get minutes",
+    ar: "تصنيف الاجتماع ضمن جهة لإعداد المحضر",
+  },
+} as const;

@@ -163,3 +163,31 @@ export const ONBOARDING = {
   },
   rewrite: { en: "REWRITE IN YOUR TONE", ar: "إعادة الصياغة بأسلوبك" },
 };
+
+/** How people meet: the server's key, the icon, the name and what the application does then. */
+export const MEET = [
+  {
+    key: "in_room",
+    icon: "people",
+    name: { en: "In the room", ar: "حضوري" },
+    line: {
+      en: "Put the laptop on the table and record.",
+      ar: "ضع الحاسب المحمول على الطاولة وابدأ التسجيل.",
+    },
+  },
+  {
+    key: "teams_desktop",
+    icon: "monitor",
+    name: { en: "Teams or Meet on this computer", ar: "Teams أو Google Meet على هذا الحاسب" },
+    line: {
+      en: "Kavo records both sides of the call by itself.",
+      ar: "يُسجّل «كافو» صوت طرفي المكالمة تلقائيًا.",
+    },
+  },
+  {
+    key: "other",
+    icon: "upload",
+    name: { en: "Recordings I upload", ar: "التسجيلات التي أرفعها" },
+    line: { en: "Voice memos, files from another device.", ar: "مذكرات صوتية أو ملفات من جهاز آخر." },
+  },
+] as const;

@@ -1,6 +1,8 @@
 import { fill, type InLanguage, inLanguage, type Language } from "./language.ts";
 
-/** What is said about a pause, and about a recording whose microphone was lost. */
+/* What people are told when a recording is in danger of missing something, or of going on for nobody. */
+
+/** A pause, and a microphone that was lost. */
 export const PAUSE_COPY = {
   pause: { en: "Pause", ar: "إيقاف مؤقت" },
   resume: { en: "Resume", ar: "استئناف" },
@@ -47,7 +49,7 @@ export type PauseWords = InLanguage<typeof PAUSE_COPY>;
 
 export const copyFor = (lang: Language = "en"): PauseWords => inLanguage(PAUSE_COPY, lang);
 
-/** A pause is never shown as 0 minutes: something did happen there. */
+/** A recording or a pause is never shown as 0 minutes: something did happen there. */
 export const minutesOf = (seconds: number): number => Math.max(1, Math.round(seconds / 60));
 
 /** The transcript's line for the gap that a closed pause left. */
@@ -109,7 +111,7 @@ export function endingIn(seconds: number, lang: Language = "en"): string {
     : `Ending in ${seconds} second${seconds === 1 ? "" : "s"}`;
 }
 
-/** The words of the rules on very short recordings and on a guest's free meeting. */
+/** Recordings that ended by themselves, were too short, or used up a guest's free meeting. */
 export const RECORDING_TEXT = {
   fourHours: { en: "A call is recorded for four hours at most.", ar: "تُسجَّل المكالمة لأربع ساعات كحد أقصى." },
   slept: {
@@ -127,4 +129,20 @@ export const RECORDING_TEXT = {
   usedLine: { en: "Sign in to keep recording — it's free.", ar: "سجّل الدخول لمتابعة التسجيل مجانًا." },
   later: { en: "Later", ar: "لاحقًا" },
   notEnough: { en: "Not enough speech for minutes", ar: "لا يتوفر كلام كافٍ لإعداد المحضر" },
+};
+
+/** The disk is full or nearly so while a meeting records. */
+export const STORAGE = {
+  full: {
+    en: "Your computer is out of storage. Free up space so the meeting keeps being transcribed.",
+    ar: "مساحة التخزين في جهازك ممتلئة. يُرجى إخلاء مساحة لمواصلة تفريغ الاجتماع.",
+  },
+  notSaved: {
+    en: "Part of this meeting could not be saved on this computer. The recording continues.",
+    ar: "تعذّر حفظ جزء من الاجتماع على هذا الجهاز، والتسجيل مستمر.",
+  },
+  low: {
+    en: "Your computer is almost out of storage. The meeting is recording; free up space so no part of it is lost.",
+    ar: "مساحة التخزين في جهازك توشك على النفاد. التسجيل جارٍ، ويُرجى إخلاء مساحة حتى لا يُفقد أي جزء من الاجتماع.",
+  },
 };

@@ -49,3 +49,18 @@ export const pageOpened = (provider: Provider, lang: Language): string =>
   lang === "ar"
     ? `فُتحت صفحة ${provider} في المتصفح. ارجع إلى هنا بعد تأكيد تسجيل الدخول في الصفحة.`
     : `${provider === "Apple" ? "An" : "A"} ${provider} page opened in your browser. Come back here when it says you are signed in.`;
+
+/** Asked when the person signs out while this computer records. */
+export const SOUT = {
+  title: { en: "End meeting before signing out?", ar: "إنهاء الاجتماع قبل تسجيل الخروج؟" },
+  msg: {
+    en: "The meeting will be ended first so its remaining audio can be transcribed and sent and its minutes prepared, then you’ll be signed out. If it can’t be ended now, you’ll stay signed in and nothing will be lost.",
+    ar: "سيُنهى الاجتماع أولًا لتحويل بقية التسجيل إلى نص وإرسالها وإعداد المحضر، ثم سيتم تسجيل خروجك. إذا تعذّر إنهاؤه الآن، فسيظل تسجيل دخولك قائمًا ولن تفقد شيئًا.",
+  },
+  ok: { en: "End and sign out", ar: "إنهاء وتسجيل الخروج" },
+  cancel: { en: "Cancel", ar: "إلغاء" },
+  stopped: {
+    en: "The meeting couldn’t be ended, so you’re still signed in. The meeting and its audio are kept on this device while the app keeps trying; you can sign out once it’s finished.",
+    ar: "تعذّر إنهاء الاجتماع، لذلك لا يزال تسجيل دخولك قائمًا. يُحفظ الاجتماع وتسجيله على هذا الجهاز ويستمر التطبيق في المحاولة، ويمكنك تسجيل الخروج بعد اكتماله.",
+  },
+};

@@ -1,6 +1,7 @@
 import { oneLine } from "../base/cut-text.ts";
 import { fill, inLanguage, type Language } from "./language.ts";
 
+/** Who spoke in a meeting, and the sheet that asks for their names. */
 const COPY = {
   speakers: { en: "Speakers", ar: "المتحدثون" },
   speaker: { en: "Speaker {letter}", ar: "المتحدث {letter}" },

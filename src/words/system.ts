@@ -5,7 +5,7 @@ import { RECORDING_TEXT } from "./safeguards.ts";
 export type SystemKey = "mac" | "win";
 export const osKey = (os: string | undefined): SystemKey => (os === "win" ? "win" : "mac");
 
-/** Signs in them are drawn as icons. */
+/** What each system calls its permissions, and how text is rewritten there. Signs such as ⇧ are drawn as icons. */
 export const OS_DIFF = {
   mac: {
     micDesc: {
@@ -58,6 +58,7 @@ export const micOffText = (
 /** What every client says alike about short recordings, a guest's free meeting and minutes without speech. */
 export const TF = RECORDING_TEXT;
 
+/** Minutes are written by AI: where the person is asked for it, and what becomes of the sound. */
 export const AI_T = {
   policy: { en: "Privacy policy", ar: "سياسة الخصوصية" },
   need: {

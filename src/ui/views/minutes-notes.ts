@@ -1,8 +1,7 @@
 import type { Phrase } from "../../words/language.ts";
 import { text as rowText } from "../../words/meetings-in-progress.ts";
-import { MINUTES } from "../../words/minutes.ts";
+import { MINUTES, PENDING } from "../../words/minutes.ts";
 import { organisationName } from "../../words/organisations.ts";
-import { PENDING } from "../../words/status.ts";
 import { AI_T, isNotEnough, TF } from "../../words/system.ts";
 import type { MeetingView } from "../state/index.ts";
 import { beam } from "./beam.ts";

@@ -1,8 +1,8 @@
 import { oneLine } from "../../base/cut-text.ts";
 import { COMMON } from "../../words/common.ts";
 import type { Phrase } from "../../words/language.ts";
-import { ONBOARDING, STYLE_IN_SETTINGS } from "../../words/onboarding.ts";
-import { MEET, noticeText } from "../../words/status.ts";
+import { noticeText } from "../../words/notices.ts";
+import { MEET, ONBOARDING, STYLE_IN_SETTINGS } from "../../words/onboarding.ts";
 import { AI_T, micOffText, OS_DIFF } from "../../words/system.ts";
 import { I, icon } from "../icons.ts";
 import type { HowYouMeet, OnboardingDraft, ProfileAnswers } from "../state/index.ts";

@@ -1,8 +1,8 @@
 import { capsuleWords } from "../../words/capsule.ts";
 import { fill, type Language } from "../../words/language.ts";
+import { noticeText } from "../../words/notices.ts";
 import { copyFor } from "../../words/safeguards.ts";
-import { pageOpened, SIGN_IN } from "../../words/sign-in.ts";
-import { noticeText, SOUT } from "../../words/status.ts";
+import { pageOpened, SIGN_IN, SOUT } from "../../words/sign-in.ts";
 import { TF } from "../../words/system.ts";
 import type { SigninView } from "../state/index.ts";
 import { liveDockHtml } from "./live-bars.ts";

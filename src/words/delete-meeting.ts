@@ -29,7 +29,7 @@ const DELETION = {
 /** What is asked before a meeting goes to the Trash, and what is said when it can't. */
 export const deletionWords = (lang?: Language) => inLanguage(DELETION, lang);
 
-/** The same question for a meeting of the account: it disappears from every device. */
+/** The same question where the account holds the meeting, which then disappears from every device. */
 const FROM_ACCOUNT = {
   menu: { en: "Delete meeting", ar: "حذف الاجتماع" },
   title: { en: "Delete this meeting?", ar: "حذف هذا الاجتماع؟" },
@@ -43,4 +43,4 @@ const FROM_ACCOUNT = {
   cancel: { en: "Cancel", ar: "إلغاء" },
 };
 
-export const accountDeletionWords = (lang?: Language) => inLanguage(FROM_ACCOUNT, lang);
+export const deleteEverywhereWords = (lang?: Language) => inLanguage(FROM_ACCOUNT, lang);
