@@ -313,6 +313,8 @@ export const liveSamples: Samples = {
     view(lang, { silence: { phase: "welcome", lang, eyebrow: words(lang)("Welcome back", "مرحبًا بعودتك") } }),
   "live: follow-ups are off": (lang) =>
     view(lang, { off: true, offReason: "local", stream: [], feed: [], needsAction: [], storage: "low" }),
+  "live: to be filed": (lang) =>
+    view(lang, { off: true, offReason: "unsorted", stream: [], feed: [], needsAction: [] }),
   "live: every interest, and much to say": (lang) => {
     const { state, ui } = view(lang, {
       lastGap: { seconds: 400, reason: "call" },
