@@ -124,8 +124,8 @@ function weighAttendees(domains: string[], orgs: ContextOrg[]): [ContextOrg, num
     if (org) counts.set(org, (counts.get(org) ?? 0) + 1);
   }
   const all = [...counts.values()].reduce((sum, n) => sum + n, 0);
-  const most = [...counts].find(([, n]) => n > all / 2);
-  return most ? [[most[0], 0.7]] : [...counts.keys()].map((org) => [org, 0.35]);
+  const [most] = [...counts].find(([, n]) => n > all / 2) ?? [];
+  return most ? [[most, 0.7]] : [...counts.keys()].map((org) => [org, 0.35]);
 }
 
 /** Adds what the projects' keywords tell. Answers the first project that the titles name, else the transcript's first. */

@@ -40,8 +40,8 @@ export async function fix(
     const { meta } = isRecord(error) ? error : {};
     return { ok: false, why: whyOf(error), meta: took(isRecord(meta) ? meta : {}) };
   }
-  const { text, ...told } = typeof answer === "string" ? { text: answer } : answer;
-  const meta = took("cut" in told ? { ...told, cut: Boolean(told.cut) } : told);
+  const { text, ...given } = typeof answer === "string" ? { text: answer } : answer;
+  const meta = took("cut" in given ? { ...given, cut: Boolean(given.cut) } : given);
   const accepted = accept(draft, text);
   if (accepted === null) return { ok: false, why: "rejected", meta };
   return accepted === trimmed

@@ -123,8 +123,8 @@ export function createRewrite(deps: RewriteDeps) {
       enabled: () => cfg.toneFix !== false,
       log(event, fields) {
         log.log(event, fields);
-        const told = event === "tonefix.run" && attempt(() => writingEvent(fields));
-        if (told) attempt(() => deps.report(told.ev, told.fields, told.level));
+        const diag = event === "tonefix.run" && attempt(() => writingEvent(fields));
+        if (diag) attempt(() => deps.report(diag.ev, diag.fields, diag.level));
       },
     },
   });

@@ -32,10 +32,10 @@ export function createServerRewrite({ api, packaged, record, words }: ServerRewr
 
     /** Says once to each account where the draft goes; empty from then on. */
     notice(): string {
-      const { account, guest, noticedServer: told } = record.get();
+      const { account, guest, noticedServer } = record.get();
       const reader = account ?? guest ?? "";
       // An earlier version wrote `true`, which doesn't say who has read it.
-      const readers = [told].flat().filter((one) => typeof one === "string");
+      const readers = [noticedServer].flat().filter((one) => typeof one === "string");
       if (readers.includes(reader)) return "";
       record.set("noticedServer", [...readers, reader]);
       return words().rewriteNotice;

@@ -16,14 +16,14 @@ const LONGEST_MS = 32_000;
 
 /** The rewrite's line at the top of the screen, which never takes the keyboard from the field. */
 export function createShowWriting({ pill, lang, say, platformId }: ShowWritingDeps) {
-  function tell(kind: "work" | "done" | "fail", told: string, ms: number): void {
-    const label = told.replace(/⌘(?=[A-Z])/g, platformId === "darwin" ? "⌘" : "Ctrl+");
+  function showLine(kind: "work" | "done" | "fail", text: string, ms: number): void {
+    const label = text.replace(/⌘(?=[A-Z])/g, platformId === "darwin" ? "⌘" : "Ctrl+");
     pill.setView({ state: "session", kind, label, error: "" });
     pill.showOverlay();
     pill.hideOverlay(ms || LONGEST_MS);
   }
   return {
-    show: (kind, label, ms) => tell(kind, say(label), ms),
-    fail: (reason, ms) => tell("fail", inLanguage(REWRITE_FAILED, lang())[reason], ms),
+    show: (kind, label, ms) => showLine(kind, say(label), ms),
+    fail: (reason, ms) => showLine("fail", inLanguage(REWRITE_FAILED, lang())[reason], ms),
   } satisfies Pick<ToneFixHooks, "show" | "fail">;
 }

@@ -17,7 +17,10 @@ type CohereStep = {
   log: SpeechLog;
 };
 
-/** Cohere's text for a piece that whisper has heard, or why whisper's own text stands. */
+/**
+ * The text that Cohere hears in a piece, or why whisper's own text stands. Cohere is a second speech model, which runs in the
+ * owner's dictation application.
+ */
 export async function askCohere(
   piece: SpeechPiece,
   heard: WhisperAnswer,

@@ -20,6 +20,7 @@ export type VaultsDeps = NoteDeps & {
   log(record: { ev: string } & Record<string, unknown>): void;
 };
 
+/** The most topics of a vault that the model is told of. */
 export const MAX_KNOWN = 40;
 
 /** What is needed to find a meeting's note. */

@@ -2,6 +2,11 @@ import { typed } from "./read-numbers.ts";
 import { remembered } from "./remembered.ts";
 import { contentTokens, foldedSet, foldWithoutOn, isArabic } from "./text-tools.ts";
 
+/**
+ * Finds what a text claims and what it denies. A model may quote "we won't sign" as "we sign": a live card that rests on such
+ * a quote would be wrong.
+ */
+
 /** A part of a sentence, and whether it denies what it says. */
 export type Clause = {
   /** Its words that carry meaning, without those that deny it. */

@@ -98,45 +98,49 @@ export function classify(
   const named = records.find(({ id }) => id === rec);
   const pool = [...new Set([...(named ? [named] : []), ...retrieve(records, [said, text])])];
   const task = pool.find((record) => record.kind === "task");
-  const as = (
+  const unverified = (
     status: CandidateClass["status"],
-    verified: boolean,
     why: string,
     record?: MemoryRecord,
-  ): CandidateClass => ({ status, verified, why, cite: record ? [record.id] : [] });
+  ): CandidateClass => ({ status, verified: false, why, cite: record ? [record.id] : [] });
+  const verified: typeof unverified = (...what) => ({ ...unverified(...what), verified: true });
 
-  if (type === "change") return as("change", false, "model-change");
-  if (intentional(said)) return as("change", false, "intentional-cue");
+  if (type === "change") return unverified("change", "model-change");
+  if (intentional(said)) return unverified("change", "intentional-cue");
 
   if (type === "conflict") {
     const differs = (record: MemoryRecord) => contradiction(record.text, said).conflict;
     // What the model calls a conflict with one record isn't held against another.
     const record = named ?? pool.find((one) => isOnTopic(one) && differs(one));
-    if (!record) return as("historical", false, "no-record");
+    if (!record) return unverified("historical", "no-record");
     return differs(record)
-      ? as("numeric", true, "numbers-differ", record)
-      : as("historical", true, "conflicts-cited-record", record);
+      ? verified("numeric", "numbers-differ", record)
+      : verified("historical", "conflicts-cited-record", record);
   }
 
   if (type === "task-gap" || kind === "followup") {
     if (task && isOnTopic(task) && namesAnotherOwner(said, task, records))
-      return as("commitment", true, "owner-conflicts-record", task);
-    if (ownedHere(said)) return as("commitment", false, "owner-named", task);
+      return verified("commitment", "owner-conflicts-record", task);
+    if (ownedHere(said)) return unverified("commitment", "owner-named", task);
     const isLeft = owner === "none" || ownerless(said);
-    return as("commitment", isLeft, isLeft ? "ownerless" : "owner-unclear", task);
+    return isLeft
+      ? verified("commitment", "ownerless", task)
+      : unverified("commitment", "owner-unclear", task);
   }
   if (type === "open-issue" || type === "risk" || kind === "anticipate") {
     const bears = task && (commits(said) || consequential(both));
-    return as("dependency", Boolean(bears), bears ? "open-prerequisite" : "no-open-prerequisite", task);
+    return bears
+      ? verified("dependency", "open-prerequisite", task)
+      : unverified("dependency", "no-open-prerequisite", task);
   }
   if (type === "question" || kind === "question") {
     // The record may be in the other language, and have no word in common.
     const answer = named ?? pool.find(isOnTopic);
     return answer
-      ? as("missing", true, "memory-answers", answer)
-      : as("other", false, "question-without-record");
+      ? verified("missing", "memory-answers", answer)
+      : unverified("other", "question-without-record");
   }
-  return as("other", false, `type-${type}`);
+  return unverified("other", `type-${type}`);
 }
 
 /** Whether the people name another owner whom the records know, and not the task's own. */
