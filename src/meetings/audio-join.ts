@@ -44,7 +44,7 @@ export async function compress(store: Meetings, meeting: MeetingRecord): Promise
     for (const file of [temporary, list]) rmSync(file, { force: true });
   }
   meeting.audio = joined;
-  if (!store.save(meeting, false)) return;
+  if (!store.saveQuietly(meeting)) return;
   // In a later turn: the pieces that the server still has to read are first saved under another name.
   setImmediate(() => {
     for (const file of pieces) void rm(file, { force: true }).catch(() => {});

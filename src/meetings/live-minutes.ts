@@ -16,7 +16,7 @@ export function liveExport(store: Meetings, meeting: MeetingRecord): void {
     meeting.exportDir = folder;
     meeting.exportDue = true;
     // First the record: minutes in a folder that no record names would say "recording" for ever.
-    store.save(meeting, false);
+    store.saveQuietly(meeting);
     mkdirSync(folder, { recursive: true });
     store.writeLive(meeting);
   } catch (error) {

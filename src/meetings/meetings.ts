@@ -196,6 +196,10 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   save(meeting: MeetingRecord, emit = true): boolean {
     return records.save(this, meeting, emit);
   }
+  /** Saves the record without anybody being told: nothing that people see has changed, or the caller tells them. */
+  saveQuietly(meeting: MeetingRecord): boolean {
+    return this.save(meeting, false);
+  }
   /** Saves it with the files for people and the owner's vault: for a change of what the meeting says. */
   saveWithFiles(meeting: MeetingRecord, options: minutes.SaveOptions = {}): boolean {
     return saveWithFiles(this, meeting, options);

@@ -81,7 +81,7 @@ export async function keepNote(store: Meetings, meeting: MeetingRecord): Promise
     if (id === meeting.owNoteId) return;
     meeting.owNoteId = id;
     meeting.owNotePieces = pieces;
-    store.save(meeting, false);
+    store.saveQuietly(meeting);
   } catch (error) {
     store.options.log({ ev: "ow-note-failed", id: meeting.id, error: faultOf(error, 120) });
   }

@@ -28,7 +28,7 @@ export function saveWithFiles(
   if (!meeting.quiet) becomeWriter(store, meeting);
   // Said in the record before the files are touched: a run that ends between the two leaves them to the next start.
   if (store.exportRoot()) meeting.exportDue ??= meeting.exportDir ? "changes" : true;
-  const isSaved = store.save(meeting, false);
+  const isSaved = store.saveQuietly(meeting);
   if (!isSaved && orNothing) return false;
   bringFiles(store, meeting, options);
   if (emit) store.emit("update", meeting);
@@ -58,7 +58,7 @@ export function bringFiles(
     meeting.exportDue ??= true;
     sayFailedExport(meeting, failed, error);
     // As long as a drive is away, thousands may fail in the same way each minute.
-    if (!isKnown || meeting.error !== said) store.save(meeting, false);
+    if (!isKnown || meeting.error !== said) store.saveQuietly(meeting);
   }
   if (meeting.exportDue) store.due.files(meeting);
 }

@@ -47,13 +47,13 @@ export function storageGuards({ freeBytes, clock, oweFailed }: StorageGuardDeps)
       if (piece?.status !== "error" || piece.serverOwed || store.isGone(meeting)) return;
       quietly(() => {
         if (!oweFailed(meeting, piece)) return;
-        store.save(meeting, false);
+        store.saveQuietly(meeting);
         report(store, meeting, "speech.piece_owed", { count: failedPieces(meeting) });
       });
     },
 
     async compress(store, next, meeting) {
-      if (await keepOwedPieces(meeting, () => next(meeting))) store.save(meeting, false);
+      if (await keepOwedPieces(meeting, () => next(meeting))) store.saveQuietly(meeting);
     },
 
     async finalize(store, next, meeting) {

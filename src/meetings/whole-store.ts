@@ -28,7 +28,7 @@ export function markInterrupted(store: Meetings): void {
     // If the account has a copy, an empty recording goes later, once the account is there to delete that, too.
     const hasCopy = meeting.server?.id ?? meeting.server?.pendingId;
     if (!hasCopy && attempt(() => dropEmpty(store, meeting))) continue;
-    store.save(meeting, false);
+    store.saveQuietly(meeting);
   }
 }
 

@@ -27,7 +27,7 @@ function exportStore(t: Context, { flat = false } = {}) {
   const add = (fields: Partial<MeetingRecord>) => {
     const meeting = aMeeting(fields);
     mkdirSync(store.dir(meeting.id), { recursive: true });
-    store.save(meeting, false);
+    store.saveQuietly(meeting);
     store.exportMeeting(meeting);
     return meeting;
   };

@@ -82,7 +82,7 @@ export function writeDoc(meeting: MeetingRecord): string[] {
 
 /** Opens a document. Throws an error that says why it was refused, and then nothing has changed. */
 export function importFile(
-  store: Pick<MinutesStore, "dir" | "load" | "isDamaged" | "save" | "saveWithFiles" | "exportRoot">,
+  store: Pick<MinutesStore, "dir" | "load" | "isDamaged" | "saveQuietly" | "saveWithFiles" | "exportRoot">,
   path: string,
 ): MeetingRecord {
   if (isTooLarge(path)) throw refused();
@@ -94,7 +94,7 @@ export function importFile(
   if (stored) {
     if (folder && !(stored.exportDir && existsSync(stored.exportDir))) {
       stored.exportDir = folder;
-      store.save(stored, false);
+      store.saveQuietly(stored);
     }
     if (takeWords(stored, given, dirname(path))) store.saveWithFiles(stored);
     return stored;
@@ -110,7 +110,7 @@ export function importFile(
   mkdirSync(store.dir(id), { recursive: true });
   const damaged = join(store.dir(id), "meeting.json");
   if (existsSync(damaged)) renameSync(damaged, join(store.dir(id), "meeting.damaged.json"));
-  store.save(meeting, false);
+  store.saveQuietly(meeting);
   return meeting;
 }
 

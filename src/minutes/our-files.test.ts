@@ -165,7 +165,7 @@ test("after an update, a change of a meeting that nobody has edited puts no copy
     // As the version before has left it: other words, and no digests.
     delete meeting.written;
     store.writeDoc(meeting);
-    store.save(meeting, false);
+    store.saveQuietly(meeting);
     const file = join(meeting.exportDir!, "Minutes.md");
     writeFileSync(file, readFileSync(file, "utf8").replaceAll("Acme", "Unsorted"));
   }

@@ -30,7 +30,7 @@ function person(t: Context, base: string) {
     const audio = join(store.dir(meeting.id), "audio.m4a");
     writeFileSync(audio, `sound of ${meeting.startedAt}`);
     meeting.audio = audio;
-    store.save(meeting, false);
+    store.saveQuietly(meeting);
     store.exportMeeting(meeting);
     return meeting;
   };

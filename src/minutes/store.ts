@@ -17,7 +17,7 @@ export type MinutesStore = {
   list(): Readonly<MeetingListRow>[];
   load(id: string): MeetingRecord;
   isDamaged(id: string): boolean;
-  save(meeting: MeetingRecord, emit?: boolean): boolean;
+  saveQuietly(meeting: MeetingRecord): boolean;
   emit(event: "update", meeting: MeetingRecord): unknown;
   /** Decides again whether the minutes of a held meeting may be written. */
   release(meeting: MeetingRecord): void;

@@ -8,7 +8,7 @@ import { writeFiles } from "./write-files.ts";
 export function setTodo(
   store: Pick<
     MinutesStore,
-    "load" | "save" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "bringsFolder" | "dir"
+    "load" | "saveQuietly" | "saveWithFiles" | "exportMeeting" | "writeDoc" | "bringsFolder" | "dir"
   >,
   id: string,
   index: number,
@@ -25,7 +25,7 @@ export function setTodo(
       meeting.exportDir = folder;
       writeFiles(store, folder, meeting);
       delete meeting.exportDue;
-      store.save(meeting, false);
+      store.saveQuietly(meeting);
     },
   });
   return meeting;

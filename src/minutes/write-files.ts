@@ -58,7 +58,7 @@ export function writeFiles(
 
 /** Writes the minutes of a running meeting as far as they go. A person who writes in them is left alone until its end. */
 export function writeLiveMinutes(
-  store: Pick<MinutesStore, "save" | "dir">,
+  store: Pick<MinutesStore, "saveQuietly" | "dir">,
   folder: string,
   meeting: MeetingRecord,
 ): void {
@@ -67,7 +67,7 @@ export function writeLiveMinutes(
   if (!change || change.theirs) return;
   files.put([change], () => {
     // Where the store's drive is away, no folder is made in its place.
-    if (store.save(meeting, false)) attempt(() => atomicWrite(liveFile(store, meeting), change.text));
+    if (store.saveQuietly(meeting)) attempt(() => atomicWrite(liveFile(store, meeting), change.text));
   });
 }
 

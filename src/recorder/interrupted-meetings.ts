@@ -4,7 +4,7 @@ import type { MeetingRecord } from "../record/index.ts";
 export type StoredMeetings = {
   list(): { id: string; status: string }[];
   load(id: string): MeetingRecord;
-  save(meeting: MeetingRecord, emit?: boolean): boolean;
+  saveQuietly(meeting: MeetingRecord): boolean;
 };
 
 /**
@@ -18,7 +18,7 @@ export function changeInterrupted(
   const rows = attempt(() => store.list()) ?? [];
   const changed = (id: string): boolean => {
     const meeting = store.load(id);
-    return change(meeting) && store.save(meeting, false);
+    return change(meeting) && store.saveQuietly(meeting);
   };
   return rows
     .filter(({ id, status }) => status === "interrupted" && attempt(() => changed(id)))

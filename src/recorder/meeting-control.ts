@@ -17,7 +17,7 @@ type ControlStore = {
   readonly cur: MeetingRecord | null;
   active(): boolean;
   busy(): boolean;
-  save(meeting: MeetingRecord, emit?: boolean): boolean;
+  saveQuietly(meeting: MeetingRecord): boolean;
   stopping(): void;
   discard(hard?: boolean): void;
   segment(index: number, pcm: Uint8Array | null, start: number, last: boolean, elapsed?: number): void;
@@ -123,7 +123,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
       return dropTooShort(meeting, press !== undefined && deps.isWindowSeen());
 
     meeting.detect.endedBy = reason;
-    store.save(meeting, false);
+    store.saveQuietly(meeting);
     const opensLater = meeting.detect.auto && meeting.elapsed < 180;
     if (opensLater) pendingOpen.add(meeting.id);
     attempt(() => {

@@ -4,7 +4,7 @@ import type { MeetingRecord } from "../record/index.ts";
 export type CurrentMeeting = {
   cur: MeetingRecord | null;
   /** Answers false when the file could not be written; the record lives on in memory. */
-  save(meeting: MeetingRecord, emit?: boolean): boolean;
+  save(meeting: MeetingRecord): boolean;
 };
 
 /** The meeting that records now; one that is being finished is none. */

@@ -134,7 +134,7 @@ export function addCalls(run: Run, { recording, store, pages }: Parts) {
   });
   // The text of a piece may come long after the call.
   store.on("update", (meeting) => {
-    if (attempt(() => applyAfterCall(meeting))) store.save(meeting, false);
+    if (attempt(() => applyAfterCall(meeting))) store.saveQuietly(meeting);
   });
 
   return {

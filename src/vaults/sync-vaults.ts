@@ -16,7 +16,7 @@ export async function syncVaults(store: Meetings): Promise<number> {
       written++;
       if (note.vault === before?.vault && note.file === before.file) return;
       meeting.vaultNote = note;
-      store.save(meeting, false);
+      store.saveQuietly(meeting);
     } catch (error) {
       store.options.log({ ev: "vault-sync-failed", id, error: faultOf(error, 120) });
     }

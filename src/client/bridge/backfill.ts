@@ -63,7 +63,7 @@ export function createBackfill({ store, api, getMe, clock, log, rules }: Backfil
         imported: true,
         acked: [],
       };
-      store.save(record, false);
+      store.saveQuietly(record);
     }
 
     // There may be years of them: each is read when it is its turn.

@@ -51,7 +51,7 @@ export function createCreation({ store, api, getMe, setMe, rules }: CreationDeps
       rev: meeting.rev,
       sent: sentOf(body),
     };
-    store.save(record, false);
+    store.saveQuietly(record);
   }
 
   return {
@@ -85,7 +85,7 @@ export function chooseServerId(store: Meetings, record: MeetingRecord, me: Me | 
     acked: record.server?.acked ?? [],
     ...ownerOf(me),
   };
-  store.save(record, false);
+  store.saveQuietly(record);
   return id;
 }
 

@@ -62,7 +62,7 @@ export function createFilingAndTitle({ store, api, getMe, log, rules }: FilingAn
     const isTold = Object.keys(untoldOf(record)).length === 0;
     if (!hasNews && !(isTold && record.server?.untold)) return;
     if (isTold) delete record.server?.untold;
-    store.save(record, false);
+    store.saveQuietly(record);
   }
 
   const sendPatch = (record: MeetingRecord): Promise<void> => inTurn(() => patch(record));
@@ -75,7 +75,7 @@ export function createFilingAndTitle({ store, api, getMe, log, rules }: FilingAn
       log("meta-failed", { code });
       if (!REFUSED.includes(code)) return;
       delete record.server?.untold;
-      store.save(record, false);
+      store.saveQuietly(record);
     }
   }
 
@@ -85,7 +85,7 @@ export function createFilingAndTitle({ store, api, getMe, log, rules }: FilingAn
       if (!record.server?.id && !record.server?.pendingId) return;
       // Written down first: without a connection, the server hears of it with the next one.
       record.server = { ...record.server, untold: true };
-      store.save(record, false);
+      store.saveQuietly(record);
       await tell(record);
     },
     /** What the server was not told when it happened. */

@@ -85,7 +85,7 @@ export function createPieceRoad({
       }
     } catch (error) {
       if (isPassing(error)) {
-        store.save(record, false);
+        store.saveQuietly(record);
         return retryLater(record, error);
       }
       const code = codeOf(error);
@@ -94,7 +94,7 @@ export function createPieceRoad({
     }
     stopRetrying(record);
     if (!last) return;
-    store.save(record, false);
+    store.saveQuietly(record);
     keepLive.beat(record);
     if (last.nextPassInMs !== undefined) keepLive.readSoon(record, last.nextPassInMs);
   }

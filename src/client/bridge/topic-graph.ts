@@ -53,7 +53,7 @@ export function createTopicGraph({ store, api, log, rules }: TopicGraphDeps) {
         if (!record) counts.failed++;
         else if (!isOpen(record)) counts.skipped++;
         else if (await weave(record)) {
-          store.save(record, false);
+          store.saveQuietly(record);
           counts.changed++;
         } else counts.failed++;
       }

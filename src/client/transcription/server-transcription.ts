@@ -11,7 +11,7 @@ import type { SttSwitch } from "./stt-switch.ts";
 
 type ServerTranscriptionDeps = Omit<PieceReaderDeps, "api" | "info" | "save"> & {
   api: Pick<Api, "generation" | "getConfig" | "putSegmentAudio">;
-  meetings: Pick<Meetings, "cur" | "load" | "save">;
+  meetings: Pick<Meetings, "cur" | "load" | "saveQuietly">;
   stt: SttSwitch;
 };
 
@@ -22,7 +22,7 @@ type ServerTranscriptionDeps = Omit<PieceReaderDeps, "api" | "info" | "save"> & 
 export function createServerTranscription(deps: ServerTranscriptionDeps) {
   const { api, clock, log, meetings, stt } = deps;
   const info = createServerInfo({ api, clock });
-  const save = (record: MeetingRecord) => void meetings.save(record, false);
+  const save = (record: MeetingRecord) => void meetings.saveQuietly(record);
   const reader = createPieceReader({ ...deps, info, save });
   const mode = () => stt.mode(info.get()?.available);
   const { upgrade } = createOwedPieces({ clock, log, reader, isOn: () => mode() !== "off", save });

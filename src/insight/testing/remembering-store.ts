@@ -47,7 +47,7 @@ export function rememberingStore(
       ...fields,
     });
     mkdirSync(store.dir(id), { recursive: true });
-    store.save(meeting, false);
+    store.saveQuietly(meeting);
     return meeting;
   }
   return { ...made, asked, earlier };

@@ -51,7 +51,7 @@ export async function inBatches(
   function keep(meeting: MeetingRecord): void {
     result.changed++;
     if (meeting.exportDir) store.saveWithFiles(meeting);
-    else store.save(meeting, false);
+    else store.saveQuietly(meeting);
   }
 
   /** Changes the meetings in steps: a recording may run meanwhile, and each export writes many files. */

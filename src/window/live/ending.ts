@@ -97,7 +97,7 @@ export function createEnding(context: WindowContext) {
       if (!cur || !isOpenFor(cur)) return;
       drop();
       cur.lastSeg = true;
-      store.save(cur, false);
+      store.saveQuietly(cur);
     },
   };
 }
