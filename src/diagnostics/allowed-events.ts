@@ -2,6 +2,8 @@ import { isRecord } from "../base/is-record.ts";
 import type { LogLevel } from "../base/log.ts";
 import { scrub } from "./scrub.ts";
 
+/** Decides which of the application's events may leave this computer, and what of each: never a person's words. */
+
 /** One event as it waits for the maker's server and as the server gets it. */
 export type DiagUploadRecord = {
   at: string;

@@ -2,6 +2,8 @@ import { isRecord } from "../base/is-record.ts";
 import type { ActionName, MeetingView, PageActions, UiState } from "../ui/index.ts";
 import type { ControlId } from "./analytics-events.ts";
 
+/** Gives what people see and press in the window the names by which product analytics count it. */
+
 /** The window's steps of the onboarding, by the names that every client gives them. */
 export const OB_STEP = {
   intro: "intro1",

@@ -7,6 +7,8 @@ import { region } from "./regions.ts";
 import { fileKey, safeName } from "./vault-files.ts";
 import { vaultOrg } from "./vault-layout.ts";
 
+/** Makes the note of a meeting in the owner's vault, and links it to the pages of its topics and people. */
+
 const MAX_TOPICS = 8;
 
 /** Models tag every meeting with these words: as topics they would link all meetings to each other. */

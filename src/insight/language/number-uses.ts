@@ -32,7 +32,7 @@ function sameNoun(a: string, b: string): boolean {
   return isArabic(a) && isArabic(b) && bones.length >= 2 && bones === skeleton(b);
 }
 
-/** Whether every number of a quote stands in a text and counts the same thing there. */
+/** Whether every number of a quote stands in a text and counts the same thing there: "5 shops" are no "5 days". */
 export function numbersAgree(quote: string, text: string): boolean {
   const heard = numberUses(text);
   return numberUses(quote).every(({ v, pct, noun }) => {

@@ -1,6 +1,6 @@
 import { CARD_CLASSES, type CardClass } from "../../record/index.ts";
 
-/** What happened in one pass; numbers only, never any text. */
+/** What happened in one pass of the live cards; numbers only, never any text. */
 export type StepCounts = {
   calls: number;
   candidates: number;
