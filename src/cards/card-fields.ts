@@ -3,13 +3,13 @@ import { isRecord } from "../base/is-record.ts";
 import { UUID } from "../base/uuid.ts";
 import type { CardText, Pair } from "./card-shape.ts";
 
-/** How the fields of a card are read. What can't be used is undefined, and its owner decides what that costs. */
+/** How the fields of a card from the server are read. What can't be used is undefined: the caller decides what that costs. */
 
-export const ID = /^[A-Za-z0-9][A-Za-z0-9._:-]{0,63}$/;
-export const TYPE = /^[a-z][a-z0-9_]{1,39}$/;
-export const MARK = /^\d{1,3}:[0-5]\d$/;
+export const CARD_ID = /^[A-Za-z0-9][A-Za-z0-9._:-]{0,63}$/;
+export const CARD_TYPE = /^[a-z][a-z0-9_]{1,39}$/;
+export const MOMENT = /^\d{1,3}:[0-5]\d$/;
 export const DATE = /^\d{4}-\d{2}-\d{2}$/;
-const OPTION = /^[a-z0-9][a-z0-9_-]{0,31}$/;
+export const ANSWER_ID = /^[a-z0-9][a-z0-9_-]{0,31}$/;
 /** The answers that open a collapsed card and fold it again. */
 const RESERVED = ["expand", "collapse"];
 
@@ -32,7 +32,7 @@ export function matching(pattern: RegExp, value: unknown): string | undefined {
 }
 
 export const uuid = (value: unknown): string | undefined => matching(UUID, value)?.toLowerCase();
-const optionId = (value: unknown): string | undefined => matching(OPTION, value);
+const optionId = (value: unknown): string | undefined => matching(ANSWER_ID, value);
 
 /** The id of an action or of a block of choices. */
 export function actionId(value: unknown): string | undefined {

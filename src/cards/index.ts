@@ -1,3 +1,4 @@
+export { ANSWER_ID, CARD_ID, CARD_TYPE } from "./card-fields.ts";
 export type * from "./card-shape.ts";
 export { pick, plain } from "./card-text.ts";
 export { type LeaveSide, leaveSide } from "./leave-side.ts";

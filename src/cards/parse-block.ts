@@ -1,6 +1,6 @@
 import { oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
-import { actionId, DATE, first, MARK, MAX, matching, options, pair, text, uuid } from "./card-fields.ts";
+import { actionId, DATE, first, MAX, MOMENT, matching, options, pair, text, uuid } from "./card-fields.ts";
 import type { CardBlock } from "./card-shape.ts";
 
 /** One block of a card, or undefined when it can't be drawn. */
@@ -48,7 +48,7 @@ function rowsOf(given: Given): CardBlock | undefined {
 function quoteOf(given: Given): CardBlock | undefined {
   const words = text(given.text, MAX.quote);
   const speaker = oneLine(given.speaker, MAX.speaker);
-  const at = matching(MARK, given.at);
+  const at = matching(MOMENT, given.at);
   const label = pair(given.label, MAX.label);
   return words
     ? {

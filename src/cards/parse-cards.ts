@@ -1,7 +1,7 @@
 import { oneLine } from "../base/cut-text.ts";
 import { isRecord } from "../base/is-record.ts";
 import { oneOf } from "../base/one-of.ts";
-import { first, ID, MARK, MAX, matching, pair, TYPE } from "./card-fields.ts";
+import { CARD_ID, CARD_TYPE, first, MAX, MOMENT, matching, pair } from "./card-fields.ts";
 import {
   CARD_ICONS,
   type CardAction,
@@ -49,7 +49,7 @@ export type ParsedCard = {
 /** Every fault costs the smallest part that holds it. */
 export function parseCard(entry: unknown): ParsedCard {
   const given = isRecord(entry) ? entry : {};
-  const [id, type] = [matching(ID, given.id) ?? null, matching(TYPE, given.type) ?? "other"];
+  const [id, type] = [matching(CARD_ID, given.id) ?? null, matching(CARD_TYPE, given.type) ?? "other"];
   const version = given.v === undefined ? VERSION : given.v;
   const isNumbered = typeof version === "number" && Number.isInteger(version) && version >= VERSION;
   if (!isNumbered || !id || type === "other" || !Array.isArray(given.blocks))
@@ -80,7 +80,7 @@ export function parseCard(entry: unknown): ParsedCard {
     type,
     tag: pair(given.tag, MAX.tag) ?? { ar: "", en: "" },
     style,
-    at: matching(MARK, given.at) ?? "",
+    at: matching(MOMENT, given.at) ?? "",
     state: oneOf(STATES, given.state) ?? "live",
     collapsed: given.collapsed === true,
     blocks,

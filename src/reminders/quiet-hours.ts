@@ -2,6 +2,7 @@ import { clockTimeOn, hhmm, type RemindersConfig } from "../client/index.ts";
 
 type QuietHours = Pick<RemindersConfig, "quietStart" | "quietEnd">;
 
+/** Where the account names no hours. */
 const START = 22 * 60;
 const END = 7 * 60;
 

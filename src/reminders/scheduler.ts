@@ -31,6 +31,7 @@ export type Reminders = ReturnType<typeof createReminders>;
 /** A change of the clock or of the time zone is noticed within this time. */
 const MAX_SLEEP_MS = 60_000;
 const MIN_SLEEP_MS = 250;
+/** While a recording runs, what it holds back is looked at again so often. */
 const HOLD_MS = 5 * 60_000;
 /** After the computer has slept, the connection needs some seconds to come back. */
 const NEWS_MS = 20_000;

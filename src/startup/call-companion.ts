@@ -5,7 +5,7 @@ import type { Run } from "./run.ts";
 
 type Spawn = NonNullable<CallWatchHooks["spawnHelper"]>;
 
-/** Starts the call-detection companion. */
+/** Starts the companion, the program that tells which applications use the microphone and what windows they show. */
 export function callCompanion({
   platform,
   cfg,

@@ -13,7 +13,10 @@ const LEAVE_MS = 600;
 const BUSY_MS = 1500;
 const BURST_MS = 200;
 
-/** Restarts the application when its code on the disk is no longer the code that runs, and no meeting is in the way. */
+/**
+ * Restarts the application when its code on the disk is no longer the code that runs, since somebody has installed or
+ * edited it, and no meeting is in the way.
+ */
 export function addCodeChanges(run: Run, { store, pill, pages }: Parts, { busy }: Pick<UpdatesPart, "busy">) {
   const { desktop, clock, cfg, env, log, marker } = run;
   // Not the whole folder of the application: other runs build their pages there.

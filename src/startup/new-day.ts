@@ -2,7 +2,7 @@ import type { Timer } from "../base/clock.ts";
 import { startOfDay } from "../client/index.ts";
 import type { Run } from "./run.ts";
 
-/** What the window calls "today" is another day after midnight, and perhaps after a night's sleep. */
+/** Draws the window anew after midnight and after a sleep: what it called "today" is yesterday by then. */
 export function addNewDay({ clock, desktop, account }: Run) {
   let midnight: Timer | undefined;
   function start(): void {

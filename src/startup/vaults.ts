@@ -12,7 +12,7 @@ const BUILD_MS = 25_000;
 /** To be raised when all meetings have to be woven anew. */
 export const GRAPH = 1;
 
-/** The owner's vaults, which follow every meeting. A release writes none. */
+/** The owner's vaults, folders of linked notes that follow every meeting. A release writes none. */
 export function addVaults(run: Run, { store, notifications }: Pick<Parts, "store" | "notifications">) {
   const { platform, env, clock, cfg, log } = run;
   if (platform.release()) return {};

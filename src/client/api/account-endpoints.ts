@@ -13,6 +13,7 @@ import { path, type Requests } from "./requests.ts";
 export const CONSENT_VIA = ["onboarding", "settings", "recording", "minutes", "keyboard"] as const;
 export type ConsentVia = (typeof CONSENT_VIA)[number];
 
+/** The account itself: its settings, devices and organisations, and what the server offers to it. */
 export function accountEndpoints({ send, record }: Requests) {
   return {
     getConfig: (base?: string) =>

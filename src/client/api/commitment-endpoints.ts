@@ -10,6 +10,7 @@ import type {
 } from "./commitment-shapes.ts";
 import { type ApiRequest, path, type Requests } from "./requests.ts";
 
+/** The account's tasks with a time, their reminders, and the mail that does a task. */
 export function commitmentEndpoints({ send, record, list }: Requests) {
   /** The server does the same write only once: a cut answer is asked for again. */
   async function write(request: ApiRequest): Promise<Commitment> {

@@ -1,6 +1,7 @@
 import type { Commitment } from "./commitment-shapes.ts";
 import type { ListedMeeting } from "./meeting-shapes.ts";
 
+/** What the Home screen shows of the account. */
 export type Home = {
   recent: ListedMeeting[];
   total: number;

@@ -31,6 +31,7 @@ export type Wait = { waitS?: number; rev?: number };
 export type Since = { updatedSince?: string | undefined; cursor?: string | null };
 type UploadOptions = { timeoutMs?: number; signal?: AbortSignal };
 
+/** The account's meetings: their lists, the text and sound that goes up, and the minutes that come back. */
 export function meetingEndpoints({ send, record, list }: Requests) {
   return {
     listMeetings: (query: MeetingQuery = {}) =>

@@ -2,6 +2,7 @@ import { shareIn, sharesIn, suggestionsIn } from "../answers/sharing.ts";
 import { path, type Requests } from "./requests.ts";
 import type { ShareBody } from "./sharing-shapes.ts";
 
+/** Who may read a meeting's minutes, and where the account files what others share with it. */
 export function sharingEndpoints({ send, record, list }: Requests) {
   return {
     listShares: (id: string) => list({ method: "GET", path: path`/v1/meetings/${id}/shares` }).then(sharesIn),

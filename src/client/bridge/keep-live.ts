@@ -21,6 +21,7 @@ type KeepLiveDeps = {
 
 export type KeepLive = ReturnType<typeof createKeepLive>;
 
+/** So often the other devices hear how long the meeting is. */
 const BEAT_MS = 20_000;
 /** The server needs a moment after its pass over the text. */
 const AFTER_PASS_MS = 2500;

@@ -47,6 +47,7 @@ type Pulled = Counts & { outbox: Replay };
 type Counts = { added: number; updated: number; skipped: number; tombstones: number };
 type Position = { user?: string; updatedSince?: string };
 
+/** A server whose list never ends must not be read for ever. */
 const MAX_PAGES = 100;
 const BEFORE_ALL = "2000-01-01T00:00:00.000Z";
 

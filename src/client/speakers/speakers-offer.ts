@@ -5,6 +5,7 @@ import type { Api } from "../api/api.ts";
 import { codeOf } from "../api/api-error.ts";
 
 const FRESH_MS = 10 * 60_000;
+/** While the server can't be reached, its last word counts for so long. */
 const FORGOTTEN_MS = 60 * 60_000;
 
 type Deps = { api: Pick<Api, "getConfig">; clock: Clock; note(fields: LogFields): void };

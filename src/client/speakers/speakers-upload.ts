@@ -6,7 +6,9 @@ import { createSending, type SendingDeps } from "./send-recording.ts";
 import { createSpeakersOffer } from "./speakers-offer.ts";
 import { waitingRecordings } from "./waiting-recordings.ts";
 
+/** The next look, while a meeting records. */
 const BUSY_MS = 60_000;
+/** The next look, while recordings wait for their meeting's end or for a yes. */
 const KEPT_MS = 5 * 60_000;
 const SHORTEST_MS = 1000;
 const BACKOFF = { base: 5000, cap: 10 * 60_000 };

@@ -1,5 +1,6 @@
 import { oneOf } from "../../base/one-of.ts";
 import { UUID } from "../../base/uuid.ts";
+import { ANSWER_ID, CARD_ID, CARD_TYPE } from "../../cards/index.ts";
 import { clamp, isNumber, neededFields, recordIn } from "../answers/fields.ts";
 import { CARD_KEY } from "../api/followup-endpoints.ts";
 import { ACCOUNT_HASH } from "./account-hash.ts";
@@ -36,12 +37,11 @@ export type CardOutboxRow = {
 
 const PHASES = ["held", "ready", "sending", "retry", "offline"] as const;
 
-const ACTION = /^[a-z0-9][a-z0-9_-]{0,31}$/;
 const NEEDED = {
   account: ACCOUNT_HASH,
   serverMeetingId: UUID,
-  cardId: /^[A-Za-z0-9][A-Za-z0-9._:-]{0,63}$/,
-  action: ACTION,
+  cardId: CARD_ID,
+  action: ANSWER_ID,
   key: CARD_KEY,
 };
 
@@ -55,12 +55,12 @@ export function cardOutboxRow(given: unknown): CardOutboxRow | undefined {
   return {
     ...needed,
     serverMeetingId: needed.serverMeetingId.toLowerCase(),
-    type: typeof type === "string" && /^[a-z][a-z0-9_]{1,39}$/.test(type) ? type : "other",
+    type: typeof type === "string" && CARD_TYPE.test(type) ? type : "other",
     createdAt: isNumber(createdAt) ? createdAt : 0,
     holdUntil: isNumber(holdUntil) ? holdUntil : 0,
     tries: Math.trunc(clamp(0, 9, tries)),
     phase: oneOf(PHASES, phase) ?? "ready",
-    ...(typeof option === "string" && ACTION.test(option) && { option }),
+    ...(typeof option === "string" && ANSWER_ID.test(option) && { option }),
     ...(undo === true && { undo }),
     ...(leaves === true && { leaves }),
     ...(isSnooze && { seconds }),

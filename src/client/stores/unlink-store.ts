@@ -3,6 +3,9 @@ import { isNumber, neededFields, recordIn } from "../answers/fields.ts";
 import { ACCOUNT_HASH } from "./account-hash.ts";
 import { createRowFile, MAX_ROWS } from "./row-file.ts";
 
+/** The server's name for one decision of an earlier meeting. */
+export const PRIOR_KEY = /^[0-9a-f]{16}$/;
+
 /** "Not the same decision", as long as the server has not heard of it. A row holds no words of a meeting. */
 export type UnlinkRow = {
   accountId: string;
@@ -18,7 +21,7 @@ const NEEDED = {
   accountId: ACCOUNT_HASH,
   meetingId: UUID,
   priorMeetingId: UUID,
-  priorKey: /^[0-9a-f]{16}$/,
+  priorKey: PRIOR_KEY,
 };
 
 function unlinkRow(given: unknown): UnlinkRow | undefined {

@@ -4,9 +4,10 @@ import { messageOf } from "../../base/error-message.ts";
 
 export type AacSettings = { sampleRate: number; numberOfChannels: number; bitrate?: number };
 
+/** ffmpeg writes these bytes before each frame; an `AudioEncoder` doesn't. */
 const HEADER = 7;
 
-/** Makes AAC frames for the pages with ffmpeg, one process for each encoder of a page. */
+/** Makes AAC frames for the pages, whose browser can't: ffmpeg does it, one process for each encoder of a page. */
 export function createAacEncoders(ffmpeg = "ffmpeg") {
   const encoders = new Map<string, ReturnType<typeof startEncoder>>();
 

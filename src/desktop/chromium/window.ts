@@ -29,6 +29,7 @@ export type WindowSight = {
 
 const OUT_OF_SIGHT = { x: -10_000, y: -10_000 };
 const COMES_BACK_MS = [50, 200, 600];
+/** Run in a page, it answers the part of a see-through window that can be seen. */
 const DRAWN = `(() => {
   const isSeen = (one) => one.offsetWidth > 0 && getComputedStyle(one).visibility === "visible";
   const box = [...document.body.children].find(isSeen)?.getBoundingClientRect();

@@ -35,7 +35,9 @@ export type Cards = {
 
 const MOST_ACKS = 60;
 const MOST_FAILURES = 10;
+/** So long a card says that its answer could not be saved. */
 const FAILURE_MS = 6000;
+/** What an earlier run has left goes out so long after the window has shown itself. */
 const REPLAY_MS = 3000;
 
 /** The cards that the server drives, and the answers to them. */

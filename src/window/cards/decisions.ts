@@ -1,6 +1,6 @@
 import { oneOf } from "../../base/one-of.ts";
 import { UUID } from "../../base/uuid.ts";
-import { ApiError, accountHash } from "../../client/index.ts";
+import { ApiError, accountHash, PRIOR_KEY } from "../../client/index.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import {
   type DecisionActions,
@@ -27,7 +27,6 @@ export type Decisions = {
   dmRetryAll(): Promise<void>;
 };
 
-const PRIOR_KEY = /^[0-9a-f]{16}$/;
 const GONE = info("earlier_gone", "The earlier meeting is no longer available.");
 
 /** Links to earlier decisions, and "Not the same decision". */

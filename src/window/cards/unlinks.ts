@@ -10,6 +10,7 @@ import type { WindowContext } from "../context.ts";
 const UNDO_MS = 5000;
 const RETRY_MS = 30_000;
 const MOST_TRIES = 8;
+/** What the server could not be told for a week is given up. */
 const OWED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
