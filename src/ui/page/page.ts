@@ -55,7 +55,7 @@ export function createTimers(clock: Clock): Timers {
   };
 }
 
-/** Each screen is a place of its own, and so is each meeting's, in progress or with its minutes. */
+/** Names what shows: each screen is a place of its own, and so is each meeting's, in progress or with its minutes. */
 export function screenKey(state: UiState | null): string {
   if (!state) return "";
   const id = state.view === "meeting" ? state.meeting?.id : state.view === "live" && state.live?.meetingId;

@@ -3,6 +3,8 @@ import { attempt } from "../../base/attempt.ts";
 import type { UiState } from "../state/ui-state.ts";
 import { ACTION_CHANNEL, ACTION_NAME_MAX, STATE_CHANNEL, type WindowBridge } from "./window-channels.ts";
 
+/* Runs before the scripts of the app window's page: states come in here, and actions go out. */
+
 const hearing = new Set<{ run(state: UiState): void }>();
 
 bridgePort.on(STATE_CHANNEL, (state) => {

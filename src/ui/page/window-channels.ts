@@ -11,6 +11,7 @@ export type WindowBridge = {
   lang: Language | undefined;
 };
 
+/** The names under which the main process and the bridge hear each other. */
 export const STATE_CHANNEL = "ui:state";
 export const ACTION_CHANNEL = "ui:action";
 /** The longest action name that reaches the main process. */

@@ -28,6 +28,7 @@ export type SigninView = {
   /** The person can go back to the account or guest that is still signed in. */
   canSkip: boolean;
   guestMeetingsLeft: number | null;
+  /** The free minutes ran out in this meeting, or the free meeting was used before. */
   limitReason: SigninReason | null;
   /** The server's own words for the screen after the free minutes. */
   limitCopy: { en: OnboardingWords | null; ar: OnboardingWords | null } | null;

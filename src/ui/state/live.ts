@@ -19,6 +19,13 @@ export type LiveScreenView = {
   capture: { sys: boolean; mic: boolean };
   /** No follow-ups in this meeting. */
   off: boolean;
+  /**
+   * Why there are none:
+   * - ended: the meeting is over
+   * - consent: its organisation hasn't said whether its meetings may be sent to the server
+   * - local: its organisation keeps them on this computer
+   * - unsorted: the meeting must first be filed under an organisation
+   */
   offReason: "ended" | "consent" | "local" | "unsorted" | null;
   failNote: string | null;
   topic: string | null;

@@ -49,9 +49,14 @@ export type MeetingView = {
   heardTasks?: NeedsAction[];
   reminders?: ReminderStrip;
 
-  /** Why the minutes are held back. "context" and "unsorted": the meeting must first be filed. */
+  /**
+   * Why the minutes are held back:
+   * - context, unsorted: the meeting must first be filed under an organisation
+   * - cloud: its organisation hasn't said whether its meetings may be sent to the server
+   * - local: its organisation keeps them on this computer
+   */
   pending: "context" | "unsorted" | "cloud" | "local" | null;
-  /** They may be written all the same. */
+  /** The person may have the minutes written all the same. */
   overridable: boolean;
   error: string;
   errorCode: string | null;

@@ -26,8 +26,11 @@ export type OnboardingDraft = {
   cut?: Record<string, boolean>;
   /** The person has moved between steps, so the main button takes the focus. */
   moved?: boolean;
+  /** The words that the server was asked for, by its name of the step and the language. */
   req?: Record<string, boolean>;
+  /** How many characters of them had come when the page last looked. */
   wait?: Record<string, { len: number }>;
+  /** When the words of each step began to appear, by the step and how they do. */
   t0?: Record<string, number>;
 };
 
@@ -70,19 +73,23 @@ export type WindowUi = {
   lang: Language;
   /** The system asks for reduced motion. */
   reduce: boolean;
+  /** Home was opened to search the meetings, which its heading then says. */
   tab: "meetings" | null;
   query?: string;
   /** A thumbs-down chosen here and not yet settled: item id to its reason, or true. */
   flagged: Record<string, string | true>;
   /** A fold chosen here that the server has not confirmed: item id to folded. */
   fold: Record<string, boolean>;
+  /** The follow-up that asks why it was of no use. */
   reasonsFor: string | null;
   ob: OnboardingDraft | null;
   unsaved: Unsaved;
+  /** The sidebar is folded to a rail of icons. */
   sideMin: boolean;
   /** The organisation whose meetings this window shows: an id, "shared", or null for all. */
   org: string | null;
   opt: LiveOptimism;
+  /** While a pointer is down nothing is drawn: the click would land on something else. */
   press: { down: boolean; at: number };
   /** Cards that arrived above the one being read. */
   newAbove: number;
@@ -95,24 +102,32 @@ export type WindowUi = {
   /** The hint that shared meetings can be dragged may still be shown. */
   dragHelp: boolean;
   dragging?: boolean;
+  /** A drawing waits for the end of a press, a drag or a motion. */
   pendingRender?: boolean;
   /** Meeting id to the time at which its minutes arrived, in ms. */
   arrived?: Record<string, number>;
+  /** The last click on a reminder that this window has followed, by its number. */
   otSeq?: number;
   /** Home's shortcut popup is open; `pk` is its highlighted entry. */
   pop?: boolean;
   pk?: string | null;
   /** Home's inline list. */
   pick?: "tasks" | "meetings" | null;
+  /** All tasks of that list show, not only the first. */
   pickAll?: boolean;
+  /** The list has just been opened, and plays its entrance. */
   pickFresh?: boolean;
+  /** The list's name, which stands in Home's field meanwhile. */
   pickLabel?: string;
   /** Home's tasks by list, as they stood when the first one was ticked off. */
   places?: Record<string, string[]>;
+  /** Ticked in the notice before a first recording: the others know of it. */
   noticeOk?: boolean;
+  /** The server was asked for the words after a guest's free minutes. */
   limitAsked?: boolean;
   /** The Meetings row whose preview shows. */
   preview?: string | null;
+  /** The next drawing of Meetings begins at its top. */
   toTop?: boolean;
   /** The open card menu: the card id and the menu's name, joined by a bar. */
   cardMenu?: string | null;
@@ -122,12 +137,16 @@ export type WindowUi = {
   /** The meeting whose deletion is being confirmed; `delFocus` is the row that takes the focus back. */
   delMeet?: { id: string; title: string; startedAt?: string } | null;
   delFocus?: string | null;
+  /** The speaker whose name is being asked for, and what stands typed. */
   spk?: { meetingId: string; key: string; typed?: string } | null;
   /** Topics of the minutes opened here: the meeting id and the topic's index, joined by a colon. */
   openTopics?: Record<string, boolean>;
   /** Folded day groups of Meetings. */
   mfold?: Record<string, boolean>;
+  /** The id of the place in Settings to which the person wanted to go. */
   scrollTo?: string | null;
+  /** Share was pressed, and its answer hasn't come. */
   shareTyped?: boolean;
+  /** The last link to "Shared with me" that this window has followed, by its number. */
   sharedAsk?: number;
 };

@@ -9,7 +9,10 @@ export function graphemes(text: string): string[] {
   return [...new Intl.Segmenter().segment(text)].map(({ segment }) => segment);
 }
 
-/** An uneven rhythm that is the same each time for the same seed. */
+/**
+ * When each piece of a text appears on the screen, as if somebody typed it. The rhythm is uneven, and for the same
+ * seed always the same.
+ */
 export function cadence(text: string, seed: number): TypedChunk[] {
   const draw = drawFrom(seed);
   const letters = graphemes(text);

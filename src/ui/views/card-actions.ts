@@ -7,6 +7,8 @@ import { type BlockPlace, words } from "./card-blocks.ts";
 import { glyph } from "./card-glyph.ts";
 import { control, esc, type Options, sayText, type ViewAction } from "./toolkit.ts";
 
+/* The buttons of a server's card: which show, which wait behind "Show more", and what each one sends. */
+
 export type ActionPlace = BlockPlace & {
   /** The card can be swiped: its arrow keys are told. */
   canSwipe: boolean;

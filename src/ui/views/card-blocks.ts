@@ -7,6 +7,8 @@ import { plainDate } from "./plain-date.ts";
 import { nowOf } from "./shared-pieces.ts";
 import { control, esc, sayText, t, type Ui } from "./toolkit.ts";
 
+/* What a server's card says, block by block. */
+
 /** Where the card stands, as far as its blocks need to know. */
 export type BlockPlace = {
   ui: Ui;

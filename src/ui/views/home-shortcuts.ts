@@ -5,6 +5,7 @@ import { SC_KEYS, type Shortcut, scLabel, shortcutsFor } from "./home-match.ts";
 import { fmtN } from "./numbers.ts";
 import { attrs, esc, type State, sayText, splitSigns, tx, type Ui } from "./toolkit.ts";
 
+/** What Home's field offers while it has the keyboard. */
 export type Popup = {
   html: string;
   /** The popup is open. */

@@ -37,6 +37,7 @@ function metaText(meeting: MeetingView, ui: Ui): string {
     .join(" · ");
 }
 
+/** What stands above the minutes: where and when the meeting was, its title, and the buttons. */
 export function headHtml(meeting: MeetingView, tools: string, ui: Ui): string {
   const { title: given, topic: about, pending } = meeting;
   const title = given ? t(given) : say(COMMON.untitled, ui);

@@ -7,8 +7,8 @@ import { attrs, esc, langOf, opts, t, tx, type Ui } from "./toolkit.ts";
 type IndexRow = { year: string } | { month: string };
 
 /**
- * The months beside the list, newest first, in at most `most` rows. Where there is no room for all, every year keeps
- * each second month, each third and so on; then only some years remain.
+ * The months beside the list of all meetings, to jump to: the newest first, in at most `most` rows. Where there is no
+ * room for all, every year keeps each second month, each third and so on; then only some years remain.
  */
 export function indexPlan(months: readonly string[], most: number, anchor: string | null = null): IndexRow[] {
   const years = new Map<string, string[]>();

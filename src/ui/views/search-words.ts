@@ -19,7 +19,7 @@ const SAME_LETTERS: Readonly<Record<string, string>> = Object.fromEntries(
     ),
 );
 
-/** The words of a query that are worth marking in what was found. */
+/** The words of a search that are worth marking in what was found. */
 export function queryWords(query: string): string[] {
   const words = query
     .toLowerCase()

@@ -24,6 +24,8 @@ import {
   type Ui,
 } from "./toolkit.ts";
 
+/* What several screens show alike: moments, the record button, and the marks of a meeting in progress. */
+
 export type When = { weekday: string; day: number; month: string; year: number; hm: string; date: Date };
 
 /** A moment in the computer's own time zone; null for a day without a time, and for anything else. */

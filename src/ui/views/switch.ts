@@ -1,6 +1,6 @@
 import { attrs, t, type ViewAction } from "./toolkit.ts";
 
-/** A switch with its words; the payload already holds what a press asks for. */
+/** Any setting that is on or off, with its words; the payload already holds what a press asks for. */
 export const aiSwitch = (
   on: boolean,
   action: ViewAction,

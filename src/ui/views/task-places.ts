@@ -4,7 +4,10 @@ type List<Row> = { key: string; items: readonly Row[] };
 /** `from`: the list to which the task belongs by now. */
 type Placed<Row> = { key: string; items: { row: Row; from: string }[] };
 
-/** Lists of tasks with every row in the place that it had; what is new comes below the others. */
+/**
+ * Lists of tasks with every row in the place that it had, so that a tick moves nothing under the pointer. What is new
+ * comes below the others.
+ */
 export function inPlaces<Row>(
   lists: readonly List<Row>[],
   idOf: (row: Row) => string,

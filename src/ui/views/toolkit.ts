@@ -13,6 +13,8 @@ import type { Actions, PageActions, UiState, WindowUi } from "../state/index.ts"
 
 export { esc };
 
+/* What every view is built with: texts, buttons and marks, as markup that is safe and reads in the right direction. */
+
 /** What the person is doing in this window. On paper nothing of it is known; paper and tests also set the clock. */
 export type Ui = Partial<WindowUi> & { print?: boolean; now?: number };
 

@@ -1,3 +1,4 @@
+import type { LeaveSide } from "../../../cards/leave-side.ts";
 import type { DrawnCard } from "../../state/cards.ts";
 import type { UiState } from "../../state/ui-state.ts";
 
@@ -6,7 +7,8 @@ const HIDE_MS = 15_000;
 /** How long an undone card is drawn from here at most. */
 const BACK_MS = 3000;
 
-export type Side = "t" | "l";
+/** The edge over which a card leaves and comes back: the trailing one ("t") or the leading one ("l"). */
+export type Side = NonNullable<LeaveSide>;
 type ListName = "live" | "meeting";
 /** Where a card stood when it was answered. */
 export type CardPlace = { list: ListName; index: number; card: DrawnCard };

@@ -7,7 +7,9 @@ import type { Page } from "../page.ts";
 import type { Release } from "./card-flights.ts";
 import * as rules from "./card-rules.ts";
 
+/** The last moves, from which the speed at the release is taken. */
 const SAMPLES = 6;
+/** For so long after a drag a click belongs to it. */
 const SWALLOW_CLICKS_MS = 400;
 /** A card that stood still for this long before it was let go isn't flung. */
 const STILL_MS = 200;
@@ -149,7 +151,7 @@ export function createCardDrag(needs: CardDragNeeds) {
     if (!drag.started) {
       if (rules.started(dx, dy)) begin(drag);
       else {
-        if (Math.abs(dy) > 12) drag = null;
+        if (Math.abs(dy) > rules.SLACK_PX) drag = null;
         return;
       }
     }
@@ -192,7 +194,7 @@ export function createCardDrag(needs: CardDragNeeds) {
     }
     event.preventDefault();
     moveTo(swipe, swipe.dx - event.deltaX, event.timeStamp);
-    if (!swipe.started && Math.abs(swipe.dx) > 12) begin(swipe);
+    if (!swipe.started && Math.abs(swipe.dx) > rules.SLACK_PX) begin(swipe);
     if (swipe.started) paint(swipe);
     clock.clearTimeout(swipeEnd);
     swipeEnd = clock.setTimeout(endSwipe, WHEEL_END_MS);

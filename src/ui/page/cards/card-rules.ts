@@ -14,9 +14,12 @@ export const towardTrailing = (dx: number, rtl: boolean): number => (rtl ? -dx :
 /** How far a card is dragged until its release answers. */
 export const threshold = (width: number): number => clamp(0.35 * (Number(width) || 0), 110, 150);
 
-/** Anything steeper scrolls the page. */
+/** A pointer that moves less only trembles. */
+export const SLACK_PX = 12;
+
+/** Whether a move drags the card. Anything steeper scrolls the page. */
 export const started = (dx: number, dy: number): boolean =>
-  Math.abs(dx) > 12 && Math.abs(dx) > 1.5 * Math.abs(dy);
+  Math.abs(dx) > SLACK_PX && Math.abs(dx) > 1.5 * Math.abs(dy);
 
 /** What a release means; null: the card springs back. */
 export function decide(

@@ -1,6 +1,8 @@
 import { focusables } from "../keyboard/tab-trap.ts";
 
-/** Where a control stood before a drawing took it away. */
+/* Somebody at the keyboard presses a control, and the drawing takes it away: this finds where they go on. */
+
+/** Where the control stood. */
 export type Stood = { around: Element[]; x: number; y: number };
 
 export function whereStands(root: Element, element: Element): Stood {
@@ -10,7 +12,7 @@ export function whereStands(root: Element, element: Element): Stood {
   return { around, x: left + width / 2, y: top + height / 2 };
 }
 
-/** The control that has taken its place: the first field of a form that has just come, or else the nearest control. */
+/** What has taken its place: the first field of a form that has just come, or else the nearest control. */
 export function successorOf({ around, x, y }: Stood, created: readonly Element[]): HTMLElement | undefined {
   for (const place of around) {
     const there = place.isConnected ? focusables(place) : [];

@@ -30,7 +30,7 @@ export function createKeys({ page, search, dropDowns, menus, sidebar, closeSpeak
       [recap, () => send("recap:close")],
       [ui.delMeet, () => forget("delMeet")],
       [ui.spk, closeSpeaker],
-      [ui.ctxMenu, () => menus.close(true)],
+      [ui.ctxMenu, () => menus.close({ refocus: true })],
       [ui.cardMenu, () => forget("cardMenu")],
       [ui.pick, closePick],
       [ui.pop, search.close],
@@ -87,8 +87,8 @@ export function createKeys({ page, search, dropDowns, menus, sidebar, closeSpeak
     return Boolean(primary);
   }
 
-  /** Moves the keyboard along a row of controls. */
-  function walk(all: HTMLElement[], from: Element, key: string, wraps: boolean): boolean {
+  /** Moves the keyboard along a row of controls. `wraps`: after the last comes the first. */
+  function walk(all: HTMLElement[], from: Element, key: string, { wraps }: { wraps: boolean }): boolean {
     const here = all.indexOf(from as HTMLElement);
     const last = all.length - 1;
     const places: Record<string, number> = { ArrowDown: here + 1, ArrowUp: here - 1, Home: 0, End: last };
@@ -116,11 +116,13 @@ export function createKeys({ page, search, dropDowns, menus, sidebar, closeSpeak
     if (key === "Enter") return enter(target);
     if (event.shiftKey) return false;
     if (target.matches(".settings .shead"))
-      return walk([...root.querySelectorAll<HTMLElement>(".settings .shead")], target, key, false);
+      return walk([...root.querySelectorAll<HTMLElement>(".settings .shead")], target, key, { wraps: false });
     const menu = target.closest(".ctxmenu");
     const isArrow = key === "ArrowDown" || key === "ArrowUp";
     return Boolean(
-      menu && isArrow && walk([...menu.querySelectorAll<HTMLElement>(".xitem")], target, key, true),
+      menu &&
+        isArrow &&
+        walk([...menu.querySelectorAll<HTMLElement>(".xitem")], target, key, { wraps: true }),
     );
   }
 

@@ -8,7 +8,8 @@ export type SmallMenus = ReturnType<typeof createSmallMenus>;
 
 /** The small menu at the pointer or at a button: one at a time, gone with the next click, scroll or Escape. */
 export function createSmallMenus({ root, ui, state, render }: Page) {
-  function close(refocus = false): void {
+  /** `refocus`: the keyboard goes back to the button that opened the menu. */
+  function close({ refocus = false } = {}): void {
     const menu = ui.ctxMenu;
     if (!menu) return;
     ui.ctxMenu = null;

@@ -113,8 +113,8 @@ export function meetingsPresses({ page, menus, dropDowns }: Needs): Presses {
       menus.open({ id: "dm", dm: payload, ...below(press, LINK_MENU_PX) });
       return DONE;
     },
-    "share:file": after(() => menus.close(true)),
-    "share:unfile": after(() => menus.close(true)),
+    "share:file": after(() => menus.close({ refocus: true })),
+    "share:unfile": after(() => menus.close({ refocus: true })),
     "decision:open": after(() => menus.close()),
     "decision:unlink": after(() => menus.close()),
     "decision:unlink:undo": after(() => menus.close()),

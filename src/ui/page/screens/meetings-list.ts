@@ -1,5 +1,6 @@
 import { byData, type Page } from "../page.ts";
 
+/** For so long the pointer rests on a row before its preview shows. */
 const SHOW_MS = 450;
 /** The next meetings are asked for before the end of the list is in sight. */
 const REACH = "0px 0px 600px 0px";
@@ -8,8 +9,8 @@ const REACH = "0px 0px 600px 0px";
 export function createMeetingsList({ root, ui, timers, state, send }: Page) {
   let watching: { end: Element; list: string; watcher: IntersectionObserver } | null = null;
 
-  function show(key: string | null, remember = true): void {
-    if (remember) ui.preview = key;
+  function show(key: string | null): void {
+    ui.preview = key;
     for (const preview of root.querySelectorAll<HTMLElement>(".mprev.show")) {
       if (key && preview.id === `pv-${key}`) continue;
       preview.classList.remove("show");
@@ -69,7 +70,7 @@ export function createMeetingsList({ root, ui, timers, state, send }: Page) {
         if (pane) pane.scrollTop = 0;
         ui.toTop = false;
       }
-      if (ui.preview) show(ui.preview, false);
+      if (ui.preview) show(ui.preview);
       watch();
     },
     install(): void {

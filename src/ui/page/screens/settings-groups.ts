@@ -2,6 +2,7 @@ import { attempt } from "../../../base/attempt.ts";
 import type { Memory } from "../memory.ts";
 import type { Page } from "../page.ts";
 
+/** A little longer than the style sheet takes to fold a group. */
 const FOLD_MS = 260;
 
 export type SettingsGroups = ReturnType<typeof createSettingsGroups>;

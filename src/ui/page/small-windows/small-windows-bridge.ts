@@ -1,5 +1,7 @@
 import type { FromPages, PageApi } from "./channels.ts";
 
+/* Runs before the scripts of the recorder, notice, countdown and meeting pages: `api` is all that they reach. */
+
 const to =
   <Channel extends keyof FromPages>(channel: Channel) =>
   (...message: FromPages[Channel]) =>
