@@ -89,6 +89,7 @@ export type CallWatchHooks = {
 
 export type AskHook = ReturnType<typeof hookCaller>;
 
+/** Calls a hook by its name. One that fails is logged, and stops nothing. */
 export function hookCaller(hooks: CallWatchHooks, log: WriteDetectLog) {
   return <Name extends keyof CallWatchHooks>(
     name: Name,

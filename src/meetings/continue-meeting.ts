@@ -49,7 +49,7 @@ export async function continueMeeting(
   const elapsed = reopen(store, meeting, { now: clock.now() });
   void store.hold(meeting);
   for (const piece of audioPieces(meeting))
-    if (piece.status !== "done") store.enqueue(meeting, piece.i, true);
+    if (piece.status !== "done") store.enqueue(meeting, piece.i, { catchUp: true });
   try {
     const begun = capture({ elapsed, nextIndex: meeting.segments.length });
     if (await within(clock, begun, captureStartMs, "capture")) return true;

@@ -85,7 +85,7 @@ function queueWaiting(store: Meetings): void {
   for (const piece of piecesOf(store.cur)) {
     if (piece.status !== "waiting") continue;
     piece.status = "pending"; // it stands in the queue once
-    store.enqueue(store.cur, piece.i, true);
+    store.enqueue(store.cur, piece.i, { catchUp: true });
   }
 }
 

@@ -1,9 +1,10 @@
 import { faultOf } from "../base/error-message.ts";
 import { langOf, type MeetingRecord, transcriptText, wordCount } from "../record/index.ts";
+import { SHORT_CALL_SECONDS } from "../recorder/index.ts";
 import type { Meetings } from "./meetings.ts";
 import { keepNote } from "./owner-notes.ts";
 import { tellRemote } from "./remote.ts";
-import { ENOUGH_WORDS, failedPieces } from "./unheard.ts";
+import { ENOUGH_WORDS, failedPieces, HARDLY_A_WORD } from "./unheard.ts";
 
 /** End was pressed; the last piece is still on its way. */
 export function stopping(store: Meetings): void {
@@ -71,7 +72,8 @@ export async function writeOrHold(store: Meetings, meeting: MeetingRecord): Prom
 
 /** A call that was recorded by itself and caught nothing: a lobby, or a wrong guess. */
 function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elapsed" | "words">): boolean {
-  return meeting.detect?.auto === true && meeting.elapsed < 180 && meeting.words < 3;
+  const { detect, elapsed, words } = meeting;
+  return detect?.auto === true && elapsed < SHORT_CALL_SECONDS && words < HARDLY_A_WORD;
 }
 
 /** Minutes from an earlier end of the meeting stay. */

@@ -7,6 +7,7 @@ import type {
   RankedMeeting,
 } from "../record/index.ts";
 
+/** One pass asks a model what is worth a follow-up, while the meeting records or, as the `final` one, with its minutes. */
 export type PassOptions = { final?: boolean; text?: string; override?: boolean };
 
 /** What earlier meetings offer to a follow-up pass. */

@@ -262,8 +262,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   segment(index: number, pcm: Uint8Array | null, t0: number, last: boolean, elapsed?: number): void {
     intake.segment(this, index, pcm, t0, last, elapsed);
   }
-  /** Queues a piece for transcription; null queues the meeting's end. */
-  enqueue(meeting: MeetingRecord, index: number | null, catchUp = false): void {
+  /** Queues a piece for transcription; null queues the meeting's end. `catchUp`: behind what is being said now. */
+  enqueue(meeting: MeetingRecord, index: number | null, { catchUp = false } = {}): void {
     intake.enqueue(this, meeting, index, catchUp);
   }
   /** Never fails, and never changes the meeting's status. */

@@ -18,6 +18,7 @@ export async function resume(store: Meetings, id: string): Promise<void> {
   } catch {
     // The pieces wait for it by themselves.
   }
-  for (const piece of piecesOf(meeting)) if (piece.status !== "done") store.enqueue(meeting, piece.i, true);
+  for (const piece of piecesOf(meeting))
+    if (piece.status !== "done") store.enqueue(meeting, piece.i, { catchUp: true });
   store.enqueue(meeting, null);
 }

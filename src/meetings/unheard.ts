@@ -2,6 +2,8 @@ import { audioPieces, type MeetingRecord, piecesOf } from "../record/index.ts";
 import { UNREAD, unreadText } from "../words/missing-transcript.ts";
 
 const QUIET_SECONDS = 600;
+/** Fewer words are as good as none. */
+export const HARDLY_A_WORD = 3;
 
 /**
  * Fewer words make no minutes. The end of a meeting counts them as its record does, each line's time mark included;
@@ -24,8 +26,8 @@ export function unreadNote(meeting: MeetingRecord): string {
   return unread.length > 0 ? unreadText(unread.length) : "";
 }
 
-/** The meeting's line under its minutes, with what is lacking now. */
-export function sayUnread(meeting: MeetingRecord): void {
+/** Brings the line under the meeting's minutes up to date, which says what could not be read. */
+export function updateUnreadNote(meeting: MeetingRecord): void {
   const others = (meeting.error ?? "").replace(UNREAD, "").trim();
   meeting.error = [others, unreadNote(meeting)].filter(Boolean).join(" ");
 }
@@ -49,7 +51,7 @@ function micQuietFor(meeting: MeetingRecord, seconds: number): boolean {
 
 /** Ten recorded minutes have brought hardly a word. */
 export const isWordless = ({ status, elapsed, words }: MeetingRecord): boolean =>
-  status === "recording" && elapsed >= QUIET_SECONDS && words < 3;
+  status === "recording" && elapsed >= QUIET_SECONDS && words < HARDLY_A_WORD;
 
 /** Nobody has spoken for ten minutes. Pieces whose words are unknown are never silence. `kept`: the meeting is to go on. */
 export function silentStopDue(meeting: MeetingRecord, kept = false): boolean {

@@ -8,7 +8,7 @@ import { isDefaultTitle, type MeetingRecord, mmss } from "../record/index.ts";
 import { endIfTooShort } from "./finalize.ts";
 import type { Meetings } from "./meetings.ts";
 import { correctedText } from "./owner-notes.ts";
-import { sayUnread } from "./unheard.ts";
+import { updateUnreadNote } from "./unheard.ts";
 
 /** Writes the minutes: the account's server does where there is one, else this computer's model. */
 export async function summarize(
@@ -74,7 +74,7 @@ export function persist(store: Meetings, meeting: MeetingRecord): void {
   closeCard(meeting);
   forgetFailedExport(meeting);
   const hasMinutes = meeting.summary && !meeting.error && !meeting.pending;
-  sayUnread(meeting);
+  updateUnreadNote(meeting);
   // New minutes get a folder, also where the person has deleted the one before.
   if (hasMinutes && !meeting.quiet && store.exportRoot()) meeting.exportDue = true;
   store.saveWithFiles(meeting);

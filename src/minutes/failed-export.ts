@@ -12,6 +12,7 @@ export function forgetFailedExport(meeting: MeetingRecord): void {
   meeting.error = said.length > 0 ? error.slice(0, Math.min(...said)).trimEnd() : error;
 }
 
+/** Adds to the meeting's error line why its files could not be written or moved. */
 export function sayFailedExport(meeting: MeetingRecord, what: ExportFailure, error: unknown): void {
   const isFull = errorCodeOf(error) === "ENOSPC";
   const why = isFull ? STORAGE.full.en : messageOf(error, what === "move" ? 100 : 120);

@@ -8,6 +8,7 @@ import { topicsMd } from "./minutes-topics.ts";
 
 const LANGUAGES: Record<string, string> = { ar: "Arabic", en: "English", mixed: "Arabic + English" };
 
+/** The organisation as Minutes.md names it; empty for a meeting from before organisations. */
 export function orgLabel({ context }: Pick<MeetingRecord, "context">): string {
   if (!context) return "";
   if (!context.org || context.state === "unsorted") return "Unsorted";

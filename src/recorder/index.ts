@@ -14,6 +14,7 @@ export {
   guestLimitAction,
   isTooShortManual,
   LIMITS,
+  SHORT_CALL_SECONDS,
 } from "./recording-rules.ts";
 export { markRelaunch } from "./relaunch-mark.ts";
 export { watchRoomLevel } from "./room-level.ts";

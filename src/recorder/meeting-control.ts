@@ -10,7 +10,7 @@ import { endedNote } from "./ended-note.ts";
 import type { StartRequest, StartResult } from "./meeting-starter.ts";
 import type { PageFunctions } from "./page-functions.ts";
 import type { Pauser } from "./pause/pauser.ts";
-import type { EndPress } from "./recording-rules.ts";
+import { type EndPress, SHORT_CALL_SECONDS } from "./recording-rules.ts";
 
 /** What meeting control asks of the store. */
 type ControlStore = {
@@ -124,7 +124,7 @@ export function createMeetingControl(deps: MeetingControlDeps) {
 
     meeting.detect.endedBy = reason;
     store.saveQuietly(meeting);
-    const opensLater = meeting.detect.auto && meeting.elapsed < 180;
+    const opensLater = meeting.detect.auto && meeting.elapsed < SHORT_CALL_SECONDS;
     if (opensLater) pendingOpen.add(meeting.id);
     attempt(() => {
       const waiting = store.engineWaitText(meeting);

@@ -2,6 +2,8 @@ import type { MeetingRecord } from "../record/index.ts";
 
 /** When a recording ends, or never was one. The same on every client of the account. */
 export const LIMITS = { shortRecordingSeconds: 5, guestMaxSeconds: 300, guestWarnAtSeconds: 240 };
+/** A recording that began by itself and is shorter than this is thrown away at its end, if hardly a word was said. */
+export const SHORT_CALL_SECONDS = 180;
 /** How long an End can be taken back. */
 export const END_UNDO_MS = 5000;
 

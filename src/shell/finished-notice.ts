@@ -25,6 +25,7 @@ export function createFinishedNotice({ words, lang, say, meetingNote, ...deps }:
   return (meeting: MeetingRecord): void => {
     const { id, startedAt, elapsed, summary, pending, error } = meeting;
     const isOld = startedAt + elapsed * 1000 < deps.now() - NEWS_MS;
+    // `quiet`: the account has brought a change of another device.
     if (meeting.quiet || (isOld && !deps.isAskedFor(id))) return;
     const note = (title: string, body: string) => meetingNote(title, body, id);
     if (summary) {

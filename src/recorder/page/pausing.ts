@@ -3,6 +3,7 @@ import { type Capture, isLive } from "./capture.ts";
 /** The sound of this last moment is still on its way to the cutter, longer on a busy computer. */
 const ON_ITS_WAY_MS = 300;
 
+/** Pause and Resume in the recorder page: nothing is heard in between. */
 export function createPausing(capture: Capture, reopenMicrophone: () => unknown) {
   function enableTracks(enabled: boolean): void {
     for (const stream of [capture.mic, capture.sys])

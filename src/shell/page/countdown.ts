@@ -4,7 +4,7 @@ import { api } from "../../ui/page/small-windows/api.ts";
 import type { CountdownAction } from "../../ui/page/small-windows/channels.ts";
 import type { CountdownInfo } from "../../ui/page/small-windows/shown.ts";
 
-/** The page's own words, for those that the main process doesn't send. */
+/** The page that tells of a call about to be recorded, and lets the person decline. These words stand in for those not sent. */
 const WORDS = {
   title: "Recording notice",
   counting: "Recording this <b>{app}</b> call in {n}",

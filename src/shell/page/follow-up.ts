@@ -12,12 +12,12 @@ import { linkBlock } from "./link-block.ts";
 import { button, directionOf, earlierLabel, filled, fixed, mainText, own, part } from "./texts.ts";
 
 /** Each kind's heading while the meeting runs and afterwards. */
-const HEADINGS: Record<FollowupKind, [live: string, closing: string]> = {
-  ask: ["Ask before you leave", "Ask in your follow-up"],
-  better: ["Worth adding", "Worth adding"],
-  check: ["Check this", "Check this"],
-  link: ["Linked to earlier meetings", "Linked to earlier meetings"],
-  loose: ["Still open", "Loose ends"],
+const HEADINGS: Record<FollowupKind, { live: string; closing: string }> = {
+  ask: { live: "Ask before you leave", closing: "Ask in your follow-up" },
+  better: { live: "Worth adding", closing: "Worth adding" },
+  check: { live: "Check this", closing: "Check this" },
+  link: { live: "Linked to earlier meetings", closing: "Linked to earlier meetings" },
+  loose: { live: "Still open", closing: "Loose ends" },
 };
 
 /** The follow-up card, live or closing, with the questions about earlier meetings on it. */
@@ -42,7 +42,10 @@ function whenUpdated(meeting: MeetingRecord): string {
 
 function content(card: FollowupCard, live: boolean): string {
   const groups = KINDS.filter((kind) => card[kind]?.length).map((kind) =>
-    part(HEADINGS[kind][live ? 0 : 1], `<ul>${card[kind].map((item) => line(kind, item)).join("")}</ul>`),
+    part(
+      HEADINGS[kind][live ? "live" : "closing"],
+      `<ul>${card[kind].map((item) => line(kind, item)).join("")}</ul>`,
+    ),
   );
   if (!card.off && groups.length > 0) return groups.join("");
   return `<p class="dim quiet">${nothingToShow(card, live)}</p>`;
