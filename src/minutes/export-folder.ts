@@ -39,8 +39,7 @@ type Store = Pick<
 
 /**
  * Writes the meeting's folder for people, moving it first when its title, organisation or base has changed. Files that
- * are still due afterwards, as a vault's note is when its drive is away, leave `exportDue` on the record. The record is saved
- * without an event (`false`): whoever asks for the export tells the windows when all is done.
+ * are still due afterwards, as a vault's note is when its drive is away, leave `exportDue` on the record.
  */
 export function exportMeeting(store: Store, meeting: MeetingRecord): void {
   const base = store.exportRoot();
