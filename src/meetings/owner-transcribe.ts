@@ -67,6 +67,7 @@ export function createOwnerTranscribe(deps: OwnerTranscribeDeps) {
       if (!existsSync(model)) throw new Error(`Whisper model missing: ${model}`);
       const ms = Math.max(30_000, 5000 * seconds);
       let heard = await whisper(file, "auto", ms);
+      // After an unsure guess, or another language, the piece is read again as Arabic or English.
       if (!["ar", "en"].includes(heard.lang) || heard.p < 0.6) {
         const isArabic = TAKEN_FOR_ARABIC.includes(heard.lang) || arabicShare(heard.text) > 0.5;
         heard = await whisper(file, isArabic ? "ar" : "en", ms);

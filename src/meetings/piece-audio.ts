@@ -3,7 +3,8 @@ import { wavSeconds } from "../base/wav.ts";
 import type { MeetingRecord, Segment } from "../record/index.ts";
 import type { StoreLog } from "./options.ts";
 
-const CAP = 64 * 1024 * 1024;
+/** The most sound that is kept in memory: about half an hour. */
+const MOST_BYTES = 64 * 1024 * 1024;
 
 type Kept = { pcm: Uint8Array; meeting: MeetingRecord; piece: Segment };
 
@@ -22,7 +23,7 @@ export function createPieceAudio(log: StoreLog) {
     const isHeard = (piece: Segment) => piece.status === "done";
     for (const mayGo of [isOnDisk, isHeard, () => true]) {
       for (const { piece, meeting } of kept.values()) {
-        if (bytes <= CAP) return;
+        if (bytes <= MOST_BYTES) return;
         if (piece === newest || !mayGo(piece)) continue;
         forget(piece);
         if (mayGo !== isOnDisk) log({ ev: "meeting-audio-dropped", id: meeting.id, i: piece.i });

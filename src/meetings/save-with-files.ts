@@ -45,7 +45,7 @@ export function bringFiles(
     store.writeLive(meeting);
     return;
   }
-  const said = meeting.error;
+  const errorBefore = meeting.error;
   forgetFailedExport(meeting);
   const folder = store.dir(meeting.id);
   // Where the store's drive is away, no folder is made in its place: all other meetings would count as deleted.
@@ -58,7 +58,7 @@ export function bringFiles(
     meeting.exportDue ??= true;
     sayFailedExport(meeting, failed, error);
     // As long as a drive is away, thousands may fail in the same way each minute.
-    if (!isKnown || meeting.error !== said) store.saveQuietly(meeting);
+    if (!isKnown || meeting.error !== errorBefore) store.saveQuietly(meeting);
   }
   if (meeting.exportDue) store.due.files(meeting);
 }

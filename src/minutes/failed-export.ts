@@ -5,11 +5,11 @@ import { STORAGE } from "../words/safeguards.ts";
 const FAILED = { save: "Could not save to your meetings folder: ", move: "Could not move the meeting: " };
 export type ExportFailure = keyof typeof FAILED;
 
-/** What the last export had to say is no longer true when the next one begins. */
+/** Takes what the last export had to say out of the meeting's error line: the next one begins. */
 export function forgetFailedExport(meeting: MeetingRecord): void {
   const error = meeting.error ?? "";
-  const said = Object.values(FAILED).flatMap((text) => (error.includes(text) ? [error.indexOf(text)] : []));
-  meeting.error = said.length > 0 ? error.slice(0, Math.min(...said)).trimEnd() : error;
+  const starts = Object.values(FAILED).flatMap((text) => (error.includes(text) ? [error.indexOf(text)] : []));
+  meeting.error = starts.length > 0 ? error.slice(0, Math.min(...starts)).trimEnd() : error;
 }
 
 /** Adds to the meeting's error line why its files could not be written or moved. */

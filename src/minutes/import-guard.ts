@@ -201,8 +201,8 @@ const OWN_FILES = /^(?:Minutes\.md|Transcript\.md|Audio\.m4a|.+\.meeting|Notes\.
 /** The same for what a person has made of one of them. */
 function isOwnFile(file: string): boolean {
   const { name, ext } = parse(file);
-  const plain = name.replace(/ \([^()]*\)$/, "");
-  return OWN_FILES.test(file) || (OWN_FILES.test(plain + ext) && EDITED.test(name.slice(plain.length)));
+  const original = name.replace(/ \([^()]*\)$/, "");
+  return OWN_FILES.test(file) || (OWN_FILES.test(original + ext) && EDITED.test(name.slice(original.length)));
 }
 
 /**

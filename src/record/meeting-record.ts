@@ -225,6 +225,7 @@ export type DetectRecord = { auto: boolean; source?: CallSource; endedBy?: strin
 export type StorageInfo = { disk?: string; lowAtStart?: boolean; full?: boolean; notSaved?: number };
 /** An open pause: `since` on the wall clock, `at` in recorded seconds; `keep` for a pause made by hand. */
 export type PauseState = { reason: PauseReason; since: number; at: number; keep: boolean; app?: string };
+/** The microphone is lost. `red`: it stays away, and the person was told. */
 type AudioStopped = { reason: string; since: number; at: number; red?: boolean } & Record<string, unknown>;
 /** What the room's level tells, in whole numbers: counts of seconds, and decibels. Never sound. */
 export type MicEvidence = Partial<

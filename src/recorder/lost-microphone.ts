@@ -41,6 +41,7 @@ type Loss = {
   /** The recorded second. */
   at: number;
   tries: number;
+  /** The loss lasts: the person was told, and sees it in red. */
   red: boolean;
   retry?: Timer | undefined;
 };

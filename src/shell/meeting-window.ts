@@ -57,6 +57,7 @@ export function createMeetingWindow(deps: MeetingWindowDeps) {
 
   const alive = (): DesktopWindow | null => (window && !window.isDestroyed() ? window : null);
 
+  /** Shows the page of one meeting, its canvas. */
   function openCanvas(id: string): void {
     if (deps.openLive(id)) return;
     // A notice can outlive its meeting.

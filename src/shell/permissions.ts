@@ -33,6 +33,7 @@ type PermissionsDeps = {
   log: LogEvent;
   lang(): Language;
   clock?: Clock;
+  /** How long the system may take to tell what the person has answered. */
   settleMs?: number;
 };
 

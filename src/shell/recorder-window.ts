@@ -88,7 +88,7 @@ export function createRecorderWindow({
     ready = null;
     current = window;
     const { workArea } = desktop.displays.nearest(desktop.displays.pointer());
-    window.setBounds({ x: workArea.x + workArea.width - 350, y: workArea.y + 4, ...SIZE });
+    window.setBounds({ x: workArea.x + workArea.width - SIZE.width - 10, y: workArea.y + 4, ...SIZE });
     const drawn = showsPill();
     if (!drawn) window.setClickThrough(true);
     await loaded;
