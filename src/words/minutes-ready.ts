@@ -1,5 +1,6 @@
 import { inLanguage, type Language } from "./language.ts";
 
+/** The notification that a meeting's minutes are written. */
 const MINUTES_READY = {
   title: { en: "Minutes ready", ar: "المحضر جاهز" },
   ready: { en: "Minutes are ready.", ar: "المحضر جاهز." },

@@ -1,5 +1,6 @@
 import { type InLanguage, inLanguage } from "./language.ts";
 
+/** The menu of the application's icon in the menu bar or the notification area. */
 const WORDS = {
   open: { en: "Open Kavo", ar: "فتح تطبيق كافو" },
   signedInAs: {

@@ -4,6 +4,8 @@ import type { UiState } from "../state/ui-state.ts";
 import type { WindowUi } from "../state/window-ui.ts";
 import { parsePayload } from "../views/toolkit.ts";
 
+/* What the parts of the app window's page share, and how they find a control, a field or a row in it. */
+
 type Sent = Actions & PageReports;
 export type Send = <Name extends keyof Sent>(
   name: Name,

@@ -3,6 +3,8 @@ import { systemClock } from "../../base/clock.ts";
 import { startWindow } from "./start-window.ts";
 import type { WindowBridge } from "./window-channels.ts";
 
+/* The script of the app window's page. */
+
 const { ui } = window as unknown as { ui?: WindowBridge };
 
 startWindow({

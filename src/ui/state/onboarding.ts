@@ -1,5 +1,6 @@
 import type { Language } from "../../words/language.ts";
 
+/** How the person meets others, by the server's keys. */
 export const HOW_YOU_MEET = ["in_room", "teams_desktop", "other"] as const;
 export type HowYouMeet = (typeof HOW_YOU_MEET)[number];
 

@@ -1,5 +1,6 @@
 import type { EngineStatus } from "../../platform/engine-status.ts";
 
+/** What the system must allow before a meeting can be heard: the microphone, and the computer's own sound. */
 export const PERM_KINDS = ["microphone", "screen"] as const;
 export type PermKind = (typeof PERM_KINDS)[number];
 

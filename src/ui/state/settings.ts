@@ -6,6 +6,7 @@ import type { AccountView, DeleteAccountView } from "./account.ts";
 import type { OnTimeSettings } from "./on-time.ts";
 import type { AiView } from "./onboarding.ts";
 
+/** All that Settings shows, but for the permissions. */
 export type SettingsView = {
   /** The organisation whose sharing switch could not be saved. */
   sharingSaveFailed: string | null;

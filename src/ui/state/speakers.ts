@@ -1,5 +1,6 @@
 import type { Speaker } from "../../record/account-copy.ts";
 
+/** Who spoke in a meeting, as its minutes show them, and whether they can be named. */
 export type SpeakersView = {
   /** "preparing" while the voices are being told apart. */
   state: "preparing" | "ready";

@@ -10,6 +10,7 @@ import { blockHtml, ltr } from "./card-blocks.ts";
 import { glyph } from "./card-glyph.ts";
 import { around, control, esc, sayText, t } from "./toolkit.ts";
 
+/** Where a server's card stands, and what can be done with it there. */
 export type CardOptions = {
   /** The meeting whose card it is. */
   meetingId?: string;

@@ -78,11 +78,14 @@ function liveCard(state: State, ui: Ui): string {
   return control(parts.join(""), "nav", { view: "live" }, options);
 }
 
+/** The longest search, in UTF-16 units. */
+export const QUERY_MAX = 200;
+
 /** The words in the field search the meetings, unless they name a shortcut. */
 function askHtml(state: State, ui: Ui, popup: Popup): string {
   const search = esc(tx(HOME.searchMeetings, ui));
   const shown = popup.act ? ` aria-activedescendant="hpop-${popup.act}"` : "";
-  const field = `<input type="search" data-f="query" dir="auto" maxlength="200" autocomplete="off" value="${esc(ui.query)}" placeholder="${esc(tx(HOME.placeholder, ui))}" aria-label="${search}" role="combobox" aria-autocomplete="list" aria-expanded="${popup.vis}" aria-controls="hpop"${shown}>`;
+  const field = `<input type="search" data-f="query" dir="auto" maxlength="${QUERY_MAX}" autocomplete="off" value="${esc(ui.query)}" placeholder="${esc(tx(HOME.placeholder, ui))}" aria-label="${search}" role="combobox" aria-autocomplete="list" aria-expanded="${popup.vis}" aria-controls="hpop"${shown}>`;
   const parts = [
     beamOrRing("ask-beam", ui),
     I.search,

@@ -46,7 +46,7 @@ type Step = {
   ui: Ui;
 };
 
-/** Three screens that say what the application does, one question, and two that set it up. */
+/** The looks of the steps: "ki" says what the application does, "kq" asks a question, "ks" sets it up. */
 type Group = "ki" | "kq" | "ks";
 const groupOf = (index: number): Group =>
   index < FIRST_QUESTION ? "ki" : index === FIRST_QUESTION ? "kq" : "ks";

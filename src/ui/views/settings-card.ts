@@ -2,7 +2,7 @@ import { I, type IconName, icon } from "../icons.ts";
 import { attrs, control, esc, sayText, t, type Ui, type ViewAction } from "./toolkit.ts";
 
 /** One group of Settings: its heading, and what it holds. */
-export const cardHtml = (headingId: string, title: string, body: string): string =>
+export const settingsCardHtml = (headingId: string, title: string, body: string): string =>
   `<section class="scard"><h2 id="${esc(headingId)}">${t(title)}</h2>${body}</section>`;
 
 /** Makes a card fold: its heading becomes the button that opens it. Other markup stays as it is. */

@@ -31,6 +31,7 @@ import {
   type ViewAction,
 } from "./toolkit.ts";
 
+/** The sidebar: the way to every screen, with the meeting that records and the latest ones. */
 export function navHtml(state: State, ui: Ui): string {
   const min = ui.sideMin === true;
   const parts = [

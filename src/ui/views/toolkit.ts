@@ -11,9 +11,9 @@ import { type IconName, type IconSize, icon } from "../icons.ts";
 import { SHARED } from "../state/home.ts";
 import type { Actions, PageActions, UiState, WindowUi } from "../state/index.ts";
 
-export { esc };
-
 /* What every view is built with: texts, buttons and marks, as markup that is safe and reads in the right direction. */
+
+export { esc };
 
 /** What the person is doing in this window. On paper nothing of it is known; paper and tests also set the clock. */
 export type Ui = Partial<WindowUi> & { print?: boolean; now?: number };

@@ -28,6 +28,7 @@ type Drawn = {
   before: HTMLElement | null;
 };
 
+/** Gives the page the language and its direction. */
 export function turnTo(root: HTMLElement, lang: Language): void {
   if (root.lang === lang) return;
   root.lang = lang;

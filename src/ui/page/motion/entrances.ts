@@ -1,7 +1,7 @@
 import type { Page } from "../page.ts";
 import { startOnce } from "./start-once.ts";
 
-/** How long the dot of a recording takes to grow and fade once. */
+/** How long the dot of a recording takes to grow and fade once: the style sheet's `--t-pulse`. */
 const PULSE_MS = 1600;
 
 /**

@@ -1,5 +1,7 @@
+import { cometPeriod } from "../../views/toolkit.ts";
+
 /** Seconds for one turn at rest. */
-const TURN_S = 2.4;
+const TURN_S = cometPeriod();
 
 /**
  * The arc around the record button turns faster the louder it is. It goes on from where it stands: a new speed, or

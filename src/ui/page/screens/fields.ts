@@ -1,11 +1,11 @@
 import { NAME_MAX } from "../../../words/speakers.ts";
 import type { UiState } from "../../state/ui-state.ts";
 import { OTHER_MAX } from "../../views/onboarding-draft.ts";
+import { ADDRESS_MAX } from "../../views/sharing.ts";
 import type { Unsaved } from "../drawing/unsaved.ts";
 import { fieldOf, type Page } from "../page.ts";
 import type { HomeSearch } from "./home-search.ts";
 
-const ADDRESS_MAX = 254;
 /** Suggestions are asked for once the typing rests. */
 const REST_MS = 200;
 

@@ -1,10 +1,10 @@
 import { withoutMarks } from "../../../base/without-marks.ts";
+import { QUERY_MAX } from "../../views/home.ts";
 import { popNext, scLabel, shortcutsFor } from "../../views/home-match.ts";
 import { fieldOf, focusOn, type Page } from "../page.ts";
 
 /** A search goes out once the typing rests. */
 const REST_MS = 300;
-const QUERY_MAX = 200;
 const cleanQuery = (words: string): string => withoutMarks(words).trim().slice(0, QUERY_MAX);
 
 export type HomeSearch = ReturnType<typeof createHomeSearch>;
