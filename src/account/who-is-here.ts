@@ -27,7 +27,7 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
   let waiting: AbortController | undefined;
 
   /** A guest's token must go along when somebody signs in, also in a run that never got to read who it is. */
-  function note(me: Me): void {
+  function rememberWho(me: Me): void {
     const guest = isGuest(me) ? me.user.id : undefined;
     settings.set("guest", guest);
     settings.set("account", guest ? undefined : me.user.id);
@@ -43,7 +43,7 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
     try {
       const me = await api.guest(waiting.signal);
       if (me) client.setMe(me);
-      note(me ?? (await client.readMe()));
+      rememberWho(me ?? (await client.readMe()));
       log("guest-session");
       window.guestLimited(false);
       return true;
@@ -65,7 +65,7 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
     async refreshMe(): Promise<boolean> {
       if (!api.signedIn) return false;
       try {
-        note(await client.readMe());
+        rememberWho(await client.readMe());
         return true;
       } catch (error) {
         log("me-failed", { code: codeOf(error) });

@@ -57,7 +57,7 @@ export function parseCard(entry: unknown): ParsedCard {
 
   const reasons = new Set<CardFault>();
   const style = styleOf(given.style, reasons);
-  const blocks = first(8, given.blocks).flatMap((block) => parseBlock(block) ?? miss("block", reasons));
+  const blocks = first(8, given.blocks).flatMap((block) => parseBlock(block) ?? leaveOut("block", reasons));
   const isNewer = version !== VERSION;
   if (isNewer) reasons.add("version");
   if (blocks.length === 0) {
@@ -68,7 +68,7 @@ export function parseCard(entry: unknown): ParsedCard {
   const taken = new Set(blocks.flatMap((block) => (block.t === "choices" ? [block.id] : [])));
   const actions = first(4, given.actions).flatMap((entry): CardAction[] => {
     const action = parseAction(entry);
-    if (!action || taken.has(action.id)) return miss("action", reasons);
+    if (!action || taken.has(action.id)) return leaveOut("action", reasons);
     taken.add(action.id);
     return [action];
   });
@@ -92,7 +92,7 @@ export function parseCard(entry: unknown): ParsedCard {
   return { card, id, type, reasons: [...reasons] };
 }
 
-function miss(fault: CardFault, reasons: Set<CardFault>): never[] {
+function leaveOut(fault: CardFault, reasons: Set<CardFault>): never[] {
   reasons.add(fault);
   return [];
 }

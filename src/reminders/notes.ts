@@ -63,11 +63,11 @@ export function createNotes(deps: NotesDeps, store: () => Pick<OnTime, "act" | "
     const { id, at, kind, hide, windowType } = item;
     const now = clock.now();
     const secondsSince = () => Math.max(0, Math.round((clock.now() - at) / 1000));
-    const acted = (action: string) =>
+    const reportAction = (action: string) =>
       report("reminder.action", { commitmentId: id, action, afterS: secondsSince() });
 
     function press(op: "done" | "snooze" | "mute"): void {
-      acted(op);
+      reportAction(op);
       try {
         store()?.act(id, op);
         shown?.close();
@@ -76,7 +76,7 @@ export function createNotes(deps: NotesDeps, store: () => Pick<OnTime, "act" | "
       }
     }
     function pressDraft(): void {
-      acted("open_draft");
+      reportAction("open_draft");
       open(id, "draft");
     }
     const others = (["done", "snooze"] as const).map((op) => ({ text: say(op), press: () => press(op) }));
@@ -91,7 +91,7 @@ export function createNotes(deps: NotesDeps, store: () => Pick<OnTime, "act" | "
       // Only macOS shows buttons.
       buttons: deps.platformId === "darwin" ? [...others, last] : [],
       click() {
-        acted("open");
+        reportAction("open");
         open(id, "item");
       },
     });

@@ -56,7 +56,7 @@ export function planTable(table: ReminderTable, { list, cfg, idMoves, now }: New
   const passed = [...table.items.values()].filter(
     (item) => (isSwitchedOn || before.muted.has(item.id)) && item.at <= now && !isHandled(table, item),
   );
-  for (const item of passed) settle(table, item);
+  for (const item of passed) markHandled(table, item);
 
   const toCome = [...before.items.values()].filter((item) => !isHandled(before, item));
   const cancelled = toCome.filter(
@@ -66,7 +66,7 @@ export function planTable(table: ReminderTable, { list, cfg, idMoves, now }: New
 }
 
 /** A reminder has been dealt with, for its time. */
-export function settle({ fired, deferred, held }: ReminderTable, { id, at }: ReminderItem): void {
+export function markHandled({ fired, deferred, held }: ReminderTable, { id, at }: ReminderItem): void {
   fired.set(id, at);
   deferred.delete(id);
   held.delete(id);

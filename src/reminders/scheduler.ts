@@ -9,7 +9,7 @@ import { type Device, type OnTime, shortCode } from "../client/index.ts";
 import { digestCount, dueItems, isHandled, turnOf, verdictOn } from "./due.ts";
 import { createNotes, type NotesDeps } from "./notes.ts";
 import { createPhoneCheck } from "./phones.ts";
-import { planTable, settle } from "./plan.ts";
+import { markHandled, planTable } from "./plan.ts";
 import { inQuiet, quietEndAfter } from "./quiet-hours.ts";
 import { contentOf, emptyTable, type ReminderItem, readTable } from "./table.ts";
 
@@ -199,7 +199,7 @@ export function createReminders(deps: RemindersDeps) {
     const verdict = verdictOn(table, item, { now, isRecording: isRecording() });
     switch (verdict) {
       case "missed":
-        settle(table, item);
+        markHandled(table, item);
         tell(
           "reminder.missed",
           { reason: "device_off", lateS: Math.round((now - at) / 1000), windowType },
@@ -218,12 +218,12 @@ export function createReminders(deps: RemindersDeps) {
         break;
       }
       case "capped":
-        settle(table, item);
+        markHandled(table, item);
         table.overflow.add(id);
         tell("reminder.missed", { reason: "cap" });
         break;
       case "shown": {
-        settle(table, item);
+        markHandled(table, item);
         table.count++;
         const isNear = at - (table.created.get(id) ?? Number.NEGATIVE_INFINITY) <= NEAR_MS;
         notes.show(item, { isSounding: table.hasPhone !== true || isNear });

@@ -29,7 +29,7 @@ export function addReminders(
     return shown;
   }
 
-  async function lead(...[id, what]: Parameters<OpenReminder>): Promise<void> {
+  async function openInWindow(...[id, what]: Parameters<OpenReminder>): Promise<void> {
     if (!account.openApp("home")) return;
     if (what === "upcoming") await account.act("commit:show");
     else await account.act("commit:focus", { id });
@@ -41,7 +41,7 @@ export function addReminders(
     clock,
     notify,
     open: (...where) =>
-      void lead(...where).catch((error: unknown) =>
+      void openInWindow(...where).catch((error: unknown) =>
         log.warn("reminders.open_failed", { message: faultOf(error, 120) }),
       ),
     // A meeting whose pause was forgotten counts as over.

@@ -83,7 +83,7 @@ export function createPull({
         for (const item of list.items) {
           // Each may need its record read, and a recording may run.
           await breathe();
-          const outcome = await take(item, me, inSession).catch((error) => {
+          const outcome = await applyChange(item, me, inSession).catch((error) => {
             const code = codeOf(error);
             // The rest is another account's business.
             if (code === "session_changed") throw error;
@@ -105,7 +105,7 @@ export function createPull({
     return { ...counts, outbox };
   }
 
-  async function take(item: MeetingChange, me: Me, inSession: InSession): Promise<keyof Counts> {
+  async function applyChange(item: MeetingChange, me: Me, inSession: InSession): Promise<keyof Counts> {
     if (item.isDeleted) {
       // Whether the copy here goes too is for the owner to say.
       const copy = byServerId(store, item.id);

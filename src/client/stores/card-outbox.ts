@@ -167,18 +167,18 @@ export function createCardOutbox(deps: CardOutboxDeps) {
   function fail(entry: CardEntry, error: unknown): void {
     const failure = cardFailure(error);
     const wait = failure.kind === "retry" ? RETRY_MS[entry.tries] : undefined;
-    if (failure.kind === "offline") again(entry, "offline", OFFLINE_RETRY_MS);
+    if (failure.kind === "offline") retryIn(entry, "offline", OFFLINE_RETRY_MS);
     else if (failure.kind === "gone") end(entry, () => deps.onDone(entry, null, true));
     else if (wait !== undefined) {
       entry.tries++;
-      again(entry, "retry", wait);
+      retryIn(entry, "retry", wait);
     } else {
       log("card-answer-failed", { code: failure.code });
       end(entry, () => deps.onFailed(entry, failure.code));
     }
   }
 
-  function again(entry: CardEntry, phase: "offline" | "retry", ms: number): void {
+  function retryIn(entry: CardEntry, phase: "offline" | "retry", ms: number): void {
     entry.phase = phase;
     save();
     after(ms, entry, () => {

@@ -72,7 +72,7 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
         mine.isBack = true;
         context.push();
       });
-      hasSignedIn(provider, moved);
+      afterSignIn(provider, moved);
     } catch (error) {
       // Cancelled, or another attempt took its place: nobody waits for this one any more.
       if (flow === mine && failureCode(error) !== "aborted") throw asSignInFailure(error);
@@ -82,7 +82,7 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
   }
 
   /** `moved`: how many of the guest's meetings the account has taken over. */
-  function hasSignedIn(provider: Provider, moved: number): void {
+  function afterSignIn(provider: Provider, moved: number): void {
     lastProvider = provider;
     asked = null;
     slices.onboarding.forget();

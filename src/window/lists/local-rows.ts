@@ -35,6 +35,7 @@ export function createLocalRows({ store, client, me }: WindowContext) {
     return store.list();
   }
 
+  /** Whether the account's list, whose ids are `there`, must get this row. Keeps `lately` up to date. */
   function isMissing(row: Known, there: ReadonlySet<string>): boolean {
     const { id, status, server } = row;
     if (status === "?" || !isShown(row, me())) return false;

@@ -67,7 +67,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     return at;
   }
 
-  function acted(id: string, action: string, more: object = {}): void {
+  function reportAction(id: string, action: string, more: object = {}): void {
     report("reminder.action", { commitmentId: id, action, via: "upcoming", ...more });
   }
 
@@ -90,7 +90,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
 
   function unmute(id: string, via: string): void {
     ontime.act(id, "unmute");
-    acted(id, "unmute", { via });
+    reportAction(id, "unmute", { via });
     if (stopped === id) stopped = null;
   }
 
@@ -147,14 +147,14 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
       const { id } = taskOf(payload);
       ontime.act(id, "done");
       leave(id);
-      acted(id, "done");
+      reportAction(id, "done");
     },
     "commit:reopen": (payload) => void ontime.act(taskOf(payload).id, "reopen"),
     "commit:snooze"(payload) {
       const { id } = taskOf(payload);
       ontime.act(id, "snooze", { remindAt: instantOf(payload.remindAt) });
       leave(id);
-      acted(id, "snooze");
+      reportAction(id, "snooze");
     },
     "commit:dismiss:ask"(payload) {
       open = { ...open, dismiss: taskOf(payload).id, resched: null };
@@ -168,14 +168,14 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
       ontime.act(id, "dismiss", { reason });
       open = { ...open, dismiss: null };
       leave(id);
-      acted(id, "dismiss", reason && { reason });
+      reportAction(id, "dismiss", reason && { reason });
     },
     "commit:mute"(payload) {
       const { id } = taskOf(payload);
       ontime.act(id, "mute");
       stopped = id;
       leave(id);
-      acted(id, "mute");
+      reportAction(id, "mute");
     },
     "commit:unmute": (payload) => unmute(taskOf(payload).id, "upcoming"),
     "commit:toast:undo"() {
@@ -190,7 +190,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
       const { id } = taskOf(payload);
       const op = payload.on === false ? "unpin" : "pin";
       ontime.act(id, op);
-      acted(id, op);
+      reportAction(id, op);
     },
     "commit:resched:open"(payload) {
       open = { ...open, resched: taskOf(payload).id, adding: false };
@@ -209,7 +209,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     "commit:open"(payload) {
       const task = taskOf(payload);
       open = { ...open, focus: null };
-      acted(task.id, "open");
+      reportAction(task.id, "open");
       return openMeeting(task);
     },
     async "commit:moment"(payload) {
@@ -247,7 +247,7 @@ export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
     },
     "commit:draft"(payload) {
       const { id } = taskOf(payload);
-      acted(id, "open_draft");
+      reportAction(id, "open_draft");
       return draft.open(id);
     },
     "commit:draft:close": draft.close,
