@@ -44,8 +44,8 @@ export function createSignOut(context: WindowContext): SignOut {
     return store.cur !== meeting || meeting.status !== "recording";
   }
 
-  /** Without the account, the server writes no minutes. */
-  async function hasMinutes(): Promise<boolean> {
+  /** Without the account, the server would write none. Answers whether they came in time. */
+  async function waitForMinutes(): Promise<boolean> {
     screen.view = "live";
     const latest = clock.now() + MINUTES_MS;
     while (context.current() && clock.now() < latest)
@@ -58,7 +58,7 @@ export function createSignOut(context: WindowContext): SignOut {
     asked = null;
     const session = client.api.generation;
     const current = context.current();
-    if (!current || ((await endMeeting(current)) && (await hasMinutes()))) return signOut(session);
+    if (!current || ((await endMeeting(current)) && (await waitForMinutes()))) return signOut(session);
     screen.notice = { kind: "error", code: "signout_stopped", text: STOPPED };
     return { signedOut: false };
   }

@@ -44,7 +44,7 @@ export function createMeetingDeletion(context: WindowContext) {
     // The person sees it gone at once; what takes its place in the lists may come later.
     const news = [
       slices.onTime.otRefresh(),
-      slices.home.refreshHome(true),
+      slices.home.refreshHome({ quiet: true }),
       screen.view === "meetings" && slices.meetingsList.mlRefresh(),
     ];
     void Promise.all(news).then(context.push);

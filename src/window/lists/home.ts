@@ -15,7 +15,7 @@ export type HomeSlice = {
   /** Reads Home by itself once somebody is signed in, and again while that fails. */
   settle(me: Me | null): void;
   /** Reads Home again, one read at a time. A quiet one shows no failure. */
-  refreshHome(quiet?: boolean): Promise<void>;
+  refreshHome(options?: { quiet: boolean }): Promise<void>;
   /** Home as the server last gave it; deletions and withdrawn shares change it in place. */
   page(): Home | null;
   /** Every meeting that Home and the search hold. */
@@ -68,7 +68,7 @@ export function createHome(context: WindowContext): HomeSlice {
     if (viewOrg === SHARED) await setViewOrg(null);
   }
 
-  async function refresh(quiet = false): Promise<void> {
+  async function refresh({ quiet } = { quiet: false }): Promise<void> {
     if (!context.me()) return;
     askedAt = clock.now();
     try {
@@ -137,7 +137,9 @@ export function createHome(context: WindowContext): HomeSlice {
   }
 
   /** Draws Home by itself once it has been read, so no action needs to wait for it. */
-  const refreshHome = coalesced(clock, PACE_MS, (quiet?: boolean) => refresh(quiet).then(context.push));
+  const refreshHome = coalesced(clock, PACE_MS, (options?: { quiet: boolean }) =>
+    refresh(options).then(context.push),
+  );
 
   return {
     actions: {
@@ -173,7 +175,7 @@ export function createHome(context: WindowContext): HomeSlice {
     settle(me) {
       if (!me || home || clock.now() - askedAt < AGAIN_MS) return;
       askedAt = clock.now();
-      void refreshHome(true);
+      void refreshHome({ quiet: true });
     },
     forget() {
       home = null;

@@ -18,7 +18,7 @@ export function createAccountChanges(context: WindowContext) {
 
   async function catchUp(): Promise<void> {
     if (!context.me()) return;
-    await slices.home.refreshHome(true);
+    await slices.home.refreshHome({ quiet: true });
     if (hasUnknownDevice()) await slices.devices.quietDevices();
     if (screen.view === "meetings") await slices.meetingsList.mlRefresh();
     const { remote } = screen;

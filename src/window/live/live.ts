@@ -96,7 +96,7 @@ export function createLive(context: WindowContext): Live {
     if (!context.me()) return [];
     void slices.decisions.dmRetryAll().catch(() => {});
     slices.cards.sendOwed();
-    if (!slices.home.page()) void slices.home.refreshHome(true);
+    if (!slices.home.page()) void slices.home.refreshHome({ quiet: true });
     return recovery.retryFinishes();
   }
 

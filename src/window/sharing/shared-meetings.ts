@@ -68,7 +68,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     const { remote } = screen;
     if (remote?.id === id && remote.shared) remote.shared = { ...remote.shared, filedOrgId };
     const news = [
-      slices.home.refreshHome(true),
+      slices.home.refreshHome({ quiet: true }),
       screen.view === "meetings" && slices.meetingsList.mlRefresh(),
     ];
     void Promise.all(news).then(context.push);

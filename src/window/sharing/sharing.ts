@@ -83,7 +83,7 @@ export function createSharing(context: WindowContext): Sharing {
   async function showShared(): Promise<void> {
     if (!context.me() || isGuest(context.me())) return;
     const isAwaited = slices.navigation.setOut(SHARED);
-    await slices.home.refreshHome(true);
+    await slices.home.refreshHome({ quiet: true });
     if (slices.home.sharedTotal() === 0 || !isAwaited()) return;
     sharedAsk++;
     Object.assign(screen, { view: "home", selected: null });
