@@ -7,8 +7,8 @@ export type HelperFailure = { helper: string; code: string; message: string; at:
 export type CompanionGuard = ReturnType<typeof createCompanionGuard>;
 
 /**
- * Keeps a companion or an optional step that fails from stopping the application, and remembers what failed, so
- * that the place where it is missed can say so. Some starts are refused at once; others fail later, by an error
+ * Keeps the application running when a companion (the small programs that hear the keyboard and the calls) or the start
+ * of a capability fails, and remembers what failed, so that the tray's menu can say so. Some starts are refused at once; others fail later, by an error
  * event of the process: those are reported with `fail`, and `ok` forgets them once the process runs.
  */
 export function createCompanionGuard({

@@ -4,7 +4,7 @@ import { boundedCount, boundedMs, LIMITS, type UsageEvent } from "./analytics-ev
 
 type VisitsDeps = {
   clock: Clock;
-  /** Answers whether the event counts. */
+  /** False while the person shares no usage: nothing is sent then. */
   send(event: UsageEvent, fields: LogFields): boolean;
   /** What the window would show; null while nothing is known. */
   screen(): string | null;
@@ -114,7 +114,7 @@ export function createVisits({ clock, send, screen }: VisitsDeps) {
     tapped(): void {
       if (session) session.taps++;
     },
-    /** True the first time in a session. */
+    /** True the first time in a session, and always without one. */
     isFirst(what: string): boolean {
       if (session?.counted.has(what)) return false;
       session?.counted.add(what);

@@ -8,9 +8,10 @@ import { isRecord } from "../base/is-record.ts";
 export const MAX_CMD = 30000;
 
 /**
- * Starts the PowerShell companions. Any process of the person can write into the folder that they are installed
- * to, so a script runs only when its bytes have the digest recorded at build time, and the bytes that were
- * checked are the bytes that run: PowerShell gets them on its command line and never opens the file.
+ * Starts the PowerShell companions. Any process of the person can write into the folder that they are installed to. So a
+ * script runs only when its bytes have the digest recorded at build time, which lies in the application's archive, and the
+ * shell checks that. The bytes that were checked are the bytes that run: PowerShell gets them on its command line and never
+ * opens the file.
  */
 export function createVerifiedScripts({ digestsFile, env }: { digestsFile: string; env: NodeJS.ProcessEnv }) {
   function readVerified(file: string): string | null {

@@ -1,8 +1,12 @@
 import type { MeetingRecord } from "./meeting-record.ts";
 
-/** What a sharp colleague would slide across the table: questions, better ideas, doubts, links and loose ends. */
+/**
+ * What a sharp colleague would slide across the table: questions, better ideas, doubts, links and loose ends. It shows on
+ * the page of one meeting and in the minutes. The cards that the server sends during a meeting are in `src/cards/`.
+ */
 export type FollowupCard = Record<FollowupKind, FollowupItem[]> & {
   held?: HeldItem[];
+  /** When the last pass ran: by the clock, in recorded seconds, and in words. */
   at?: number;
   elapsed?: number;
   words?: number;

@@ -2,7 +2,7 @@ import { attempt } from "../base/attempt.ts";
 import { type ContextInput, type Contexts, readChromeProfiles, resolve } from "../context/index.ts";
 import type { CalendarEvent, CallSource, WorkContext } from "../record/index.ts";
 
-/** The call applications that a start by hand recognises in front. */
+/** When the person presses Record, only the name of the application in front is known. */
 const APP_BUNDLES: Record<string, Required<Pick<CallSource, "bundle" | "surface">>> = {
   "Microsoft Teams": { bundle: "com.microsoft.teams2", surface: "native" },
   "Google Chrome": { bundle: "com.google.Chrome", surface: "browser" },
@@ -15,9 +15,13 @@ type CallFacts = {
   callStart?: number;
 };
 
-/** Which organisation a recording that starts now belongs to, as far as this computer can tell. */
+/**
+ * Which organisation a recording that starts now belongs to, by the signs of its call. That decides where its files lie, and
+ * whether its text may leave the computer. Without signs, the account's choice for new meetings decides.
+ */
 export function createStartContext(deps: {
   contexts(): Contexts;
+  /** The path of Chrome's file that names its profiles. */
   chromeLocalState(): string;
   now(): number;
 }) {

@@ -16,12 +16,12 @@ import type { Run } from "./run.ts";
 /** The window shows that the update is installed before the application goes. */
 const QUIT_MS = 800;
 
-/** A release tells of newer versions and installs them; `trial` stands in for what only a release has. */
+/** A release tells of newer versions and installs them. With `trial`, tests do so outside a release. */
 export function addUpdates(run: Run, { store }: Pick<Parts, "store">, trial: Partial<UpdaterDeps> = {}) {
   const { desktop, platform, clock, log, marker } = run;
   const { app } = desktop;
 
-  /** Minutes can be made anew for any meeting, not only for the one that was recorded last. */
+  /** No update while any meeting records or is written: minutes can be made anew for an old one, too. */
   const busy = () => store.busy() || store.list().some(({ status }) => isAtWork(status));
 
   function quit(): void {
@@ -29,6 +29,7 @@ export function addUpdates(run: Run, { store }: Pick<Parts, "store">, trial: Par
       try {
         app.quit();
       } catch {
+        // Otherwise the next start would report a crash.
         marker.clean("update");
         app.exit(0);
       }

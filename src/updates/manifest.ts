@@ -31,7 +31,7 @@ export type PackageEntry = {
   size: number | null;
 };
 
-/** Null for a manifest that breaks any rule: it offers nothing. */
+/** Null where the version or this computer's package breaks a rule: then no update is offered. */
 export function parseManifest(text: string, platformKey: PlatformKey): Release | null {
   const manifest = attempt((): unknown => JSON.parse(text));
   if (!isRecord(manifest) || manifest.schema !== 1) return null;

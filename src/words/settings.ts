@@ -19,7 +19,7 @@ export const ANALYTICS_COPY = {
   },
 } as const;
 
-/** Settings, group by group. `{site}` is the maker's domain. */
+/** Settings, group by group; `{site}` is the maker's domain. Reminders, writing and permissions have files of their own. */
 export const ST = {
   title: { en: "Settings", ar: "الإعدادات" },
 

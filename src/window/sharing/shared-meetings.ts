@@ -18,8 +18,8 @@ const REMEMBERED = 200;
 const PAGE = 100;
 
 /**
- * What others shared with the account. It is never kept here: when the sharer withdraws a meeting, it leaves every
- * list, in memory and on disk.
+ * What others shared with the account. Its minutes are never kept on this computer, only its rows in the lists: those go
+ * when the sharer withdraws the meeting.
  */
 export function createSharedMeetings(context: WindowContext, { noteFailure, orgRef }: SharedDeps) {
   const { client, screen, slices } = context;
