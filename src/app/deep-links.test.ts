@@ -47,7 +47,6 @@ test("without the app window a link shows the main window", () => {
   assert.equal(openDeepLink({ kind: "shared" }, { openHome: () => true, showShared, showMainWindow }), true);
   assert.equal(openDeepLink({ kind: "show" }, { openHome: () => true, showShared, showMainWindow }), true);
   assert.equal(openDeepLink({ kind: "shared" }, { openHome: () => false, showShared, showMainWindow }), true);
-  assert.equal(openDeepLink({ kind: "shared" }, { showMainWindow }), true);
-  assert.equal(openDeepLink(null, { showMainWindow }), false);
-  assert.deepEqual(shown, ["shared", "main", "main"]);
+  assert.equal(openDeepLink(null, { openHome: () => true, showShared, showMainWindow }), false);
+  assert.deepEqual(shown, ["shared", "main"]);
 });

@@ -4,7 +4,7 @@ import type { DesktopApp } from "../desktop/index.ts";
 /** Links that begin so open this application, from a mail or a web page. */
 export const SCHEME = "quorvane:";
 
-/** All that a link can ask for. Its path, query and the rest are never read: a share is claimed at sign-in. */
+/** All that a link can ask for. Its path, query and the rest are never read: the account gets its shares at sign-in. */
 export type DeepLink = { kind: "shared" | "show" };
 
 export function parse(raw: unknown): DeepLink | null {
@@ -37,16 +37,16 @@ export function registerScheme(
 }
 
 type LinkDoors = {
-  /** Opens the app window on Home; false when there is none. Absent while the application has no account. */
-  openHome?(): boolean;
+  /** Opens the app window on Home; false when there is none. */
+  openHome(): boolean;
   /** Shows in that window what others shared. */
-  showShared?(): unknown;
+  showShared(): unknown;
   showMainWindow(): boolean;
 };
 
 export function openDeepLink(link: DeepLink | null, doors: LinkDoors): boolean {
   if (!link) return false;
-  if (!attempt(() => doors.openHome?.())) return doors.showMainWindow();
-  if (link.kind === "shared") Promise.resolve(attempt(() => doors.showShared?.())).catch(() => {});
+  if (!attempt(() => doors.openHome())) return doors.showMainWindow();
+  if (link.kind === "shared") Promise.resolve(attempt(() => doors.showShared())).catch(() => {});
   return true;
 }

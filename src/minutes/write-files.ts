@@ -21,7 +21,10 @@ const minutesFile = (meeting: MeetingRecord) =>
 const liveFile = (store: Pick<MinutesStore, "dir">, { id }: MeetingRecord) =>
   join(store.dir(id), "live-minutes.md");
 
-/** Brings the files of a meeting at rest up to date. What says nothing new stays as it is. */
+/**
+ * Brings the files of a meeting at rest up to date: the minutes, the transcript, and the document, which holds the whole
+ * meeting. What says nothing new stays as it is.
+ */
 export function writeFiles(
   store: Pick<MinutesStore, "writeDoc" | "bringsFolder" | "dir">,
   folder: string,
@@ -29,7 +32,8 @@ export function writeFiles(
 ): void {
   const documents = ownDocuments(folder, meeting).map((document) => document.read());
   for (const document of documents) takeWords(meeting, document, folder);
-  // The document tells how the texts read when they were written last: so what a person has added can keep its place.
+  // The document tells how the texts read when they were written last, so that what a person has added can keep its place.
+  // Where two computers wrote at once, a synced folder holds two documents; writing it anew leaves one.
   const [past, ...more] = documents;
   const live = liveFile(store, meeting);
   const minutes = {
@@ -52,6 +56,7 @@ export function writeFiles(
   const isSame = past && (meeting.fromServer || saysTheSame(past, meeting));
   if (due.length === 0 && isSame && more.length === 0) return;
   files.put(due, () => {
+    // A document without words would be in the way of the one that another computer may still bring.
     if (hasWords || !mayCome(store, meeting) || past) store.writeDoc(meeting);
   });
 }

@@ -6,7 +6,10 @@ type QuietHours = Pick<RemindersConfig, "quietStart" | "quietEnd">;
 const START = 22 * 60;
 const END = 7 * 60;
 
-/** The hours in which only what has an exact time reminds; none when both ends are the same. */
+/**
+ * In the account's quiet hours only a task that was set for a clock time reminds; one for "the morning" or a deadline waits
+ * for their end. Where both ends are the same, there are no quiet hours.
+ */
 export function inQuiet(ms: number, { quietStart, quietEnd }: QuietHours): boolean {
   const minute = minuteOf(ms);
   const [start, end] = [hhmm(quietStart, START), hhmm(quietEnd, END)];

@@ -3,15 +3,19 @@ import type { DesktopWords } from "../words/desktop.ts";
 
 type StartFailureDeps = {
   words(): DesktopWords;
+  /** Shows a line in the notice pill at the top of the screen. */
   flash(text: string, ms: number): void;
-  /** The person looks at the app window, whose banner says it. */
+  /** Whether the person is looking at the app window, whose banner says it. */
   isSeen(): boolean;
   notify(notification: { title: string; body: string }): unknown;
   /** The app window's banner, where there is one. */
   showNotice(notice: { kind: "error"; code: string; text: string }): void;
 };
 
-/** Says that a start produced no recording. Where nobody had pressed Record, the tray goes on saying it. */
+/**
+ * Says that a recording couldn't start: in the notice pill or the app window, and by a notification. Where nobody had pressed
+ * Record, the tray goes on saying it until the next start.
+ */
 export function createStartFailure({ words, flash, isSeen, notify, showNotice }: StartFailureDeps) {
   let hint = "";
   return {

@@ -1,8 +1,8 @@
 import type { Language } from "./language.ts";
 
 /**
- * All words about sharing minutes. The invitation's mail, its web page and the phones take theirs from here too, so
- * that every side says it alike. The numbers in them are the server's limits.
+ * All words about sharing minutes. Those of the invitation's mail, its web page and the phones stand here so that every side
+ * says it alike; this application doesn't show them itself. The numbers in them are the server's limits.
  */
 export const KEYS = {
   // The share sheet
