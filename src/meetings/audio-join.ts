@@ -12,7 +12,10 @@ import { saveSound } from "./piece-intake.ts";
 /** A little more than what 48 kbit/s take. */
 const BYTES_PER_SECOND = 8000;
 
-/** Joins a meeting's pieces into one file of sound, and only then lets go of them. */
+/**
+ * Joins an ended meeting's pieces into the one file that people can play, and only then lets go of them. Without ffmpeg they
+ * stay. The recording that tells the voices apart is another: `src/recorder/whole-recording.ts`.
+ */
 export async function compress(store: Meetings, meeting: MeetingRecord): Promise<void> {
   const ffmpeg = store.options.ffmpeg();
   // A second join would replace the whole recording by its last seconds: new pieces stay beside it.

@@ -8,7 +8,10 @@ import type { Meetings } from "./meetings.ts";
 
 type Policy = "yes" | "ask" | "no";
 
-/** Whether this computer holds the minutes back, by the owner's answer and else by the organisation's policy. */
+/**
+ * Whether this computer holds the minutes back, by the owner's answer and else by the organisation's policy. The account's
+ * own rules come on top: `src/client/bridge/rules.ts`.
+ */
 export function localGate(store: Meetings, meeting: MeetingRecord): GateVerdict | null {
   const org = settledOrg(meeting);
   // A meeting of an unknown organisation gets its minutes at once, and can be filed later.

@@ -23,7 +23,10 @@ const LEAST_MS = 3000;
 const PIECE_MS = 45_000;
 const MOST_FAILURES = 3;
 
-/** A slower, better engine reads the finished meeting once more, as far as the time goes. */
+/**
+ * The owner's dictation application, slower and better than the speech server, reads the finished meeting once more, as far
+ * as the time goes. No release does this.
+ */
 export function createFinalPass(deps: FinalPassDeps) {
   const { budgetMs, isOn, rules, loadedLang, read, clock, log } = deps;
 

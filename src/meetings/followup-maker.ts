@@ -19,7 +19,7 @@ export type FollowupHistory = {
   info: ReadonlyMap<string, { title: string; date: string }>;
 };
 
-/** Makes the card of one pass. Null: it was no longer wanted. */
+/** Makes the card of one pass, outside a release: there the server does. Null: it was no longer wanted. */
 export type FollowupMaker = (pass: FollowupPass) => Promise<FollowupDraft | null>;
 
 export type FollowupPass = {

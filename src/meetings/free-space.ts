@@ -16,7 +16,7 @@ export function band(bytes: number | null | undefined): Band {
   return free < 5120 ? "lt5g" : "ok";
 }
 
-/** The one storage line of a recording: what the person can act on comes first. */
+/** The one line about storage that the running meeting's screen and a notice show: what the person can act on comes first. */
 export function kindOf(storage: StorageInfo | undefined): "full" | "notSaved" | "low" | null {
   if (storage?.full) return "full";
   if ((storage?.notSaved ?? 0) > 0) return "notSaved";

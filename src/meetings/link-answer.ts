@@ -13,7 +13,10 @@ import {
 } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** The owner says how an earlier meeting bears on this one; "none" of those asked about does. */
+/**
+ * The owner says on the follow-up card how an earlier meeting bears on this one; "none" of those asked about does. What rests
+ * on that meeting then shows, or goes.
+ */
 export function answerLink(store: Meetings, id: string, source: string, relation: LinkRelation): boolean {
   const remote = store.remote?.answerLink?.(id, source, relation);
   if (remote !== undefined) return remote;

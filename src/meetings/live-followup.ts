@@ -3,7 +3,7 @@ import { blankCard, KINDS, langOf, type MeetingRecord, transcriptText } from "..
 import type { FollowupHistory, PassOptions } from "./followup-maker.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** When a live pass is due: after some talk, then after some more of it and some time. */
+/** When the follow-up card is made anew during a meeting: after some talk, then after some more of it and some time. */
 const MIN_WORDS = 60;
 const NEW_WORDS = 40;
 const EVERY_MS = 45_000;
@@ -31,7 +31,7 @@ export function updateOff(store: Meetings, meeting: MeetingRecord): boolean {
   return off;
 }
 
-/** After each transcribed piece. */
+/** After each transcribed piece. Where there is an account, its server makes the follow-ups. */
 export async function maybeFollowup(store: Meetings, meeting: MeetingRecord): Promise<void> {
   if (store.remote?.onTranscript?.(meeting) !== undefined) return;
   if (!store.options.makeFollowup || !isRecordingNow(store, meeting) || store.fuBusy) return;

@@ -5,7 +5,10 @@ import { type MeetingRecord, piecesOf, transcriptText } from "../record/index.ts
 import { askBridge } from "../speech/index.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** The transcripts' notes in OpenWhispr, where the owner corrects them. Both fail when it isn't there. */
+/**
+ * The transcripts' notes in OpenWhispr, the owner's dictation application: what the owner corrects there gets into the
+ * minutes. No release has them. Both functions fail when the application isn't there.
+ */
 export type OwnerNotes = {
   /** Makes sure that the meeting has a note; answers its id. */
   pushMeeting(meeting: MeetingRecord, transcript: string): Promise<string>;

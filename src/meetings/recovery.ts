@@ -34,7 +34,7 @@ export type RecoveryDeps = {
 export type Continued = { ok: true } | { ok: false; reason: "not_offered" | "too_old" | "busy" | "capture" };
 export type Ended = { ok: true } | { ok: false; reason: "not_offered" };
 
-/** The meetings that an earlier run left unfinished: what is offered, and what the person chose. */
+/** The meetings that an earlier run left unfinished: what the capsule offers for them, and what the person chose. */
 export function createRecovery(deps: RecoveryDeps) {
   const { meetings, now, log, continueRecording, isShown, onChange } = deps;
   /** Meetings that the person has ended from the capsule, or whose end is tried again, until they are at rest. */

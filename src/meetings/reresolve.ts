@@ -3,7 +3,10 @@ import { loadContexts, resolve } from "../context/index.ts";
 import { BY_DEFAULT, isByDefault, type MeetingRecord, transcriptText } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 
-/** Looks again which organisation a meeting belongs to, now that its text is known. */
+/**
+ * Looks again which organisation a meeting belongs to, now that its text is known: that decides whether its minutes may be
+ * written, and where they lie.
+ */
 export function reresolve(store: Meetings, meeting: MeetingRecord): void {
   const prior = meeting.context;
   if (!prior || prior.resolvedBy === "user") return;

@@ -5,7 +5,10 @@ import { takeUpSound } from "./sound-on-disk.ts";
 
 const ENGINE_WAIT_MS = 20_000;
 
-/** Finishes a saved meeting again: what has no text is transcribed, then comes its end. */
+/**
+ * Finishes a saved meeting again: what has no text is transcribed, then comes its end. Recording goes on in
+ * `continue-meeting.ts`.
+ */
 export async function resume(store: Meetings, id: string): Promise<void> {
   const meeting = store.load(id);
   // The meeting is on its way already; a recording would end under its open microphone.

@@ -9,7 +9,10 @@ const SHORTEST = 0.3;
 const MARGIN = 0.15;
 const LIMIT_MS = 60_000;
 
-/** Where there is speech in a file, as ffmpeg's silence filter hears it. Without ffmpeg all of it counts. */
+/**
+ * Where there is speech in a file, as ffmpeg's silence filter hears it, for the owner's own speech tools. Without ffmpeg all
+ * of it counts. A running meeting is cut in `src/speech/segmenter.ts`.
+ */
 export function speechSpans(ffmpeg: string, file: string, total: number): Promise<Span[]> {
   const args = ["-i", file, "-af", "silencedetect=noise=-35dB:d=0.45", "-f", "null", "-"];
   return new Promise((resolve) => {

@@ -53,7 +53,10 @@ function micQuietFor(meeting: MeetingRecord, seconds: number): boolean {
 export const isWordless = ({ status, elapsed, words }: MeetingRecord): boolean =>
   status === "recording" && elapsed >= QUIET_SECONDS && words < HARDLY_A_WORD;
 
-/** Nobody has spoken for ten minutes. Pieces whose words are unknown are never silence. `kept`: the meeting is to go on. */
+/**
+ * Nobody has spoken for ten minutes, so the recording is to end. Pieces whose words are unknown are never silence. `kept`: the
+ * meeting is to go on.
+ */
 export function silentStopDue(meeting: MeetingRecord, kept = false): boolean {
   return (
     isWordless(meeting) &&

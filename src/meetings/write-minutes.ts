@@ -10,7 +10,7 @@ import type { Meetings } from "./meetings.ts";
 import { correctedText } from "./owner-notes.ts";
 import { updateUnreadNote } from "./unheard.ts";
 
-/** Writes the minutes: the account's server does where there is one, else this computer's model. */
+/** Writes the minutes: the account's server does where there is one, else this computer's model, which no release has. */
 export async function summarize(
   store: Meetings,
   meeting: MeetingRecord,

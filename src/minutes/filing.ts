@@ -3,7 +3,10 @@ import { type MeetingRecord, unsortedContext, type WorkContext } from "../record
 import { orgId, orgKey } from "./layout.ts";
 import type { MinutesStore } from "./store.ts";
 
-/** Files a meeting under an organisation; without one it becomes unsorted. */
+/**
+ * Files a meeting under an organisation; without one it becomes unsorted. Its folder moves along, and minutes that were held
+ * back are decided about again.
+ */
 export function file(
   store: Pick<MinutesStore, "load" | "saveWithFiles" | "emit" | "release">,
   id: string,

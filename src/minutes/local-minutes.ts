@@ -17,7 +17,10 @@ export type LocalMinutesDeps = {
   known?: readonly string[];
 };
 
-/** Writes a meeting's minutes with a model of this computer. Answers also the text that they were written from. */
+/**
+ * Writes a meeting's minutes with a model of this computer; in a release the server does. Answers also the text that they were
+ * written from.
+ */
 export async function localMinutes(
   meeting: MeetingRecord,
   { ask, contexts, text, known = [] }: LocalMinutesDeps,

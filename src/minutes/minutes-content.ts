@@ -3,8 +3,8 @@ import type { ActionItem, TopicBlock } from "../record/index.ts";
 import type { FollowUpLike } from "../words/follow-ups.ts";
 
 /**
- * What a meeting's minutes hold, wherever a server or an older version put it. People and models wrote it, so every
- * field may be missing or be something else.
+ * What a meeting's minutes hold, for the app window and for export, wherever a server or an older version put it. People and
+ * models wrote it, so every field may be missing or be something else.
  */
 export type MinutesContent = {
   title: string;

@@ -8,8 +8,9 @@ import { exportWords } from "../words/minutes-export.ts";
 import { contentOf, type MinutesContent, type Task } from "./minutes-content.ts";
 
 /**
- * Minutes as one Markdown file, to hand on. The English file is a fixed format: the same minutes give the same bytes
- * wherever they are exported. What people and models wrote can't become markup or a link in it.
+ * Minutes as the one file that people export from the app window, to hand on. In English its Markdown is a fixed format: the
+ * same minutes give the same bytes wherever they are exported. What people and models wrote can't become markup or a link in
+ * it. The Minutes.md in a meeting's folder is made in `minutes-markdown.ts`.
  */
 
 export type ExportDoc = {

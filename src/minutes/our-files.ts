@@ -7,9 +7,10 @@ import type { MeetingRecord } from "../record/index.ts";
 import { documentsBeside, type Named } from "./documents.ts";
 
 /**
- * Decides which files of a meeting's folder may be written over. The folder lies where people correct a name and add a note, where colleagues keep theirs, and where a second
- * computer writes, too. The record lists how each file read that was written there, and so does the document beside them,
- * for every computer of the account. What isn't in that list is never written over.
+ * Decides which files of a meeting's folder may be written over. The folder lies where people correct a name and add a note,
+ * where colleagues keep theirs, and where a second computer writes, too. The record lists how each file read that was written
+ * there, and so does the document beside them, for every computer of the account. What isn't in that list is never written
+ * over.
  */
 export type Listed = Named & Pick<MeetingRecord, "written" | "quiet">;
 

@@ -9,7 +9,10 @@ export function serverLines({ speakers }: Pick<MeetingRecord, "speakers">): Meet
   return Array.isArray(transcript) && transcript.some((piece) => piece?.lines?.length) ? transcript : null;
 }
 
-/** Transcript.md, each line with the name of its speaker where that is known. It leaves the application, so no name in it is a mere guess. */
+/**
+ * Transcript.md, each line with the name of its speaker where that is known. It leaves the application, so no name in it is a
+ * mere guess.
+ */
 export function transcriptFile(meeting: MeetingRecord): string {
   const lang = meeting.lang === "ar" ? "ar" : "en";
   const nameOf = (key: string | undefined) => {

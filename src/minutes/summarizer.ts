@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { type Clock, systemClock } from "../base/clock.ts";
 
-/** The one door to a language model: answers the model's text or fails. */
+/** Asks a language model through its program on this computer: answers the model's text or fails. */
 export type Summarizer = (system: string, prompt: string, ms?: number) => Promise<string>;
 
 export type PiDeps = {

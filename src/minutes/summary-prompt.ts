@@ -38,7 +38,7 @@ const SHAPE = `{
 
 const TAGS = `Tags: all in the main language of the meeting (Arabic tags for an Arabic meeting, English for an English one, the language of most of it for a mixed one); singular; English ones in lower case; no "#"; one tag per list item. A tag names a subject of the meeting, never the recording itself: "short recording", "small talk", "unclear audio" and "meeting minutes" are not tags.`;
 
-/** What the model is asked for a meeting's minutes. `known` are topics that the owner already uses. */
+/** What this computer's model is asked for a meeting's minutes. `known` are topics that the owner already uses. */
 export function summaryPrompt(
   meeting: MeetingRecord,
   text: string,
