@@ -3,7 +3,7 @@ import type { Clock } from "../base/clock.ts";
 
 const LOOK_MS = 20_000;
 
-/** Tells when the network has come back. Answers how to stop looking. */
+/** Tells when the network has come back, so that what waited for the server goes out at once. Answers how to stop looking. */
 export function watchOnline(clock: Clock, isOnline: () => boolean, onReturn: () => void): () => void {
   const look = () => attempt(isOnline) ?? true;
   let wasOnline = look();

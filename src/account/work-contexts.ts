@@ -10,8 +10,8 @@ import { organisationName } from "../words/organisations.ts";
 const SLUG = /^[a-z0-9][a-z0-9_-]{0,39}$/;
 
 /**
- * What contexts.json tells of the account's organisations, under which meetings are filed here. Nothing else of the account
- * gets that far.
+ * What contexts.json tells of the account's organisations: the signs by which a meeting is filed under one, and in
+ * `cloudSummary` whether its text may leave this computer. Nothing else of the account gets that far.
  */
 export function contextsFrom(me: Me | null) {
   const orgs = fitting(me).map((org) => {
@@ -32,7 +32,7 @@ export function contextsFrom(me: Me | null) {
   return { orgs: Object.fromEntries(orgs), projects: [], denyTitleKeywords: [], rules: [] };
 }
 
-/** For people, in the account's own order: a record would not keep it for short keys that are numbers. */
+/** For the tray's menu, in the account's own order: a record would not keep it for short keys that are numbers. */
 export function organisationsOf(me: Me | null, lang: Language): { slug: string; name: string }[] {
   return fitting(me).map((org) => ({
     slug: org.slug,

@@ -15,7 +15,10 @@ type CaptureWatchdogDeps<Meeting extends Watched> = {
   onQuiet: (finding: Finding<"no_audio", Meeting>) => void;
 };
 
-/** Looks once, a minute after a start, whether the meeting is really being recorded. */
+/**
+ * Looks once, a minute after a start, whether the meeting is really being recorded. Where nothing is captured, the start
+ * counts as failed and the person is told.
+ */
 export function createCaptureWatchdog<Meeting extends Watched>({
   meetings,
   clock,

@@ -10,7 +10,7 @@ const EXPORTED_EVENTS = 1500;
 const READ_BYTES = 1024 * 1024;
 const KEPT_FILES = 10;
 
-/** The file that a person can send to support. */
+/** The file that "Export Diagnostics" in the tray's menu makes: a person can send it to support. */
 type DiagExport = {
   format: "quorvel-diagnostics";
   formatVersion: 1;

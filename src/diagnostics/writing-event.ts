@@ -1,7 +1,10 @@
 import { isRecord } from "../base/is-record.ts";
 import type { LogLevel } from "../base/log.ts";
 
-/** A rewrite as diagnostics tell it: how it went and in which buckets, never the text or where it was written. */
+/**
+ * A rewrite of what somebody typed, as diagnostics tell it: how it went and in which buckets, never the text or where it was
+ * written.
+ */
 type WritingDiag = {
   ev: "keyboard.rewrite";
   level: LogLevel;

@@ -15,7 +15,10 @@ type PhonesDeps = {
   learned(hasPhone: boolean): void;
 };
 
-/** Answers whether the account has a phone, which then rings in place of this computer. */
+/**
+ * Answers whether the account has a phone: that one rings then, and most reminders of this computer make no sound. Null: not
+ * known.
+ */
 export function createPhoneCheck({ clock, devices, last, learned }: PhonesDeps) {
   let readAt = Number.NEGATIVE_INFINITY;
 

@@ -39,8 +39,8 @@ const NEWS_MS = 20_000;
 const NEAR_MS = 60 * 60_000;
 
 /**
- * Reminds the person of the account's tasks at their times. The plan lies on this computer: reminders come without a
- * connection, without a window, and before anybody knows who is signed in.
+ * Reminds the person of the account's tasks at their times, by notifications of the system. The plan lies on this computer:
+ * reminders come without a connection, without a window, and before anybody knows who is signed in.
  */
 export function createReminders(deps: RemindersDeps) {
   const { file, clock, isRecording, log, report } = deps;

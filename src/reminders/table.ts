@@ -18,7 +18,7 @@ export type ReminderItem = {
   status: "scheduled" | "snoozed";
 };
 
-/** All that the reminders of this computer know. */
+/** All that the reminders of this computer know, in memory and in a file for the next run. */
 export type ReminderTable = {
   items: Map<string, ReminderItem>;
   /** The person's own open tasks, whether or not they remind. */

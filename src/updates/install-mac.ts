@@ -10,7 +10,10 @@ const APP_NAME = "Quorvane.app";
 const STAGED = ".Quorvane.update.app";
 const TEAM = /^TeamIdentifier=(\S+)$/m;
 
-/** The steps on macOS: from a disk image to a checked copy beside the installed application. */
+/**
+ * The steps on macOS: from a disk image to a checked copy beside the installed application. A script puts that copy in its
+ * place once the application has quit.
+ */
 export function installOnMac({ run, spawnDetached, execPath, pid, currentVersion }: InstallerDeps): Steps {
   const succeeds = async (program: string, args: string[], timeout?: number) =>
     (await run(program, args, timeout ? { timeout } : {})).code === 0;

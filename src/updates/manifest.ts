@@ -4,6 +4,7 @@ import { DEFAULT_BASE, DOWNLOAD_HOSTS, HOST_PAIRS } from "../client/index.ts";
 import type { Language } from "../words/language.ts";
 import { parseVersion } from "./version.ts";
 
+/** The maker's file that names the newest release, with a package for each kind of computer. */
 export const MANIFEST_URL = `${DEFAULT_BASE}/download/latest.json`;
 const HOSTS = [HOST_PAIRS[0].preferred, HOST_PAIRS[0].legacy, ...DOWNLOAD_HOSTS];
 export const PACKAGE_MAX = 700 * 1024 * 1024;

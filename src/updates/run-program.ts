@@ -1,5 +1,6 @@
 import { type ExecFileException, execFile, spawn } from "node:child_process";
 
+/** How an update runs the system's own tools, which check and install it. */
 export type Programs = {
   /** Runs a program to its end and fails for no exit code: -1 stands for one that didn't start or took too long. */
   run(program: string, args: string[], options?: ProgramOptions & { timeout?: number }): Promise<Ran>;

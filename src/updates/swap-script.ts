@@ -1,6 +1,7 @@
 /**
- * Puts the new application in the place of the one that is ending, and opens it. Given are the ending process, the
- * installed bundle and the new copy beside it. An application that is still there after a minute is left alone.
+ * Ends an update on macOS: puts the new application in the place of the one that is ending, and opens it. Given are the
+ * ending process, the installed bundle and the new copy beside it. An application that is still there after a minute is
+ * left alone.
  */
 export const SWAP_SH = `#!/bin/sh
 app=$2

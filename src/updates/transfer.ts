@@ -3,7 +3,7 @@ import { readBody } from "../base/read-body.ts";
 import { NoAnswer, withinAwake } from "../base/within.ts";
 import type { Fetch } from "../client/index.ts";
 
-/** An update ends here; the code tells the log and the card why. */
+/** An update, or the look for one, ends here; the code says why. */
 export class Refused extends Error {
   constructor(readonly code: string) {
     super(code);

@@ -62,7 +62,7 @@ type Stage =
 
 export type Updater = ReturnType<typeof createUpdater>;
 
-/** Keeps a release current: it tells of a newer version, and installs that one when the person says so. */
+/** Keeps a release current: a card in the app window tells of a newer version, which is installed when the person says so. */
 export function createUpdater(deps: UpdaterDeps) {
   const { currentVersion, platformKey, dir, clock, log, random = Math.random } = deps;
   const key = deps.enabled && parseVersion(currentVersion) && dir ? platformKey : undefined;

@@ -57,7 +57,7 @@ export type WindowDeps = {
   /** The account's other devices have changed something. */
   onAccountChange(): void;
 
-  /** Absent where the maker's server can't be done without. */
+  /** For developers: a packaged application can't do without the maker's server. */
   turnOffServer?(): void;
   /** Saves minutes through a dialog. */
   exportMinutes?(wanted: MinutesExport): Promise<{ saved: string } | { cancelled: true }>;

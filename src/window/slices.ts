@@ -20,6 +20,7 @@ import { createSettings, type Settings } from "./settings/settings.ts";
 import { createSharing, type Sharing } from "./sharing/sharing.ts";
 import { createOnTimeSlice, type OnTimeSlice } from "./tasks/on-time.ts";
 
+/** The parts of the app window; `context.ts` says what each of them does. */
 export type Slices = {
   decisions: Decisions;
   cards: Cards;

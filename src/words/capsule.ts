@@ -1,6 +1,9 @@
 import { type InLanguage, inLanguage, type Language } from "./language.ts";
 
-/** The capsule that stands for a meeting which records, is paused, is being finished, or was left unfinished. */
+/**
+ * The capsule at the foot of the app window: it stands for a meeting that records, is paused, is being finished, or was left
+ * unfinished.
+ */
 const WORDS = {
   recording: { en: "Recording", ar: "جارٍ التسجيل" },
   paused: { en: "Paused", ar: "متوقف مؤقتًا" },

@@ -1,6 +1,6 @@
 import { fill, type Language } from "./language.ts";
 
-/** What is said about a decision that an earlier meeting already knew. */
+/** What the live screen and the minutes say about a decision that an earlier meeting already knew. */
 export const DM = {
   priorLinked: { en: "Earlier decision · {date}, {title}", ar: "قرار سابق · {date}، {title}" },
   priorWhere: { en: "{date} · {title}", ar: "{date} · {title}" },

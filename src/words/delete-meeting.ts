@@ -26,10 +26,10 @@ const DELETION = {
   },
 };
 
-/** What is asked before a meeting goes to the Trash, and what is said when it can't. */
+/** What a meeting's own window asks before the meeting goes to the Trash, and says when it can't. */
 export const deletionWords = (lang?: Language) => inLanguage(DELETION, lang);
 
-/** The same question where the account holds the meeting, which then disappears from every device. */
+/** The same question in the app window: the account holds the meeting, which then disappears from every device. */
 const FROM_ACCOUNT = {
   menu: { en: "Delete meeting", ar: "حذف الاجتماع" },
   title: { en: "Delete this meeting?", ar: "حذف هذا الاجتماع؟" },

@@ -1,4 +1,4 @@
-/** The meeting in progress, and what waits for an answer beside it. */
+/** The live screen: the meeting in progress, and what waits for an answer beside it. */
 export const LIVE = {
   none: { en: "No meeting is running.", ar: "لا يوجد اجتماع جارٍ." },
   name: { en: "Live", ar: "مباشر" },

@@ -1,4 +1,4 @@
-/** The draft of a short message about a meeting. */
+/** The draft of a short message about a meeting, which the person sends to the others. */
 export const RECAP = {
   arabic: { en: "Arabic", ar: "العربية" },
   english: { en: "English", ar: "الإنجليزية" },

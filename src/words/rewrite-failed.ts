@@ -1,4 +1,4 @@
-/** Why a rewrite doesn't stand where it should. None names a model, its maker or a tool. */
+/** Why a rewrite doesn't stand where it should, said at the top of the screen. None names a model, its maker or a tool. */
 export const REWRITE_FAILED = {
   needsAccess: {
     en: "Allow Accessibility for Kavo to rewrite your text",

@@ -3,7 +3,10 @@ import type { AiView } from "../../ui/index.ts";
 import type { WindowContext } from "../context.ts";
 import { failureCode } from "../notices.ts";
 
-/** What the account answered, or is still to be asked; null without a personal organisation. */
+/**
+ * Whether the server may write the minutes of the person's own meetings: what the account answered, or is still to be asked.
+ * Null without a personal organisation.
+ */
 export function aiView(me: Me | null): AiView | null {
   const org = me?.organisations?.find(({ kind }) => kind === "personal");
   if (!me || !org) return null;

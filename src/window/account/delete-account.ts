@@ -33,7 +33,7 @@ const DELETED =
 /** The diagnostics may not hold the deletion up for longer. */
 const FLUSH_MS = 2000;
 
-/** Deleting the account: why, which may be skipped, then a typed word. The meetings on this computer stay. */
+/** Deleting the account, in the settings: why, if the person says so, then a typed word. The meetings on this computer stay. */
 export function createAccountDeletion(context: WindowContext): AccountDeletion {
   const { client, account, clock, screen, slices, store, log, report } = context;
   let dialog: DeleteAccountView | null = null;

@@ -13,8 +13,9 @@ const LONGEST_LABEL = 40;
 const ROOM = { question: 300, helper: 700 };
 
 /**
- * The onboarding's words, written by the server for this person, piece by piece. They are asked for once a run for each
- * step and language; the page has words of its own for what fails or takes too long, so nobody sees a failure.
+ * The words of the onboarding, and of the sign-in after a guest's limit, written by the server for this person, piece by
+ * piece. They are asked for once a run for each step and language; the page has words of its own for what fails or takes too
+ * long, so nobody sees a failure.
  */
 export function createOnboardingWords(context: WindowContext) {
   const { client, log } = context;

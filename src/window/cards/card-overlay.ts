@@ -30,7 +30,7 @@ function answered({ answers, collapsed }: Answered, { action, option, undo }: An
   return { answers: undo ? others : [...others, { action, ...(option && { option }) }], collapsed };
 }
 
-/** What this run knows of cards that the server's lists don't show yet. */
+/** What this run knows of cards that the server's lists don't show yet: answers just given, and cards that left with one. */
 export function createCardOverlay({ clock, push }: { clock: Clock; push(): void }) {
   const learned = new Map<string, Learned>();
   /** Folded cards that the person has opened here. */

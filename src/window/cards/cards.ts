@@ -40,7 +40,7 @@ const FAILURE_MS = 6000;
 /** What an earlier run has left goes out so long after the window has shown itself. */
 const REPLAY_MS = 3000;
 
-/** The cards that the server drives, and the answers to them. */
+/** The cards that the server sends for the live screen and for the minutes, and the person's answers to them. */
 export function createCards(context: WindowContext): Cards {
   const { client, clock, slices, log, report } = context;
   const { api, bridge, minutesCards } = client;

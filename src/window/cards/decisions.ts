@@ -29,7 +29,7 @@ export type Decisions = {
 
 const GONE = info("earlier_gone", "The earlier meeting is no longer available.");
 
-/** Links to earlier decisions, and "Not the same decision". */
+/** Links from a meeting's decisions to earlier ones, and "Not the same decision", which takes such a link away. */
 export function createDecisions(context: WindowContext): Decisions {
   const { client, screen, slices } = context;
   /** Kept, since every card of every state asks for it. */

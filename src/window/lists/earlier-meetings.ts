@@ -1,7 +1,10 @@
 import type { BackfillView } from "../../ui/index.ts";
 import type { WindowContext } from "../context.ts";
 
-/** Sends the account the meetings that were recorded here before there was one. */
+/**
+ * Sends the account the meetings that were recorded here before there was one, when the page asks for it. No screen has a
+ * button for that: `src/account/catch-up.ts` sends them by itself.
+ */
 export function createEarlierMeetings(context: WindowContext) {
   const { client } = context;
   let upload: BackfillView | null = null;

@@ -29,7 +29,7 @@ export function keyOf({ filters, anchor }: Part, hasShared: boolean): string {
   return JSON.stringify([forMe, orgId, person, range, anchor, ...shared]);
 }
 
-/** The months of a list are the person's own. */
+/** From when to when, for the server. Months and years begin by this computer's clock. */
 export function timesOf(
   { filters: { range }, anchor }: Part,
   now: number,

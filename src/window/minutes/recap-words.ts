@@ -10,7 +10,7 @@ export function majorityOf(text: string): Language | null {
   return ar + en === 0 ? null : ar >= en ? "ar" : "en";
 }
 
-/** The language of the message about a meeting, until the server has said which one it takes. */
+/** The language of the recap, the message that goes out after a meeting, until the server has said which one it takes. */
 export function recapGuess(
   { lang, summary, topic, decisions, actionItems }: MeetingView,
   window: Language,

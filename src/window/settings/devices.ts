@@ -14,7 +14,7 @@ export type Devices = {
 
 const FRESH_MS = 60_000;
 
-/** The devices on which the account is signed in. */
+/** The devices on which the account is signed in. The settings list them, and can sign each of them out. */
 export function createDevices(context: WindowContext): Devices {
   const { client, clock } = context;
   const { api } = client;

@@ -6,7 +6,7 @@ type Writing = Pick<WritingView, "loaded" | "tone" | "saving" | "error" | "saved
 
 const UNREAD: Writing = { loaded: false, tone: "", saving: false, error: null, saved: false };
 
-/** The person's own words for how their texts are rewritten. The server's instructions never reach the window. */
+/** The settings' field for how the person's texts are rewritten. The server's own instructions never reach the window. */
 export function createWritingStyle(context: WindowContext) {
   const { client, keepTone } = context;
   const { api } = client;

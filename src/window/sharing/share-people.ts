@@ -2,6 +2,7 @@ import { cutText } from "../../base/cut-text.ts";
 import { looksLikeEmail } from "../../client/index.ts";
 import type { ShareEntry, SuggestionView } from "../../ui/index.ts";
 
+/** Whom the share sheet suggests. */
 export type Suggestions = Record<"recent" | "colleagues" | "attendees", SuggestionView[]>;
 
 export const NOBODY: Suggestions = { recent: [], colleagues: [], attendees: [] };

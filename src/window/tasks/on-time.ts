@@ -31,7 +31,10 @@ type Open = Pick<UpcomingView, "adding" | "resched" | "focus" | "dismiss">;
 const NOTHING: Open = { adding: false, resched: null, focus: null, dismiss: null };
 const GONE = "This reminder no longer exists.";
 
-/** What the person has promised, and its reminders. */
+/**
+ * The person's tasks and their reminders, as the window shows them: in Home's list, in the minutes and in the settings.
+ * The notifications come from `src/reminders/`.
+ */
 export function createOnTimeSlice(context: WindowContext): OnTimeSlice {
   const { client, screen, slices, clock, log, report } = context;
   const { ontime } = client;
