@@ -35,7 +35,7 @@ export type AppConfig = {
   sttEngine?: "cohere" | "whisper";
   /** The language of meetings; absent or anything else: heard from the sound. */
   sttLang?: string;
-  /** Draw the recorder pill on screen. */
+  /** The recorder pill shows on the screen only if this is true. */
   showRecordingBanner?: boolean;
   /** A call whose window title holds one of these words is not offered for recording. */
   denyTitleKeywords?: string[];
@@ -48,6 +48,7 @@ export type WindowsCompanions = { shiftHelper?: boolean; callDetect?: boolean };
 export type ServerSettings = {
   /** An address saved by an earlier version; a release ignores it. */
   url?: string;
+  /** Whether the application runs with an account; absent: as the build says. */
   enabled?: boolean;
   deviceId?: string;
   analytics?: AnalyticsSettings;

@@ -50,7 +50,7 @@ type CodeWatchDeps = {
   onStale(change: { running: string; disk: string }): void;
 };
 
-/** Notices that an installation or an edit has replaced the code of the running application. */
+/** Notices that an installation or an edit has replaced the code of the running application, which then restarts. */
 export function watch({ dirs, archive = () => undefined, clock, isIdle, onStale }: CodeWatchDeps) {
   const first = archive();
   const start = first ? archiveStamp(first) : stamp(dirs);

@@ -7,9 +7,10 @@ export type HelperFailure = { helper: string; code: string; message: string; at:
 export type CompanionGuard = ReturnType<typeof createCompanionGuard>;
 
 /**
- * Keeps the application running when a companion (the small programs that hear the keyboard and the calls) or the start
- * of a capability fails, and remembers what failed, so that the tray's menu can say so. Some starts are refused at once; others fail later, by an error
- * event of the process: those are reported with `fail`, and `ok` forgets them once the process runs.
+ * Keeps the application running when a companion (the small programs that hear the keyboard and the calls) or the start of
+ * a capability fails, and remembers what failed, so that the tray's menu can say so. Some starts are refused at once;
+ * others fail later, by an error event of the process: those are reported with `fail`, and `ok` forgets them once the
+ * process runs.
  */
 export function createCompanionGuard({
   log,

@@ -18,8 +18,8 @@ export function count(meetings: number | null | undefined): number | null {
 }
 
 /**
- * Two events show where new people stop before their first meeting: Home seen for the first time in a run, and the
- * first start that a person of this installation ever asked for. They carry counts and flags only.
+ * Two events of the diagnostics show the maker where new people stop before their first meeting: Home seen for the first
+ * time in a run, and the first start that a person of this installation ever asked for. They carry counts and flags only.
  */
 export function createFirstRun({ store, emit }: FirstRunDeps = {}) {
   let homeSent = false;

@@ -2,8 +2,8 @@ import { attempt } from "../base/attempt.ts";
 import type { Language } from "../words/language.ts";
 
 /**
- * The one decision which language everything shown speaks. It is made anew each time a word is about to be shown, so
- * a change is seen at once and no two places can disagree.
+ * The one decision which language everything shown speaks, whatever is spoken in the meetings. It is made anew each time a
+ * word is about to be shown, so a change is seen at once and no two places can disagree.
  */
 export const LANGS = ["ar", "en"] as const satisfies readonly Language[];
 /** What the settings offer; "device" follows the system. */

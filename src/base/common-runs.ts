@@ -1,4 +1,4 @@
-/** Lines that two texts have in common: where they begin in either, how many they are, and the run before them. */
+/** A run of lines that two texts have in common: where it begins in either, how long it is, and the run before it. */
 export type Run = { one: number; other: number; length: number; earlier: Run | undefined };
 
 /** Lines that went or came, beyond which it would take too long to find out where each belongs. */

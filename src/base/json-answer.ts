@@ -1,8 +1,9 @@
 import { attempt } from "./attempt.ts";
 
 /**
- * The JSON object in a model's answer, whatever stands around it. Of several the longest counts: models think aloud, and
- * show a draft first. Throws when there is none.
+ * The JSON object in the answer of this computer's language model, whatever stands around it. Of several the longest
+ * counts: models think aloud, and show a draft first. Throws when there is none. A release has no such model: there the
+ * server asks its own.
  */
 export function parseJson(answer: string): Record<string, unknown> {
   // First without the thoughts: a sketch among them, such as {"title": "…", …}, is never closed.

@@ -6,8 +6,8 @@ import { errorCodeOf } from "./error-message.ts";
 import { mergeLines } from "./merge-lines.ts";
 
 /**
- * Files of ours lie where people write, too: in their Documents folder and among their notes. A file that no longer reads as
- * we wrote it last is the person's: before we write over it, their text is kept.
+ * Files of ours, such as minutes, lie where people write, too: in their Documents folder and among their notes. A file that
+ * no longer reads as we wrote it last is the person's: before we write over it, their text is kept.
  */
 
 /** Names a text. An editor, or the way to another computer, may change its line ends. */

@@ -1,4 +1,4 @@
-/** The date as 2026-11-03, in the given zone, else in this computer's. */
+/** The date as 2026-11-03, in the given zone, such as a meeting's, else in this computer's. */
 export function localDay(ms: number, zone?: string): string {
   return inZone(ms, zone)?.[0] ?? dayHere(new Date(ms));
 }

@@ -8,7 +8,10 @@ export type LogRecord = { ts: string; lvl: LogLevel; ev: string } & LogFields;
 /** The one function that most modules ask for. It never throws. */
 export type LogEvent = (event: string, fields?: LogFields) => void;
 
-/** The app log. Hand on `log`, `warn` or `error` alone where only that is needed. */
+/**
+ * The app log, from which people can send to support what happened. Hand on `log`, `warn` or `error` alone where only that
+ * is needed.
+ */
 export type AppLog = {
   log(event: string, fields?: LogFields, level?: LogLevel): void;
   warn: LogEvent;

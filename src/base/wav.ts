@@ -2,7 +2,7 @@ export const SAMPLE_RATE = 16000;
 const HEADER = 44;
 const BYTES_PER_SECOND = SAMPLE_RATE * 2;
 
-/** The WAV file of a piece: 16-bit mono sound at 16 kHz behind its header. */
+/** The WAV file of a piece of a recording, as speech engines take it: 16-bit mono sound at 16 kHz behind its header. */
 export function wavOf(pcm: Uint8Array): Buffer<ArrayBuffer> {
   return Buffer.concat([wavHeader(pcm.length), pcm]);
 }

@@ -41,8 +41,8 @@ type AssetsDeps = {
 };
 
 /**
- * Downloads the speech package's files. What has arrived lies in a `.part` file, which outlives the run; the final
- * name appears only once the digest is right, whichever source the bytes came from.
+ * Downloads the speech package's files, the large model among them. What has arrived lies in a `.part` file, which outlives
+ * the run; the final name appears only once the digest is right, whichever source the bytes came from.
  */
 export function createAssets(deps: AssetsDeps) {
   const { engineDir, fetch, clock = systemClock, log = () => {} } = deps;

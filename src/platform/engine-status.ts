@@ -1,4 +1,4 @@
-/** The speech package's state as the tray, the window and the meeting notices show it. Read by `state`. */
+/** The speech package's state as the tray, the window and the meeting notices show it. */
 export type EngineStatus = {
   state: "idle" | "checking" | "downloading" | "ready" | "missing" | "no-space" | "retrying" | "broken";
   /** Whole percent, 0 to 100. */

@@ -1,6 +1,9 @@
 import { BROKEN_TEXT } from "../words/missing-transcript.ts";
 
-/** The speech package's lines. The Arabic is found by the exact English text, so every character stays. */
+/**
+ * The speech package's lines in the tray's menu, the settings and notices. The Arabic is found by the exact English text,
+ * so every character stays.
+ */
 export const TEXT = {
   checking: "Checking the speech package…",
   downloading: (pct: number) => `Downloading speech package ${pct}%`,

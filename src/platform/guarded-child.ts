@@ -2,9 +2,9 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { tmpdir } from "node:os";
 
 /**
- * Runs a program beside the application and ends it with whichever goes first. The program is awaited, so its exit
- * and its code are known at once; a second shell looks every 2 s whether the application and this shell still live,
- * and ends the program when they don't. It is ended by force: a program that hangs would not listen.
+ * Runs a program, the speech server, beside the application and ends it with whichever goes first. The program is awaited,
+ * so its exit and its code are known at once; a second shell looks every 2 s whether the application and this shell still
+ * live, and ends the program when they don't. It is ended by force: a program that hangs would not listen.
  */
 const WATCHER = `
 app=$1

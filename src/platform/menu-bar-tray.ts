@@ -4,7 +4,10 @@ import { readJson } from "../base/read-json.ts";
 import { appFile } from "./app-files.ts";
 import type { TrayDress } from "./platform.ts";
 
-/** A menu bar icon with a title beside it. The mark stands for the brand's letter, which then leaves the title. */
+/**
+ * The tray of macOS and Linux: a menu bar icon with a title beside it. The mark stands for the brand's letter, which then
+ * leaves the title.
+ */
 export function menuBarTray(appFolder: string): TrayDress {
   let hasMark = false;
   return {

@@ -19,9 +19,9 @@ type PiEnvDeps = {
 const KEY_FILE = ".config/saved-keys/deepseek-api-key";
 
 /**
- * The environment of the owner's language model. None of the keys that other programs keep in the environment gets
- * into it: with one, a text meant for the model of this computer would go to a cloud account. Read afresh for each
- * call, since the owner may save the key meanwhile.
+ * The environment of the owner's language model, which a release never starts. None of the keys that other programs keep in
+ * the environment gets into it: with one, a text meant for the model of this computer would go to a cloud account. Read
+ * afresh for each call, since the owner may save the key meanwhile.
  */
 export function createPiEnv({ env: given, home, release, ownerFolder }: PiEnvDeps): () => PiEnv {
   return () => {

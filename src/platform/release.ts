@@ -19,7 +19,10 @@ export function isPackagedShell({ versions, execPath, defaultApp }: ShellProcess
   return Boolean(versions[SHELL.name]) && !defaultApp && !DEVELOPMENT_COPY.test(execPath);
 }
 
-/** Only a packaged shell that runs from inside its archive: the owner's installed copy runs from a plain folder. */
+/**
+ * Only a packaged shell that runs from inside its archive: the owner's installed copy runs from a plain folder. A release
+ * obeys no developer's switch, and starts none of the owner's own tools.
+ */
 export function isRelease({ packaged, dir }: { packaged: boolean; dir: string }): boolean {
   return packaged && ARCHIVE_SEGMENT.test(dir);
 }

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { posix, win32 } from "node:path";
 import { appFile } from "./app-files.ts";
 
-/** What local transcription needs on the computer, for each system. */
+/** What this computer needs to turn sound into text, for each system: `assets.json` lists it. */
 export type AssetManifest = { version: number; platforms: Record<string, ManifestEntries> };
 export type Kind = "whisper-server" | "model" | "vad" | "ffmpeg";
 type ManifestEntries = Partial<Record<Kind, ManifestEntry>>;

@@ -3,7 +3,10 @@ import { ApiError, type Me } from "../client/index.ts";
 import { createAnalytics } from "../diagnostics/index.ts";
 import type { Run } from "./run.ts";
 
-/** Product analytics: each event waits until it is known which account it belongs to, and leaves under that one alone. */
+/**
+ * Counts for the maker what people use, unless they have switched that off. Each event waits until it is known which
+ * account it belongs to, and leaves under that one alone.
+ */
 export function addAnalytics(run: Run) {
   const { account, diag } = run;
   const settings = serverRecord(run.cfg, run.saveCfg);

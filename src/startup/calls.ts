@@ -23,7 +23,9 @@ import type { Run } from "./run.ts";
 
 const CANCEL_KEYS = "Control+Alt+Shift+C";
 
-/** Has calls recorded by themselves, and pauses a recording during a personal call. */
+/**
+ * Has calls recorded by themselves, after a countdown that can be cancelled, and pauses a recording during a personal call.
+ */
 export function addCalls(run: Run, { recording, store, pages }: Parts) {
   const { platform, brand, cfg, clock, log, diag, desktop, env, lang, words } = run;
   const { control, pauser, isCallOver } = recording;

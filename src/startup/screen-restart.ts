@@ -3,7 +3,10 @@ import { PERMISSION } from "../words/permissions.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
-/** macOS lets an application hear the computer's sound only after a restart: the window or the tray offers it. */
+/**
+ * Once the person has allowed it, macOS lets an application hear the computer's sound, and so the others in a call, only
+ * after the application's restart: the window or the tray offers that.
+ */
 export function addScreenRestart(run: Run, { store }: Parts) {
   const { permissions, lang, account } = run;
   const restart = createScreenRestart({

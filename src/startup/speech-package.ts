@@ -3,7 +3,10 @@ import { PERMISSION } from "../words/permissions.ts";
 import type { Parts } from "./capabilities.ts";
 import type { Run } from "./run.ts";
 
-/** Brings the speech package on the first run; the meetings that waited for it then go on. */
+/**
+ * Brings the speech package, with which this computer turns sound into text, on the first run; the meetings that waited for
+ * it then go on.
+ */
 export function addSpeechPackage({ env, log, lang, account }: Run, { engine, store }: Parts) {
   return {
     start() {

@@ -23,7 +23,10 @@ type SpeechNeeds = { platform: Platform; env: NodeJS.ProcessEnv; clock: Clock; l
 
 export type Speech = ReturnType<typeof makeSpeech>;
 
-/** The road from a piece of sound to its text: the resident speech server, and the owner's own tools behind it. */
+/**
+ * The road from a piece of sound to its text: the speech server that runs on this computer and, outside a release, the
+ * owner's own tools behind it. With an account the maker's server joins in, by way of `hooks`.
+ */
 export function makeSpeech({ platform, env, clock, log }: SpeechNeeds) {
   const speechLog = createSpeechLog(log);
   const home = platform.home();

@@ -7,7 +7,10 @@ export type AacSettings = { sampleRate: number; numberOfChannels: number; bitrat
 /** ffmpeg writes these bytes before each frame; an `AudioEncoder` doesn't. */
 const HEADER = 7;
 
-/** Makes AAC frames for the pages, whose browser can't: ffmpeg does it, one process for each encoder of a page. */
+/**
+ * Makes AAC frames for the pages, which record whole meetings in them and whose browser can't write any: ffmpeg does it,
+ * one process for each encoder of a page. In the packaged application the shell has to do it.
+ */
 export function createAacEncoders(ffmpeg = "ffmpeg") {
   const encoders = new Map<string, ReturnType<typeof startEncoder>>();
 

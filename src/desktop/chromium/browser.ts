@@ -53,6 +53,7 @@ const FLAGS = [
   "--use-fake-ui-for-media-stream",
 ];
 
+/** Starts the Chromium that draws the windows on developers' machines and in tests. */
 export function launchBrowser(options: BrowserOptions): Browser {
   const { profile, display, microphoneFile, environment = process.env } = options;
   mkdirSync(profile, { recursive: true });

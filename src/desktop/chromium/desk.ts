@@ -2,7 +2,7 @@ import { attempt } from "../../base/attempt.ts";
 import type { DesktopPage } from "../window.ts";
 import type { Surroundings } from "./surroundings.ts";
 
-/** Keeps the host's own page in step with tray, notifications and dialogs, and carries back what is pressed there. */
+/** Keeps the page named Desktop in step with tray, notifications and dialogs, and carries back what is pressed there. */
 export function showSurroundings(page: DesktopPage, sight: Surroundings["sight"]): () => void {
   const press = (channel: string, [about, choice]: unknown[]) => {
     if (channel === "tray" && Array.isArray(about)) sight.pressTray(...about.map(String));

@@ -3,7 +3,7 @@ import type { DesktopWindow } from "../window.ts";
 import type { Surroundings } from "./surroundings.ts";
 import type { ChromiumWindow, WindowSight } from "./window.ts";
 
-/** What a person, the system and the world do to the desktop, for tests and for the host's own page. */
+/** What a person, the system and the world do to the desktop, for tests and for programs that play a person. */
 export type Hand = Surroundings["sight"] & {
   /** The open windows, oldest first. */
   windows(): (WindowSight & { window: DesktopWindow; file: string; visible: boolean; bounds: Rectangle })[];

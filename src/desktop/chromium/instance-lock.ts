@@ -15,8 +15,9 @@ const HAND_OVER = `
   socket.on("close", () => process.exit(0));`;
 
 /**
- * Allows one instance for each settings folder: the one that holds the folder's address. The system frees the address
- * when its holder dies. Null: another instance runs, and has been given these arguments.
+ * Allows one instance for each settings folder, as the packaged application's shell does by itself: the one that holds the
+ * folder's address. The system frees the address when its holder dies. Null: another instance runs, and has been given
+ * these arguments.
  */
 export function lockInstance(
   folder: string,

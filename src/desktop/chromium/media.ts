@@ -1,7 +1,10 @@
 import type { Media, MediaKind } from "../desktop.ts";
 import type { DesktopPage } from "../window.ts";
 
-/** The application's rules for microphone and screen, behind those that a person set in the system. */
+/**
+ * Which pages may use microphone and screen on the developers' and tests' desktop: by the application's rules, unless a
+ * test has refused the device, as a person does in the system's settings.
+ */
 export function createMedia() {
   const refused = new Set<MediaKind>();
   let mayUse: (page: DesktopPage, permission: string) => boolean = () => true;

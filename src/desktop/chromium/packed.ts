@@ -1,6 +1,6 @@
 /**
- * Messages between a page and the main process travel as text, which carries no bytes: those go beside it, and a
- * mark holds their place. No name that a program gives to a field begins with a zero character.
+ * Messages between a page in Chromium and the main process travel as text, which carries no bytes: those go beside it, and
+ * a mark holds their place. No name that a program gives to a field begins with a zero character.
  */
 type Packed = { json: string; bytes: string[] };
 const MARK = "\0bytes";

@@ -31,7 +31,10 @@ export type ChromiumPage = ReturnType<typeof createPage>;
 const BLANK = "about:blank";
 const A4 = { paperWidth: 8.27, paperHeight: 11.69 };
 
-/** One page of the browser, driven over its protocol. Whatever is asked before it has loaded waits until it has. */
+/**
+ * One page of the developers' and tests' desktop, driven over the browser's protocol. Whatever is asked before it has
+ * loaded waits until it has.
+ */
 export function createPage(deps: PageDeps) {
   const { options } = deps;
   const receiver = `page${randomBytes(8).toString("hex")}`;

@@ -15,8 +15,8 @@ const GAP = 8;
 const NARROWEST = 820;
 
 /**
- * Nothing covers anything: a column holds this host's own page and under it a program to type in, and the application
- * has the rest of the screen. On a small screen its windows lie over both.
+ * Nothing covers anything: a column holds the page named Desktop and under it a program to type in, and the application has
+ * the rest of the screen. On a small screen its windows lie over both.
  */
 export function placesOn({ workArea: { x, y, width, height } }: Screen) {
   const top = y + TITLE_BAR;

@@ -71,7 +71,7 @@ export async function startBrowser(options: {
   };
 }
 
-/** A part of a running browser with a storage of its own. */
+/** A part of a running browser with a storage of its own: tests share one browser. */
 export async function joinBrowser(browser: Browser): Promise<Running> {
   const letGo = browser.use();
   const made = await browser.protocol.send("Target.createBrowserContext");

@@ -41,7 +41,10 @@ export type TraySight = { icon: Icon; title: string; tooltip: string; menu: Menu
 
 type TrayEvents = { click: []; "right click": [] };
 
-/** What surrounds the windows on a desktop and a browser doesn't have: the tray, notifications and dialogs. */
+/**
+ * What surrounds the windows on a desktop and a browser doesn't have: the tray, notifications and dialogs. People see them
+ * on the page named Desktop, and tests by way of `sight`.
+ */
 export function createSurroundings(deps: {
   changed(): void;
   /** A dialog awaits its answer. */

@@ -3,7 +3,7 @@ import { cp, rename, rm } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
 import { errorCodeOf } from "../../base/error-message.ts";
 
-/** Moves a file or folder into a trash laid out as Linux desktops do, from which it can be put back. */
+/** Moves a developer's file or folder into a trash laid out as Linux desktops do, from which it can be put back. */
 export async function moveToTrash(path: string, trash: string): Promise<void> {
   if (!existsSync(path)) throw new Error(`${path} does not exist`);
   for (const part of ["files", "info"]) mkdirSync(join(trash, part), { recursive: true });

@@ -30,7 +30,7 @@ type WindowsDeps = {
   complain(text: string): void;
 };
 
-/** The open windows and the browser behind them. */
+/** The open windows of the developers' and tests' desktop, and the browser behind them. */
 export function createWindows(deps: WindowsDeps) {
   const { pages, onDisplay, surroundings, emit } = deps;
   const hostScript = readFileSync(join(pages, "desktop/host-bridge.js"), "utf8");

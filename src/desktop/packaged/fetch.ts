@@ -1,7 +1,7 @@
 import type { Desktop } from "../desktop.ts";
 import type { Shell } from "./create.ts";
 
-/** The codes under which Node.js knows the same failures. */
+/** The codes under which Node.js knows the same failures: by them the application tells why a server can't be reached. */
 const CODES: Record<string, string> = {
   ERR_NAME_NOT_RESOLVED: "ENOTFOUND",
   ERR_INTERNET_DISCONNECTED: "ENETUNREACH",

@@ -19,7 +19,7 @@ type Known = {
   parentOf(window: DesktopWindow | undefined): BaseWindow | undefined;
 };
 
-/** What surrounds the windows: tray, screens, devices, notifications, dialogs, files. */
+/** What surrounds the windows of the installed application: tray, screens, devices, notifications, dialogs, files. */
 export function createServices(
   shell: Shell,
   { pageOf, parentOf }: Known,

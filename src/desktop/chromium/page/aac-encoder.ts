@@ -5,7 +5,7 @@ const RATES = new Set([96000, 88200, 64000, 48000, 44100, 32000, 24000, 22050, 1
 const supports = (config: AudioEncoderConfig) =>
   config.codec === "mp4a.40.2" && RATES.has(config.sampleRate) && config.numberOfChannels <= 2;
 
-/** An `AudioEncoder` for AAC alone, with the interface of the web's; the host does the encoding. */
+/** An `AudioEncoder` for AAC alone, which Chromium lacks, with the interface of the web's; ffmpeg does the encoding. */
 export function aacEncoderClass(ask: AskHost) {
   let lastId = 0;
 

@@ -1,6 +1,6 @@
 import type { AskHost } from "./host-bridge.ts";
 
-/** Puts the application's own rules before the page's capture of microphone and screen. */
+/** Before a page in Chromium captures microphone or screen, asks the application whether it may. */
 export function answerCaptures(ask: AskHost, silentComputer: boolean): void {
   // A page without a secure address has no devices at all.
   const devices = navigator.mediaDevices as MediaDevices | undefined;

@@ -3,7 +3,10 @@ import type { BridgePort } from "../../bridge.ts";
 import type { MenuLine } from "../menu.ts";
 import type { OpenDialog, ShownNotification, TraySight } from "../surroundings.ts";
 
-/** What the page shows; every button says by `data-do` what it does. */
+/**
+ * What the page named Desktop shows, where developers find the tray, notifications and dialogs. Every button says by
+ * `data-do` what it does.
+ */
 type DeskSight = {
   tray: TraySight | null;
   notifications: ShownNotification[];
