@@ -1,6 +1,7 @@
 /**
- * A card that the server drives: a small record of plain texts and fixed words, which one renderer draws. Nothing
- * in it can become markup, an address, a colour or a size.
+ * A card that the server sends during a meeting, or with its minutes: a small record of plain texts and fixed words, which
+ * one renderer draws. Nothing in it can become markup, an address, a colour or a size. A meeting's follow-ups have a form of
+ * their own, in `src/record/followup-card.ts`.
  */
 export type ServerCard = {
   v: typeof VERSION;

@@ -25,7 +25,7 @@ import { parseBlock } from "./parse-block.ts";
 export type CardFault = "decode" | "style" | "block" | "action" | "version" | "empty";
 export type CardNote = { id: string | null; type: string; reason: CardFault };
 
-/** The cards that can be drawn, in the server's order, and a note for each that couldn't be, or not whole. */
+/** The cards that can be drawn, in the server's order, and a note for diagnostics on each that can't be, or not whole. */
 export function parseCards(list: unknown): { cards: ServerCard[]; notes: CardNote[] } {
   const cards = new Map<string, ServerCard>();
   const notes: CardNote[] = [];

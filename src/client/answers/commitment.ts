@@ -13,7 +13,7 @@ const WINDOWS = ["exact", "part_of_day", "relative", "deadline", "none"] as cons
 export const isId = (id: unknown): id is string =>
   typeof id === "string" && /^[A-Za-z0-9_.:-]{1,64}$/.test(id);
 
-/** An item with exactly its fields, from the server or a file; undefined for what is none. */
+/** A task with a time, as On Time lists it, with exactly its fields; undefined for what is none. */
 export function commitmentIn(given: unknown): Commitment | undefined {
   if (!isRecord(given) || !isId(given.id)) return undefined;
   const kind = oneOf(KINDS, given.kind) ?? "do";

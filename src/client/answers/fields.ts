@@ -2,7 +2,7 @@ import { cutText } from "../../base/cut-text.ts";
 import { isRecord } from "../../base/is-record.ts";
 import { oneOf } from "../../base/one-of.ts";
 
-/** A record from outside, of which no field has been checked. */
+/** A record from the server or a file, of which no field has been checked: the functions here read them one by one. */
 export type Given = Record<string, unknown>;
 
 /** A text of at most so many characters; whatever is neither text nor number gives the empty text. */

@@ -5,6 +5,7 @@ import type { LiveCard, LiveState } from "../api/meeting-shapes.ts";
 import { atLeast0, type Given, isNumber, records, str, textFields } from "./fields.ts";
 import { statusIn } from "./server-status.ts";
 
+/** The interests through which a person can have the server pick follow-ups. */
 const VIEW_LENSES = [
   "all",
   "product",

@@ -2,7 +2,7 @@ import { isRecord } from "../../base/is-record.ts";
 import type { RecordingUpload, SegmentAck, SegmentAnswer } from "../api/meeting-shapes.ts";
 import { atLeast0, type Given, isNumber, records, str } from "./fields.ts";
 
-/** The server has taken a piece's text. */
+/** The server has taken the text of one piece of a meeting. */
 export function takenIn({ rev, live }: Given): SegmentAnswer {
   return {
     ...(isNumber(rev) && { rev }),

@@ -1,6 +1,7 @@
 import type { PersonSettings, ReminderSettings, RemindersConfig } from "../api/reminder-shapes.ts";
 import { type Given, isNumber, recordIn, timeText } from "./fields.ts";
 
+/** The server's rules for reminders of tasks, until it has given them. */
 export const DEFAULT_CFG: RemindersConfig = {
   enabled: true,
   auto: false,
@@ -14,6 +15,7 @@ export const DEFAULT_CFG: RemindersConfig = {
   singles: true,
 };
 
+/** What holds for a person who has set nothing. */
 export const DEFAULT_SETTINGS: PersonSettings = {
   enabled: true,
   digest: true,

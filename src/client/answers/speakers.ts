@@ -9,7 +9,10 @@ const STATES = ["none", "uploading", "processing", "done", "failed"] as const;
 
 export const keyIn = (value: unknown): string | null => (isKey(value) ? value : null);
 
-/** Undefined when the server says nothing of speakers, as older ones do: the record then keeps what it has. */
+/**
+ * The voices that the server has told apart in a meeting, with their names. Undefined when it says nothing of them, as older
+ * servers do: the record then keeps what it has.
+ */
 export function speakersIn({ speakers, speakersState }: Given): ServerSpeakers | undefined {
   if (!speakersState && !Array.isArray(speakers)) return undefined;
   const list = new Map<string, Speaker>();

@@ -68,6 +68,7 @@ function graphIn(given: unknown): TopicGraph | undefined {
   };
 }
 
+/** The server's answer on how a meeting's topics, decisions and people hang together. */
 export function weaveIn({ summary, graph, people }: Given): Weave {
   const woven = graphIn(graph);
   const names = Object.entries(recordIn(people)).flatMap(([alias, name]): [string, string][] =>

@@ -9,7 +9,7 @@ import { failure } from "./api-error.ts";
 import type { ReminderSettings } from "./reminder-shapes.ts";
 import { path, type Requests } from "./requests.ts";
 
-/** Where a person answered the question about the server. */
+/** Where a person answered whether an organisation's meetings may go to the server. */
 export const CONSENT_VIA = ["onboarding", "settings", "recording", "minutes", "keyboard"] as const;
 export type ConsentVia = (typeof CONSENT_VIA)[number];
 

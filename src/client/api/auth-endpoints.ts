@@ -16,7 +16,7 @@ type AuthDeps = {
   read(request: ApiRequest): Promise<unknown>;
 };
 
-/** The ways into a session and out of it. */
+/** Signs this computer in, as a guest too, and out, and deletes the account. */
 export function createAuthEndpoints({
   baseUrl,
   device,

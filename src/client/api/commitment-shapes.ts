@@ -1,6 +1,6 @@
 import type { PersonSettings } from "./reminder-shapes.ts";
 
-/** One of the account's own tasks with a time: found in minutes and live cards, or added by hand. */
+/** A task of On Time, which Home lists and this computer reminds of: found in minutes and live cards, or added by hand. */
 export type Commitment = {
   id: string;
   meetingId: string | null;

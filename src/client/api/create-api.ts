@@ -33,13 +33,13 @@ export type ApiOptions = Omit<ExchangeDeps, "device"> &
     liveUrl?: (base: string) => string;
   };
 
-/** The one road to the maker's server. */
+/** The one road to the maker's server: it renews the session's token, and holds back what may not leave the computer. */
 export function createApi(options: ApiOptions): Api {
   const { tokens, clock, clientVersion, mayLeave = () => true } = options;
   let { onSignedOut } = options;
   const baseUrl = checkUrl(options.baseUrl, options.allowHttpLocal);
   const exchangeAny = createExchange(options);
-  /** A first answer, a refresh and a pause may lie between a request and the moment in which it leaves. */
+  /** Asks at the last moment whether a meeting's words may leave: the owner may have said no since the call was made. */
   const exchange: typeof exchangeAny = async (base, request, token) => {
     const may = request.about === undefined || mayLeave(request.about);
     if (!may) throw failure(may === false ? "consent_required" : "network");

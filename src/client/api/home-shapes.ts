@@ -21,6 +21,7 @@ export type LiveNow = {
   elapsed?: number;
 };
 
+/** An action item of a meeting's minutes. Home lists these only where On Time is off, as for a guest. */
 export type OwedTask = {
   task: string;
   owner: string | null;

@@ -1,4 +1,4 @@
-/** What the person can set. */
+/** What the person can set about reminders of tasks. */
 export type ReminderSettings = {
   enabled: boolean;
   digest: boolean;

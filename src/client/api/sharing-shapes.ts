@@ -1,3 +1,4 @@
+/** Somebody who may read a meeting's minutes, or whom the share sheet offers. */
 type Person = { kind: "member" | "email"; name: string | null; email: string | null };
 export type Share = Person & { id: string };
 export type ShareList = { items: Share[]; limit: number | null; outsideAllowed: boolean };

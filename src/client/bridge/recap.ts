@@ -6,7 +6,7 @@ import type { RecapResponse } from "../api/meeting-shapes.ts";
 export type RecapOptions = { audience?: string; lang?: "ar" | "en"; regenerate?: boolean };
 export type Recap = ({ ok: true } & RecapResponse) | { ok: false; error: string };
 
-/** Has the server draft a mail about a meeting. */
+/** Has the server draft the mail about a meeting that the recap sheet shows. */
 export function createRecap({ api }: { api: Pick<Api, "draftRecap"> }) {
   return async (record: MeetingRecord, { audience, lang, regenerate }: RecapOptions): Promise<Recap> => {
     const body = {

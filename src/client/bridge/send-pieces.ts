@@ -28,7 +28,7 @@ type SendPiecesDeps = {
 /** So many failed runs in a row; after them the next piece tries again. */
 const MAX_RETRIES = 12;
 
-/** Sends the text of a meeting while it records, piece by piece and in order. */
+/** Sends the text of a meeting while it records, piece by piece and in order. `src/client/transcription/` sends the sound. */
 export function createPieceRoad({
   store,
   api,

@@ -13,7 +13,10 @@ import { codeOf } from "../api/api-error.ts";
 import type { ActionDecision } from "../api/followup-endpoints.ts";
 import { isPassing } from "./passing-failure.ts";
 
-/** What a person does to a meeting with one tap, and what each change carries. */
+/**
+ * What a person does to a meeting with one tap, and what each change carries. Answers to the server's own cards wait in
+ * `src/client/stores/card-outbox.ts`.
+ */
 export type Changes = {
   feedback: { itemId: string; verdict: "up" | "down"; reason?: string };
   undoFeedback: { itemId: string };

@@ -18,7 +18,10 @@ type TopicGraphDeps = {
 
 export type TopicGraph = ReturnType<typeof createTopicGraph>;
 
-/** Asks the server how a meeting's topics, decisions and people hang together. */
+/**
+ * Asks the server how a meeting's topics, decisions and people hang together. The minutes' tags come from it, and the links
+ * between the owner's notes.
+ */
 export function createTopicGraph({ store, api, log, rules }: TopicGraphDeps) {
   const isOpen = (record: MeetingRecord) => Boolean(rules.serverId(record)) && !rules.staysHere(record);
 

@@ -1,4 +1,4 @@
-/** Keeps count of what runs without anybody waiting for it, so that its end can be waited for after all. */
+/** Keeps count of what runs without anybody waiting for it, so that a test can wait for its end after all. */
 export function createWorks() {
   const running = new Set<Promise<unknown>>();
   return {

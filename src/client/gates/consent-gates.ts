@@ -3,8 +3,9 @@ import type { GateVerdict, WorkContext } from "../../record/index.ts";
 import type { Gate, Me, Organisation } from "../api/account-shapes.ts";
 
 /**
- * May a meeting's text go to the server, and may the server write its minutes? The server decides the same way;
- * this side decides before anything is sent.
+ * May a meeting's text go to the server, and may the server write its minutes? This is the account's side of it, which
+ * `src/client/bridge/rules.ts` joins with this computer's own. The server decides the same way; this side decides before
+ * anything is sent.
  * - open: yes
  * - cloud: once the owner has allowed it
  * - local: the meeting stays on this computer

@@ -1,6 +1,7 @@
 /**
  * What the maker sets for a build. The server is one, reachable under two names: installed copies go on calling
- * the legacy one. Names under .example belong to nobody, so a build that was not set up reaches no stranger.
+ * the legacy one. Names under .example belong to nobody, so a build that was not set up reaches no stranger. In a release
+ * `config/build-settings.ts`, which no commit holds, takes this file's place.
  */
 export const HOST_PAIRS = [
   { env: "production", preferred: "api.quorvane.example", legacy: "app.quorvane.example" },

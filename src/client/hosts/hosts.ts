@@ -1,5 +1,6 @@
 import { HOST_PAIRS } from "./build-settings.ts";
 
+/** The two names of one server. */
 export type HostPair = (typeof HOST_PAIRS)[number];
 
 /** The one server of a release. */

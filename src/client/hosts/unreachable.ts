@@ -1,6 +1,6 @@
 import { isRecord } from "../../base/is-record.ts";
 
-/** Why a request can't have reached the server. */
+/** Why a request can't have reached the server: then it may go once more, to the server's other name. */
 export type Unreachable = "dns" | "connect" | "tls" | "reset";
 
 const REASONS: Record<string, Unreachable> = {

@@ -1,6 +1,6 @@
 import type { Commitment } from "../api/commitment-shapes.ts";
 
-/** A task in one of these states is neither done nor dismissed. */
+/** A task in one of these states is still to be done. */
 export const OPEN: readonly Commitment["status"][] = ["proposed", "scheduled", "snoozed"];
 /** The kinds that the server can draft a mail for. */
 export const DRAFT_KINDS: readonly Commitment["kind"][] = ["send", "follow_up"];

@@ -3,7 +3,7 @@ import type { OwedWrite } from "./owed-writes.ts";
 
 export type Items = ReturnType<typeof createItems>;
 
-/** The items by id, and which of two versions stays. */
+/** On Time's tasks in memory, by id. Decides which version of a task stays: this computer's or the server's. */
 export function createItems({ owed }: { owed(): readonly OwedWrite[] }) {
   const items = new Map<string, Commitment>();
 

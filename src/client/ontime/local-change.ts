@@ -14,7 +14,7 @@ export const OPS: readonly CommitmentOp[] = [
   "unpin",
 ];
 
-/** An item as it stands at once, before the server has heard of the change. `remindAt` is the new reminder's time. */
+/** A task of On Time as it stands at once, before the server has heard of the change. `remindAt`: its new reminder's time. */
 export function changed(
   item: Commitment,
   op: CommitmentOp,

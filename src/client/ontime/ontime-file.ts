@@ -17,6 +17,7 @@ import type { OwedWrite } from "./owed-writes.ts";
 /** An event that diagnostics may send: ids, codes and counts only. */
 export type Diag = (event: string, fields: LogFields, level: LogLevel) => void;
 
+/** What this computer keeps of On Time between two runs: the account's tasks, and the changes still owed to the server. */
 type OnTimeFile = {
   v: 1;
   /** The hash of the account whose tasks these are; absent until it is known. */

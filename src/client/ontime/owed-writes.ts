@@ -6,7 +6,7 @@ import { isLocal } from "./commitment.ts";
 import { isUnknown } from "./failure-code.ts";
 import { MAX_QUEUE } from "./ontime-file.ts";
 
-/** A change for the server, which counts the same `opId` once, however often it comes. */
+/** A change of On Time's tasks for the server, which counts the same `opId` once, however often it comes. */
 export type Write = { opId: string } & (
   | { kind: "patch"; id: string; body: CommitmentPatch }
   | { kind: "confirm"; ids: string[] }

@@ -15,7 +15,7 @@ export type SendingDeps = {
   rename(from: string, to: string): void;
 };
 
-/** How one owed change goes out, and what its answer changes here. */
+/** How one owed change of a task goes out to the server, and what the answer changes here. */
 export function createSending({ api, items, diag, idMoves, rename }: SendingDeps) {
   return {
     async send(write: OwedWrite): Promise<void> {

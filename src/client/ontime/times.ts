@@ -5,8 +5,8 @@ import type { RemindersConfig } from "../api/reminder-shapes.ts";
 import { OPEN } from "./commitment.ts";
 
 /**
- * When items are due and where reminders move to, in the time of this computer. Days are calendar days: one of
- * them may have 23 or 25 hours.
+ * When On Time's tasks are due, and where their reminders move to, in the time of this computer. Days are calendar days:
+ * one of them may have 23 or 25 hours.
  */
 
 const HOUR = 3_600_000;

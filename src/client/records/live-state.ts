@@ -5,7 +5,7 @@ import type { LiveCard, LiveState } from "../api/meeting-shapes.ts";
 /** From an earlier meeting's id on the server to its id here. */
 export type LocalId = (serverId: string) => string | undefined;
 
-/** Takes over what the server makes of a meeting while it records. */
+/** Takes what the server makes of a meeting while it records into this computer's record. */
 export function applyLive(record: MeetingRecord, state: LiveState, localId: LocalId): void {
   const { followup, linkAsks = [], memoryLinks = {}, needsAction = [], cards, topic, topics, rev } = state;
   if (followup) record.followup = withLocalIds(followup, localId);

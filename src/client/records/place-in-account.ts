@@ -15,7 +15,7 @@ export function orgNameOf(me: Account, slug: string | null | undefined): string 
   return str(orgBySlug(me, slug)?.name, 80);
 }
 
-/** Where the account has filed a meeting. */
+/** Where the account has filed a meeting, as this computer's record says it. */
 export function placeOf(
   { orgId, orgState, resolvedBy }: Pick<Meeting, "orgId" | "orgState"> & Partial<Pick<Meeting, "resolvedBy">>,
   me: Me,

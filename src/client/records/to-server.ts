@@ -13,7 +13,10 @@ import { type Account, orgBySlug } from "../gates/consent-gates.ts";
 
 const SURFACES = ["native", "browser", "room"] as const;
 
-/** The server's new meeting. Its id is chosen here, so that a creation sent twice makes one meeting. */
+/**
+ * What the server is told of a new meeting, and nothing that was said in it. The id is chosen here, so that a creation sent
+ * twice makes one meeting.
+ */
 export function toCreate(record: MeetingRecord, me: Account, status?: string): MeetingCreateBody {
   return {
     id: record.server?.pendingId || record.server?.id || "",
@@ -25,7 +28,7 @@ export function toCreate(record: MeetingRecord, me: Account, status?: string): M
   };
 }
 
-/** A meeting that was finished here: its minutes, never what was said. `serverId` gives the server's id of an earlier meeting. */
+/** A meeting that was finished here: its minutes, never what was said. `serverId` gives an earlier meeting's id there. */
 export function toImport(record: MeetingRecord, serverId: ServerId, me: Account): MeetingImportBody {
   return {
     ...identity(record),

@@ -3,7 +3,7 @@ import { SUPPORT_ADDRESS, WEBSITE } from "../hosts/build-settings.ts";
 /** Where the legal pages speak of this application. */
 const SECTION = "#kavo";
 
-/** All addresses that the window can open: it only names a key. */
+/** The maker's addresses that the window can open: it only names a key. */
 export const LINKS = {
   privacy: `${WEBSITE}/privacy/${SECTION}`,
   terms: `${WEBSITE}/terms/${SECTION}`,

@@ -6,7 +6,10 @@ const MAX_WINDOWS_URL = 1900;
 /** `body`: whether the address carries the text too; without it the person pastes it. */
 type MailDraft = { url: string; body: boolean };
 
-/** A mail without a recipient: nothing goes out before the person has chosen one. */
+/**
+ * The address that opens a new mail in the person's own mail application. It has no recipient: nothing goes out before the
+ * person has chosen one.
+ */
 export function mailDraft(subject: string, text: string, platform: string = process.platform): MailDraft {
   const line = cutText(subject.replace(/[\r\n]+/g, " ").trim(), 200);
   const url = `mailto:?subject=${encodeURIComponent(line)}`;
@@ -17,6 +20,7 @@ export function mailDraft(subject: string, text: string, platform: string = proc
   return body && fits ? { url: whole, body: true } : { url, body: false };
 }
 
+/** Beside the maker's own addresses, the window may open only these. */
 export function isMailDraft(address: unknown): boolean {
   return /^mailto:\?subject=\S*$/.test(String(address));
 }

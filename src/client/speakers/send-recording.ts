@@ -38,7 +38,10 @@ const MOST_REFUSALS = 5;
 /** Not ended here: a meeting that goes on makes a longer recording. */
 const UNFINISHED = ["recording", "transcribing", "interrupted", "waiting"];
 
-/** Sends one whole recording, from wherever the server stands, and deletes it once nobody will want it any more. */
+/**
+ * Sends one whole recording, from wherever the server stands, and deletes its file once nobody will want it any more. The
+ * file only serves to tell the voices apart: the meeting's own pieces of sound aren't touched.
+ */
 export function createSending(deps: SendingDeps) {
   const { api, store, clock, note } = deps;
   const refusals = new Map<string, number>();

@@ -10,7 +10,7 @@ const FORGOTTEN_MS = 60 * 60_000;
 
 type Deps = { api: Pick<Api, "getConfig">; clock: Clock; note(fields: LogFields): void };
 
-/** Whether the server tells voices apart, and in what recordings. */
+/** Whether the server tells voices apart, and in what recordings. Without it no meeting keeps a whole recording. */
 export function createSpeakersOffer({ api, clock, note }: Deps) {
   /** Null: the server takes no recordings. Undefined: it has not been heard of. */
   let limits: SpeakersLimits | null | undefined;
@@ -38,7 +38,7 @@ export function createSpeakersOffer({ api, clock, note }: Deps) {
       }
       return limits;
     },
-    /** A recording that turns out to be useless costs less than one that was never made. */
+    /** Also while nobody knows: a recording that turns out to be useless costs less than one that was never made. */
     wanted: () => limits !== null,
   };
 }

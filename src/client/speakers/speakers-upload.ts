@@ -21,7 +21,7 @@ type SpeakersUploadDeps = Pick<SendingDeps, "store" | "clock" | "gate" | "onStat
 
 /**
  * Sends the whole recording of each finished meeting to the server, which tells the voices apart. It works in the
- * background, never holds the minutes back and never shows anything: without it the minutes only carry no speakers.
+ * background and never holds the minutes back: without it they only carry no speakers.
  */
 export function createSpeakersUpload(deps: SpeakersUploadDeps) {
   const { api, store, clock } = deps;

@@ -7,7 +7,7 @@ import { readJson } from "../../base/read-json.ts";
 export const MAX_ROWS = 200;
 
 export type RowFile<Row> = {
-  /** The file's sound rows, the first of them; none of a file that can't be read. */
+  /** The file's valid rows, the first of them; none of a file that can't be read. */
   read(): Row[];
   /** Whether the rows are kept: otherwise only memory has them. */
   write(rows: readonly Row[]): boolean;
@@ -19,14 +19,14 @@ export function createRowFile<Row>(
   check: (row: unknown) => Row | undefined,
   keep: (rows: Row[]) => Row[],
 ): RowFile<Row> {
-  const sound = (rows: readonly unknown[]) => rows.flatMap((row) => check(row) ?? []);
+  const valid = (rows: readonly unknown[]) => rows.flatMap((row) => check(row) ?? []);
   return {
     read() {
       const saved = readJson(file);
-      return Array.isArray(saved) ? sound(saved).slice(0, MAX_ROWS) : [];
+      return Array.isArray(saved) ? valid(saved).slice(0, MAX_ROWS) : [];
     },
     write(rows) {
-      const kept = keep(sound(rows));
+      const kept = keep(valid(rows));
       const done = attempt(() => {
         if (kept.length === 0) rmSync(file, { force: true });
         else atomicWrite(file, JSON.stringify(kept), { mode: 0o600 });

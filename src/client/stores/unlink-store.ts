@@ -6,7 +6,10 @@ import { createRowFile, MAX_ROWS } from "./row-file.ts";
 /** The server's name for one decision of an earlier meeting. */
 export const PRIOR_KEY = /^[0-9a-f]{16}$/;
 
-/** "Not the same decision", as long as the server has not heard of it. A row holds no words of a meeting. */
+/**
+ * The server linked a decision to one of an earlier meeting, and the person said that it isn't the same. The answer is kept
+ * here until the server has heard it, without any words of a meeting.
+ */
 export type UnlinkRow = {
   accountId: string;
   meetingId: string;

@@ -3,7 +3,7 @@ import { type UserWatch, watchUser } from "./watch-user.ts";
 
 export type Events = ReturnType<typeof createEvents>;
 
-/** What the server tells without being asked. */
+/** What the server tells without being asked, so that the window follows the account's other devices at once. */
 export function createEvents(deps: MeetingWatchDeps) {
   return {
     watchMeeting: (id: string, watch: MeetingWatch) => watchMeeting(deps, id, watch),

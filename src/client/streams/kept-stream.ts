@@ -13,7 +13,10 @@ const FALLBACK_AFTER = 3;
 /** A stream that ends after it brought news is normal: the server closes it when the token runs out. */
 const RECONNECT_MS = 200;
 
-/** The server says something every 25 seconds. A line quiet for longer died, as it does while a computer sleeps; so did one that is never opened. */
+/**
+ * The server says something every 25 seconds. A line that is quiet for so long has died, as it does while a computer sleeps;
+ * so has one that is never opened.
+ */
 const DEAD_MS = 60_000;
 
 export type StreamDeps = { api: Pick<Api, "stream">; clock: Clock; log: LogEvent; random?: () => number };

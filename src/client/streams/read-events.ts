@@ -1,7 +1,10 @@
 import { chunks } from "./read-chunks.ts";
 import { createParser, type SseEvent } from "./sse-parser.ts";
 
-/** The events of one answer that comes piece by piece, until it ends or the signal says stop. */
+/**
+ * The events of one answer that comes piece by piece, as the onboarding's words do, until it ends or the signal says stop.
+ * It isn't opened anew, as `keepStream` does with the news.
+ */
 export async function* readEvents(
   body: ReadableStream<Uint8Array>,
   signal: AbortSignal,

@@ -29,7 +29,10 @@ export type Language = { auto: true; langHint: SttLang | undefined } | { lang: S
 /** `t` counts from the start of the meeting. */
 export type Heard = { lines: TranscriptLine[]; lang: SttLang | "" };
 
-/** Sends the sound of pieces to the server and takes its text. The log hears of numbers and fixed words only. */
+/**
+ * Decides in which language the server hears a piece, sends it the sound and takes the text. The log hears of numbers and
+ * fixed words only.
+ */
 export function createPieceReader(deps: PieceReaderDeps) {
   const { api, clock, log, info, openId, onAck, save } = deps;
   const clients = new WeakMap<MeetingRecord, PieceClient>();

@@ -6,7 +6,7 @@ import type { Api } from "../api/api.ts";
 const FRESH_MS = 600_000;
 const RETRY_MS = 60_000;
 
-/** What the server says of its transcription. No piece ever waits for it. */
+/** Whether the server transcribes pieces of sound now, and how long ones. No piece ever waits for the answer. */
 export function createServerInfo({ api, clock }: { api: Pick<Api, "getConfig">; clock: Pick<Clock, "now"> }) {
   let info: TranscriptionInfo | undefined;
   let answeredAt = 0;

@@ -14,7 +14,7 @@ export type SttFacts = {
 type SttMode = "off" | "fallback" | "primary";
 export type SttSwitch = ReturnType<typeof switchOf>;
 
-/** Which side transcribes. `available` is the server's word; undefined until it has spoken. */
+/** Which side transcribes, this computer or the server. `available` is the server's word; undefined until it has spoken. */
 export function switchOf({ env, platformId, release }: SttFacts) {
   const word = release ? undefined : env.QUORVEL_SERVER_STT?.trim();
   const [isOff, isForced] = [word === "0", word === "1"];
