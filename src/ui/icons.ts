@@ -1,4 +1,4 @@
-/** One pen for every icon: 24 units, round ends; the strokes come from the style sheet. */
+/** The icons of every window, drawn with one pen: 24 units, round ends; the strokes come from the style sheet. */
 const PATHS = {
   alarm: '<circle cx="12" cy="12.8" r="7"/><path d="M12 9.4v3.4l2.2 1.6M4.6 6.6 7 4.6M19.4 6.6 17 4.6"/>',
   apple:

@@ -2,7 +2,7 @@ import type { Facets, ListedMeeting } from "../../client/api/meeting-shapes.ts";
 import type { LiveBadge } from "./live.ts";
 import type { OrgRef } from "./minutes.ts";
 
-/** The list of all meetings: a window on the server's pages. */
+/** The list of all meetings, as far as the server was asked for it, with those that only this computer has. */
 export type MeetingsView = {
   now: number;
   orgs: OrgRef[];

@@ -42,7 +42,7 @@ export type QuickTimesView = {
   weekEnd: string;
 };
 
-/** Under the minutes: the tasks found in them, to be confirmed with their times. */
+/** Above the first section of the minutes: the tasks found in them, to be confirmed with their times. */
 export type ReminderStrip = {
   items: {
     id: string;

@@ -1,6 +1,6 @@
 import type { Language } from "../../words/language.ts";
 
-/** The message that goes out after a meeting, for its minutes on screen. */
+/** A short message about the meeting whose minutes are on screen: the server drafts it, the person copies or mails it. */
 export type RecapView = {
   meetingId: string;
   lang: Language;

@@ -6,7 +6,7 @@ import type { AccountView, DeleteAccountView } from "./account.ts";
 import type { OnTimeSettings } from "./on-time.ts";
 import type { AiView } from "./onboarding.ts";
 
-/** All that Settings shows, but for the permissions. */
+/** What Settings shows. The language, the permissions and the person's work stand beside it, in `ui-state.ts`. */
 export type SettingsView = {
   /** The organisation whose sharing switch could not be saved. */
   sharingSaveFailed: string | null;

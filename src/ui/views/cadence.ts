@@ -10,8 +10,8 @@ export function graphemes(text: string): string[] {
 }
 
 /**
- * When each piece of a text appears on the screen, as if somebody typed it. The rhythm is uneven, and for the same
- * seed always the same.
+ * When each piece of a text appears on the screen, as if somebody typed it: the words of the onboarding, and the decision
+ * of minutes that have just come. The rhythm is uneven, and for the same seed always the same.
  */
 export function cadence(text: string, seed: number): TypedChunk[] {
   const draw = drawFrom(seed);

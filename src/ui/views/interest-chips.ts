@@ -6,7 +6,7 @@ import { control, t, type Ui } from "./toolkit.ts";
 /** By key, as the page keeps it. */
 type Picked = Readonly<Partial<Record<string, boolean>>>;
 
-/** What people work on; the onboarding and Settings ask it alike. */
+/** What people work on, by which follow-ups are picked; the onboarding and Settings ask it alike. */
 export const chipsHtml = (
   picked: Picked,
   labels: Readonly<Record<Interest, string>>,

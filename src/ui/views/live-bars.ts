@@ -8,7 +8,10 @@ import type { EndingView, LiveScreenView } from "../state/index.ts";
 import { beam } from "./beam.ts";
 import { control, esc, langOf, pageDir, pbtn, sayText, tx, type Ui } from "./toolkit.ts";
 
-/** What this computer's recording has to say, and its buttons. None of it belongs to a meeting that is followed. */
+/**
+ * What this computer's recording has to say on the live screen, and its buttons, which the sign-in page shows, too. None of
+ * it belongs to a meeting that is followed from another device.
+ */
 
 type Live = LiveScreenView;
 

@@ -1,7 +1,7 @@
 import { firstWords } from "../../base/first-words.ts";
 import type { MeetingView, OrganisationView } from "../state/index.ts";
 
-/** How the texts of the minutes are read and cut. */
+/* Small questions about minutes: whether there is anything to share, where a row begins, what a folded topic shows. */
 
 /** Tags and follow-ups alone are nothing that could be exported or shared. */
 export const hasBody = (meeting: MeetingView): boolean =>

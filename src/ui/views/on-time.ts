@@ -10,7 +10,7 @@ import { control, esc, langOf, orb, pbtn, sayText, t, type Ui } from "./toolkit.
 
 export { stripHtml } from "./on-time-strip.ts";
 
-/** What the person has promised, with its reminders. */
+/* Home's tasks where the account has reminders, each with its time and bell; elsewhere `home-lists.ts` draws them. */
 
 const word = (key: OnTimeWord, ui: Ui): string => text(key, langOf(ui));
 const words = (key: OnTimeWord, ui: Ui): string => sayText(word(key, ui), ui);

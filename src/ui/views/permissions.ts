@@ -19,7 +19,10 @@ import {
 
 type RowKind = PermKind | "model";
 
-/** Where a permission stands, and the most direct thing that the system lets a person do about it. */
+/**
+ * A row of the onboarding and of Settings: where a permission stands, and the most direct thing that the system lets a
+ * person do about it.
+ */
 export type PermRowView = {
   chip: { text: string; ok: boolean } | null;
   btn: { label: string; a: ViewAction; p?: { kind: PermKind }; busy: boolean } | null;

@@ -6,7 +6,10 @@ import { sheetHtml } from "./sheet.ts";
 import { aiSwitch } from "./switch.ts";
 import { langOf, pbtn, t, type Ui } from "./toolkit.ts";
 
-/** Before a first recording, Start waits until the others have been told; from Settings the notice can only be read. */
+/**
+ * Before a first recording, Start waits until the person has ticked that the others know of it; from Settings the notice can
+ * only be read.
+ */
 export function recordNoticeHtml(notice: RecordNotice | null, ui: Ui): string {
   if (!notice) return "";
   const lang = langOf(ui);

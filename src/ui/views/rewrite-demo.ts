@@ -4,7 +4,10 @@ import { DEMO, WRITING } from "../../words/writing.ts";
 import { icon } from "../icons.ts";
 import { esc, say, sayText, splitSigns, tx, type Ui } from "./toolkit.ts";
 
-/** A rough message is rewritten, over and over; the onboarding also shows which key does it. */
+/**
+ * A picture for the onboarding and Settings: a rough message is rewritten, over and over. The onboarding also shows which
+ * key does it.
+ */
 export function writeDemoHtml(ui: Ui, key: "set" | "ob" | "x" = "x"): string {
   if (ui.reduce)
     return `<div class="wdemo still" role="img" aria-label="${esc(tx(WRITING.demo, ui))}"><p dir="rtl" lang="ar">${DEMO.rough}</p><p dir="rtl" lang="ar">${icon("forward", 14, "turns")}${DEMO.fixed}</p></div>`;

@@ -14,8 +14,8 @@ type ListName = "live" | "meeting";
 export type CardPlace = { list: ListName; index: number; card: DrawnCard };
 
 /**
- * Which cards this window leaves out, or puts back, before the application has said so: an answered card is gone
- * at once, and an undone one is there again at once.
+ * Which of the server's cards this window leaves out, or puts back, before the application has said so: an answered
+ * card is gone at once, and an undone one is there again at once.
  */
 export function createCardAnswers(now: () => number) {
   const hides = new Map<string, { key: string; at: number }>();

@@ -14,8 +14,8 @@ import { createMotions } from "./motions.ts";
 import { createSnackbar } from "./snackbar.ts";
 
 /**
- * Answers cards at once. In one handler, with nothing awaited in between, the card is left out, flies off, Undo
- * appears, and the application hears of it; any wait would let the card flash back.
+ * Answers the server's cards at once, by a swipe, a key or a button. In one handler, with nothing awaited in between, the
+ * card is left out, flies off, Undo appears, and the application hears of it; any wait would let the card flash back.
  */
 export function createCardMotion(page: Page) {
   const { clock, root, ui, send } = page;

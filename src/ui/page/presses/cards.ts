@@ -2,7 +2,7 @@ import type { CardMotion } from "../cards/card-motion.ts";
 import type { Page } from "../page.ts";
 import { DONE, type Presses } from "./press.ts";
 
-/** Server cards: an answer with which a card leaves goes by its motion. */
+/** Presses on the server's cards: an answer with which a card leaves goes by its motion. */
 export function cardPresses({ page, motion }: { page: Page; motion: CardMotion }): Presses {
   const { ui, render } = page;
 

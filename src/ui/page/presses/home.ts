@@ -15,7 +15,7 @@ type Needs = {
   dropDowns: DropDowns;
 };
 
-/** Getting around: the sidebar, Home and its search. */
+/** What the page itself does about presses in the sidebar, on Home and in its search. */
 export function homePresses({ page, search, organisation, sidebar, groups, dropDowns }: Needs): Presses {
   const { root, ui, send, render } = page;
 

@@ -11,7 +11,7 @@ const LINK_MENU_PX = 240;
 
 type Needs = { page: Page; menus: SmallMenus; dropDowns: DropDowns };
 
-/** The list of meetings and a meeting's minutes. */
+/** What the page itself does about presses in the list of all meetings and in a meeting's minutes. */
 export function meetingsPresses({ page, menus, dropDowns }: Needs): Presses {
   const { root, ui, render } = page;
   const nameField = () => fieldOf(root, "speaker", "name");

@@ -11,7 +11,7 @@ import { fieldOf, focusOn, type Page } from "../page.ts";
 import type { SettingsGroups } from "../screens/settings-groups.ts";
 import { DONE, type Presses } from "./press.ts";
 
-/** Settings and the onboarding: both keep what is chosen here until it is saved. */
+/** Presses in Settings and the onboarding: the page keeps what is chosen there until it is saved. */
 export function settingsPresses({ page, groups }: { page: Page; groups: SettingsGroups }): Presses {
   const { root, ui, state, render, send } = page;
 

@@ -2,7 +2,7 @@ import type { Page } from "../page.ts";
 import type { Fields } from "../screens/fields.ts";
 import type { Presses } from "./press.ts";
 
-/** The share sheet. Its field holds what was typed last; the drawn payload may be older. */
+/** Presses in the share sheet. Its field holds what was typed last; the drawn payload may be older. */
 export function sharingPresses({ page, fields }: { page: Page; fields: Fields }): Presses {
   const { ui, timers } = page;
   return {

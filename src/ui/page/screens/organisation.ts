@@ -6,8 +6,9 @@ import type { Page } from "../page.ts";
 export type OrganisationChoice = ReturnType<typeof createOrganisationChoice>;
 
 /**
- * The organisation whose meetings this window shows, and where this computer's new meetings go: the page remembers it,
- * the application follows. "Shared with me" is a view only, never where new meetings go.
+ * The organisation whose meetings this window shows: the page remembers it, the application follows. This computer's new
+ * meetings go there, too, unless their call tells another; its rule decides whether their text may leave the computer.
+ * "Shared with me" is a view only, never where new meetings go.
  */
 export function createOrganisationChoice({ ui, send }: Pick<Page, "ui" | "send">, memory: Memory) {
   /** The organisation that the application was asked to show and doesn't show yet; undefined: none was asked for. */
