@@ -1,7 +1,7 @@
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 
-/** Who is signed in to the browser, by profile folder. */
+/** Who is signed in to the browser, by profile folder: a sign of which organisation a call in it belongs to. */
 export type ChromeProfiles = {
   profiles: ReadonlyMap<string, ChromeProfile>;
   lastActive: string[];

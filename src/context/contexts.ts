@@ -1,7 +1,7 @@
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
 
-/** The person's organisations and their projects. */
+/** The person's organisations and their projects, with the signs by which a call is known as theirs. */
 export type Contexts = { orgs: ContextOrg[]; projects: ContextProject[] };
 
 /** The addresses, domains and bundle ids are in lower case. */

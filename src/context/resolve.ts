@@ -19,8 +19,8 @@ export type ContextInput = {
 };
 
 /**
- * Which organisation a meeting belongs to, and how sure that is. Each sign names one organisation with a weight;
- * the weights of one organisation add up as independent chances do.
+ * Tells by the signs of a call, and later by its text, which organisation a meeting belongs to, and how sure that is. Each
+ * sign names one organisation with a weight; the weights of one organisation add up as independent chances do.
  */
 export function resolve(input: ContextInput, { orgs, projects }: Contexts): WorkContext {
   const { app = {}, windowTitle = null, prior } = input;

@@ -1,6 +1,6 @@
 import type { FollowupItem } from "./followup-card.ts";
 
-/** What the live cards of one meeting remember between two passes. */
+/** What the live cards of one meeting remember between two passes. In a release the server makes such cards. */
 export type LiveCardState = {
   v: 1;
   /** Null before the first pass. */

@@ -223,7 +223,7 @@ export type DetectRecord = { auto: boolean; source?: CallSource; endedBy?: strin
 
 /** Free space when the recording started, and the pieces that reached no disk. */
 export type StorageInfo = { disk?: string; lowAtStart?: boolean; full?: boolean; notSaved?: number };
-/** An open pause: `since` on the wall clock, `at` in recorded seconds; `keep` for a pause made by hand. */
+/** An open pause: `since` on the wall clock, `at` in recorded seconds; `keep`: a personal call's end doesn't resume it. */
 export type PauseState = { reason: PauseReason; since: number; at: number; keep: boolean; app?: string };
 /** The microphone is lost. `red`: it stays away, and the person was told. */
 type AudioStopped = { reason: string; since: number; at: number; red?: boolean } & Record<string, unknown>;

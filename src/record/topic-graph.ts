@@ -1,4 +1,4 @@
-/** How one meeting's items hang on the topics that all meetings share. */
+/** How one meeting's items hang on the topics that all meetings share. By it the owner's vaults link their notes. */
 export type TopicGraph = {
   /** The meeting's own topics first, then those of its items. */
   topics: string[];

@@ -1,4 +1,7 @@
-/** Which organisation a meeting belongs to, and how sure that is. */
+/**
+ * Which organisation a meeting belongs to, and how sure that is. Its folder goes by that, and so does whether its text may
+ * leave the computer.
+ */
 export type WorkContext = {
   /** Null while unsorted. */
   org: string | null;

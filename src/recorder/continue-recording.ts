@@ -26,7 +26,10 @@ export type ContinueDeps = {
   log: { warn: LogEvent };
 };
 
-/** Goes on with a meeting in a new recorder page: with one that was interrupted, and with one whose page has died. */
+/**
+ * Goes on with a meeting in a new recorder page: with one that was interrupted, and with one whose page has died. What becomes
+ * of the meeting's record is in `src/meetings/continue-meeting.ts`.
+ */
 export function createContinue(
   deps: ContinueDeps,
   closing: Pick<ClosingPiece, "settled" | "isExpected" | "lost">,

@@ -4,7 +4,7 @@ import type { Language } from "../words/language.ts";
 import { RECORDING_TEXT } from "../words/safeguards.ts";
 import { hintFor } from "./silence/words.ts";
 
-/** Tells that a recording has ended: how long it was, why where nobody pressed End, and what its minutes wait for. */
+/** The notification of a recording's end: how long it was, why where nobody pressed End, and what its minutes wait for. */
 export function endedNote(
   meeting: MeetingRecord,
   reason: string,

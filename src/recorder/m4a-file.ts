@@ -12,7 +12,10 @@ type Options = { fs?: FileSystem };
 /** The file's 32-bit places reach this far. */
 const MAX_BYTES = 0xffffffff;
 
-/** Wraps the frames of an ADTS stream into an M4A file without encoding them again. Never leaves half a file. */
+/**
+ * Makes the file of a meeting's whole recording: wraps the frames of its ADTS stream into an M4A file without encoding them
+ * again. Never leaves half a file.
+ */
 export function toM4a(stream: string, target: string, { fs = nodeFs }: Options = {}): M4aResult {
   const part = `${target}.part`;
   try {

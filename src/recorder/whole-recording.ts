@@ -43,9 +43,9 @@ type Collection = {
 };
 
 /**
- * Keeps one continuous recording of a meeting beside its pieces, for telling the voices apart after End. Second x
- * of it is second x of the transcript. No failure here reaches the meeting: it then has no speakers, or speakers
- * for the part that was written.
+ * Keeps one continuous recording of a meeting beside its pieces, by which the maker's server tells the voices apart after End.
+ * Second x of it is second x of the transcript. No failure here reaches the meeting: it then has no speakers, or speakers for
+ * the part that was written.
  */
 export function createRecorder({ page, dirOf, wanted, note, clock, fs = nodeFs }: RecorderDeps) {
   let cur: Collection | undefined;

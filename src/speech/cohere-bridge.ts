@@ -25,8 +25,8 @@ const COOL_MS = 60_000;
 const budgetMs = ({ dur, pcm }: SpeechPiece) => Math.round(2500 + 300 * (dur || pcmSeconds(pcm.length)));
 
 /**
- * OpenWhispr's model holds one language at a time, and takes seconds to change. It looks here like an engine for each
- * language, of which only the one that is loaded is ready:
+ * The model of OpenWhispr, the owner's dictation application, holds one language at a time, and takes seconds to change. It
+ * looks here like an engine for each language, of which only the one that is loaded is ready:
  * - free: pieces in the loaded language are read, or in any while it is unknown
  * - parked: a call took too long, or changes the language in the background; until it ends nothing else is sent
  * - cooling down, after failures in a row

@@ -25,7 +25,7 @@ export type HearingDeps = {
   languages: LiveLanguages;
   /** None: every piece takes the older path. */
   whisper: WhisperEngine | undefined;
-  /** The older path, one program start for each piece; it takes what the resident engine could not. */
+  /** The older path, one program start for each piece; it takes what the resident engine could not. A release refuses it. */
   legacy?: (piece: SpeechPiece, how: { fast: boolean }) => Promise<SpeechResult>;
   /** Cohere's engines by language, and whether they may be used now. */
   cohere?: Record<string, LanguageEngine>;

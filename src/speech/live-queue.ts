@@ -18,7 +18,7 @@ const FAST_AFTER_MS = 8000;
 const SHED_AFTER_MS = 25_000;
 
 /**
- * Every piece of sound goes through here. Speech that is being said now comes first, in its order; what fell too
+ * Every piece of sound waits here for its text. Speech that is being said now comes first, in its order; what fell too
  * far behind moves to the catch-up lane, which runs while nothing new waits. No piece is ever dropped.
  */
 export class LiveQueue<Job> {

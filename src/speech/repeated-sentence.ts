@@ -5,7 +5,7 @@ const LEAST_WORDS = 3;
 
 /**
  * How often a piece says one and the same sentence and nothing else, 0 when it does not: whisper does that with
- * sound that it does not understand.
+ * sound that it does not understand. Such a text is left out, unless whisper was sure of its language.
  */
 export function wholeLoop(lines: readonly SpeechLine[]): number {
   if (lines.length < LEAST_COPIES) return 0;

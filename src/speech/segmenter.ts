@@ -32,7 +32,7 @@ const LEAST_THRESHOLD = 0.01;
 
 /**
  * Cuts a live stream into utterances at natural pauses, so that each gets its own language and its text stands
- * on the screen seconds after it was said. Runs in the recorder page and in the main process alike.
+ * on the screen seconds after it was said. Runs in the recorder page.
  */
 export class Segmenter {
   readonly sr: number;

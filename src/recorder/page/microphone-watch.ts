@@ -72,7 +72,10 @@ async function isAnotherDevice(track: MediaStreamTrack): Promise<boolean> {
   return Boolean(group) && (isGone || (chosen !== undefined && chosen.groupId !== group));
 }
 
-/** Notices that the microphone is lost, and opens it again. Nothing about a device leaves the page. */
+/**
+ * Tells whether the microphone is lost, and opens it again, each time that `lost-microphone.ts` in the main process asks.
+ * Nothing about a device leaves the page.
+ */
 export function createMicrophoneWatch(capture: Capture, changes: DeviceChanges) {
   const haveDevicesChanged = changes.follow();
   let watched: Watched | undefined;

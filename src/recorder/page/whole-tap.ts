@@ -9,8 +9,8 @@ const MOST_WAITING_BYTES = 64 * 1024 * 1024;
 const HEADER = 7;
 
 /**
- * Encodes exactly the samples that the transcript is cut from, in the same order: nothing during a pause, nothing
- * that the End window holds back. Whatever fails here, the cutter gets its block.
+ * Encodes the whole-meeting recording from exactly the samples that the transcript is cut from, in the same order: nothing
+ * during a pause, nothing that the End window holds back. Whatever fails here, the cutter gets its block.
  */
 export function createWholeTap(capture: Capture) {
   let encoder: ReturnType<typeof createEncoder> | undefined;
