@@ -23,7 +23,7 @@ export function createWhoIsHere({ client, settings, window, log }: WhoIsHereDeps
   let refused: SigninAsk | undefined;
   /** Of two sign-ins at once, the one that is answered last would win. */
   const inTurn = createTurns();
-  /** Gives the question for a guest up. */
+  /** Gives up a request for a guest that the server hasn't answered. */
   let waiting: AbortController | undefined;
 
   /** A guest's token must go along when somebody signs in, also in a run that never got to read who it is. */

@@ -152,7 +152,7 @@ export function createUploadQueue(deps: UploadQueueDeps) {
   };
 }
 
-/** Makes room in place: first the taps, then other usage, and only then what tells that something is broken. */
+/** Makes room in place: first screens and taps, then other usage, and only then what tells that something is broken. */
 function bound(queue: DiagUploadRecord[]): void {
   const dropOldestAnalytics = (): boolean => {
     const tap = queue.findIndex((record) => record.ev.startsWith("ui."));

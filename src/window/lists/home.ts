@@ -16,7 +16,7 @@ export type HomeSlice = {
   settle(me: Me | null): void;
   /** Reads Home again, one read at a time. A quiet one shows no failure. */
   refreshHome(options?: { quiet: boolean }): Promise<void>;
-  /** Home as the server last gave it; deletions and withdrawn shares change it in place. */
+  /** Home as the server last gave it; deletions, ticked tasks and withdrawn shares change it in place. */
   page(): Home | null;
   /** Every meeting that Home and the search hold. */
   rows(): AnyRow[];

@@ -105,7 +105,7 @@ export function createMinutes(context: WindowContext): Minutes {
     return was;
   }
 
-  /** A meeting of the account's own that is kept here: only such a one can be changed. */
+  /** A meeting of the account's own that is kept here: only such a one can be filed, or get its minutes anew. */
   function kept(payload: { readonly id?: unknown }): MeetingRecord {
     need(payload, "id");
     const id = String(payload.id);
