@@ -7,7 +7,10 @@ const MAX_EVENTS = 120;
 /** These explain why a meeting ended: none of them may be missing. */
 const ALWAYS = ["meeting.end_signal", "meeting.end_quick"];
 
-/** Events about a meeting's call. They are limited, since a device that comes and goes would flood the log. */
+/**
+ * What the diagnostics are told of a meeting's call. The events are limited, since a device that comes and goes would flood
+ * them.
+ */
 export function createEndEvents(emit: EmitEvent) {
   let countedFor = "";
   let count = 0;

@@ -1,6 +1,9 @@
 import { audioPieces, type MeetingRecord } from "../record/index.ts";
 
-/** What ended a recording before its call was over. "guess": the meeting seemed to be over, and nobody objected. */
+/**
+ * What ended a recording before its call was over; on it depends whether the call is offered again. "guess": the meeting
+ * seemed to be over, and nobody objected.
+ */
 export type EndedBy = "person" | "guess" | "guest limit";
 
 /** The beginning of the reason with which the quick end stops a recording. */

@@ -48,7 +48,10 @@ export function scoreMeeting(meeting: MeetingRecord, searched: readonly string[]
 /** So well a meeting must fit to be found at all. */
 const FITS = 0.34;
 
-/** The finished meeting that somebody means, by what it was about or by when it took place. No model is asked. */
+/**
+ * The finished meeting that somebody means, by what it was about or by when it took place. No model is asked. So far no part
+ * of the application calls this.
+ */
 export function find(
   store: Meetings,
   query: string,

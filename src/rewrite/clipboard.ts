@@ -23,7 +23,7 @@ const WHY: Record<string, RewriteFailure> = {
   rejected: "unchanged",
 };
 
-/** Rewrites the copied text, where no companion can reach the field itself. Only the server does this. */
+/** Rewrites the copied text, from the tray's menu on Windows without the keyboard companion. Only the server does this. */
 export function createClipboardRewrite(deps: ClipboardRewriteDeps): () => Promise<void> {
   const { server, clipboard, show } = deps;
   return async () => {

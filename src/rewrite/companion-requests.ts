@@ -14,7 +14,7 @@ type RequestDeps = {
 
 export type CompanionRequests = ReturnType<typeof helperIO>;
 
-/** Asks the companion. An answer that takes too long is "timeout". */
+/** Asks the keyboard companion to read or write the focused field. An answer that takes too long is "timeout". */
 export function helperIO({ child, onceLine, clock, timeoutMs = 4000 }: RequestDeps) {
   const ask = (command: string, type: string) =>
     new Promise<Line>((answer) => {

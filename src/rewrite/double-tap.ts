@@ -5,8 +5,8 @@ const TAP_MAX = 0.25;
 const GAP_MAX = 0.3;
 
 /**
- * Answers true on the release that completes a double tap. The companion's own times count, since its lines may arrive
- * late and all at once.
+ * Answers true when the key goes up that completes a double tap of Right Shift. The companion's own times count, since its
+ * lines may arrive late and all at once.
  *
  * idle → first (down) → up (a whole tap) → second (down again) → idle
  */

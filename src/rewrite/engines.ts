@@ -31,7 +31,10 @@ export type EngineCall = {
 
 const LOCAL_MS = 30_000;
 
-/** Asks the one engine. Whatever is wrong with it, no other gets to see the draft. */
+/**
+ * Has the engine that the owner chose rewrite a draft; a release asks the server instead. Whatever is wrong with the
+ * engine, no other gets to see the draft.
+ */
 export async function runEngine({ engine, key, local, hosts, ...call }: EngineCall): Promise<string> {
   const { system, text } = call;
   if (engine === "deepseek") {

@@ -20,7 +20,7 @@ const SERVER = "server";
 /** Has the maker's server rewrite a draft. */
 export function createServerRewrite({ api, packaged, record, words }: ServerRewriteDeps) {
   return {
-    /** Whether a rewrite is the server's. Only a copy that isn't packaged keeps one on this computer. */
+    /** Whether a rewrite is the server's. While there is a session, only a copy that isn't packaged keeps one here. */
     takes: ({ engine }: Pick<LoadedSettings, "engine">): boolean =>
       api() !== null && (packaged || ENGINES[engine].cloud),
 

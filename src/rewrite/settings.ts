@@ -4,6 +4,11 @@ import { errorCodeOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
 import { parseJsonFile } from "../base/read-json.ts";
 
+/**
+ * What the owner has chosen for rewrites, above all which model gets the draft. In a release only the server rewrites,
+ * whatever is chosen here.
+ */
+
 export const CODEX_MODEL = "gpt-5.6-luna";
 export const CLOUD_MODEL = "deepseek-flash";
 

@@ -53,7 +53,10 @@ export type UsageSummary = {
 const DAY = 86_400_000;
 const LONG = 40;
 
-/** How often texts were rewritten, from the log in the data folder: counts, applications and days, no text. */
+/**
+ * How often texts were rewritten, from the log in the data folder: counts, applications and days, no text. The tray's menu
+ * shows it, but not in a release.
+ */
 export const report = (dataDir: string, now: number): string =>
   format(summarize(parse(read(["quorvel.log.1", "quorvel.log"].map((name) => join(dataDir, name)))), now));
 

@@ -19,7 +19,7 @@ type FinishedNoticeDeps = {
 /** After days without a connection the minutes of all of them come at once: old meetings say nothing by themselves. */
 const NEWS_MS = 24 * 3_600_000;
 
-/** One notice for a finished meeting: its minutes are ready, or why there are none. */
+/** One notice for a finished meeting, outside the app window: its minutes are ready, or why there are none. */
 export function createFinishedNotice({ words, lang, say, meetingNote, ...deps }: FinishedNoticeDeps) {
   const announcer = createAnnouncer();
   return (meeting: MeetingRecord): void => {

@@ -49,7 +49,10 @@ type MeetingWindowDeps = {
   deleteUnasked?: boolean;
 };
 
-/** The window that shows one meeting: opened for it, sent every change of it, and asked by it for what it may do. */
+/**
+ * The window that shows one meeting where the application runs without an account, even a guest's; else the app window does.
+ * It is opened for a meeting, sent every change of it, and asks here for what it may do.
+ */
 export function createMeetingWindow(deps: MeetingWindowDeps) {
   const { desktop, store } = deps;
   let window: DesktopWindow | null = null;

@@ -21,7 +21,10 @@ type RecordingLimitsDeps = {
   report: LogEvent;
 };
 
-/** Ends a recording that runs on without a reason: a guest's free time is over, or nobody has spoken for long. */
+/**
+ * Ends a recording that runs on without a reason: a guest's free time is over, or hardly a word was said from the beginning.
+ * The question whether a quiet meeting still goes on comes from `src/recorder/silence/`.
+ */
 export function createRecordingLimits(deps: RecordingLimitsDeps) {
   const { log } = deps;
   const warned = new WeakSet<MeetingRecord>();

@@ -15,7 +15,7 @@ type ScreenRestartDeps = {
   clock: Clock;
 };
 
-/** Starts the application anew, so that it may hear the computer's sound; never during a meeting. */
+/** Starts the application anew, so that macOS lets it hear the computer's sound; never during a meeting. */
 export function createScreenRestart({ app, permissions, isBusy, markClean, warn, clock }: ScreenRestartDeps) {
   return (): "not-needed" | "busy" | "restarting" => {
     if (!permissions.restartNeeded()) return "not-needed";

@@ -8,8 +8,8 @@ import { NAMES } from "../minutes/index.ts";
 const IGNORED = ["By Topic/", "By Project/"];
 
 /**
- * Makes an organisation's folder of exported meetings a vault that shows them in a table. What is there already is the
- * owner's, and an export never fails for want of this.
+ * Makes an organisation's folder of exported meetings a vault of its own, which shows them in a table; the vaults of linked
+ * notes are laid out in `vault-layout.ts`. What is there already is the owner's, and an export never fails for want of this.
  */
 export function ensureOrgVault(folder: string): void {
   attempt(() => {

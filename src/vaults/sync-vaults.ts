@@ -3,7 +3,10 @@ import { inSteps } from "../base/steps.ts";
 import { type Meetings, withRecords } from "../meetings/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 
-/** Writes the note of every finished meeting, and nothing else of the meeting; answers how many were written. */
+/**
+ * Writes the note of every finished meeting into its vault, and nothing else of the meeting: when the vaults are first
+ * built, and from the Developer menu. Answers how many were written.
+ */
 export async function syncVaults(store: Meetings): Promise<number> {
   const { vaultSync, deferRebuilds } = store.vault;
   if (!vaultSync) return 0;

@@ -7,7 +7,7 @@ import { type FixedOrg, orgId } from "../minutes/index.ts";
 import type { MeetingRecord } from "../record/index.ts";
 
 /**
- * A vault for each of the owner's organisations:
+ * A vault of linked notes for each of the owner's organisations, outside the folder of exported meetings:
  * - Meetings, Topics, People: a note for each
  * - Actions.md, Home.md: written anew after every change, around what the owner writes in them
  * - Meetings.base and the settings in .obsidian: written once, then the owner's

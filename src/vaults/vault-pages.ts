@@ -2,6 +2,8 @@ import { basename } from "node:path";
 import type { NoteDigest } from "./read-note.ts";
 import { personLink, topicLink } from "./vault-note.ts";
 
+/** The texts of a vault's front page and of its page of open actions. */
+
 /** A topic or a person, with its notes, newest first, and their places among all notes of the vault. */
 export type Hub = { name: string; notes: NoteDigest[]; places: number[] };
 

@@ -27,7 +27,10 @@ export const MAX_KNOWN = 40;
 type Noted = Pick<MeetingRecord, "id" | "vaultNote">;
 type Note = { vault: string; file: string; text: string };
 
-/** The owner's vaults: each meeting has one note in its organisation's vault, and the other pages follow from the notes. */
+/**
+ * The owner's vaults: each meeting has one note in its organisation's vault, and the other pages follow from the notes. A
+ * release writes none.
+ */
 export function createVaults({ root, trash, log, ...deps }: VaultsDeps) {
   /** By vault, as its last rebuild found them: a thousand notes take a while to read. */
   const topics = new Map<string, string[]>();

@@ -18,7 +18,7 @@ import {
 import { fold, plainWords } from "../language/text-tools.ts";
 
 /**
- * The follow-up card is made by two passes of a language model: one proposes candidates, one scores them.
+ * Reads the answers by which a language model makes the closing follow-up card: one proposes candidates, one scores them.
  * Neither is trusted: a candidate must point at a real moment of the transcript or at an earlier meeting that
  * was sent, and only its score lets it onto the card.
  */

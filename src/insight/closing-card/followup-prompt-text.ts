@@ -14,7 +14,10 @@ export type Asked = {
   only?: readonly string[] | undefined;
 };
 
-/** The instructions by which the model proposes candidates for the follow-up card. */
+/**
+ * The instructions by which the model proposes candidates for the follow-up card. The live cards have their own: `final`
+ * is false only where a developer has this card's passes make those, too.
+ */
 export function proposeSystem(lang: string, final: boolean, asked: Asked): string {
   const role = final
     ? "You are the sharpest person in the room and an expert in the subject under discussion. You sit silently beside the owner of these notes, in a meeting that has just ended. You read the raw speech-to-text transcript and propose candidates for one small card: what is still open and worth chasing now that everyone has left."

@@ -11,6 +11,8 @@ import {
 import { cut, heldCard, LIMIT, secsOf } from "./followup-card.ts";
 import { judgeSystem, proposeSystem } from "./followup-prompt-text.ts";
 
+/** The requests for the closing follow-up card: one asks the model for candidates, one for their scores. */
+
 /** Most characters of a transcript in one prompt. */
 const TAIL = 30_000;
 

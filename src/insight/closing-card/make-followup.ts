@@ -29,7 +29,10 @@ type Made = { card: FollowupCard; counts: Record<string, unknown> };
 /** The reviewer gets what the proposals have left of the pass's time, and at least this. */
 const REVIEW_MS = 20_000;
 
-/** Makes the follow-up card on this computer: live cards by their own engine, the closing card by two passes. */
+/**
+ * Makes the follow-up card on this computer: live cards by their own engine, the closing card by two passes. In a release
+ * the server makes it.
+ */
 export function createFollowupMaker({ clock, activeKinds }: FollowupMakerDeps): FollowupMaker {
   const mode = modeOf(activeKinds);
   return async (given) => {

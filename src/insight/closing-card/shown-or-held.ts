@@ -12,9 +12,9 @@ import {
 } from "../../record/index.ts";
 
 /**
- * What rests on an earlier meeting is shown when the owner has linked the two, or when they match beyond doubt.
- * Everything else is held back, and a quiet question offers to link them. To ignore it is no refusal: the items stay
- * held, and nobody asks again.
+ * An item of a follow-up card that rests on an earlier meeting is shown when the owner has linked the two, or when they
+ * match beyond doubt. Else it is held back, and a quiet question on the meeting's page offers to link them. To ignore it is
+ * no refusal: the items stay held, and nobody asks again.
  */
 
 /** A match beyond doubt: so far ahead of the next one, under the same name, with the same people. */

@@ -8,7 +8,8 @@ import { jaccard, namingWords, namingWordsIn } from "./meeting-words.ts";
 
 /**
  * How likely it is that an earlier meeting was about the same thing. A model's own confidence can't tell a real
- * connection from a forced one, so this is decided by what the calendar and the minutes say.
+ * connection from a forced one, so this is decided by what the calendar and the minutes say. On it depends which earlier
+ * meetings the model reads for the follow-up card, and which of them the card may name without asking the owner.
  */
 
 /** What each feature counts for; together 100. */

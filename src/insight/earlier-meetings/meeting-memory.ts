@@ -7,7 +7,7 @@ import type { MeetingRecord } from "../../record/index.ts";
 import { earlierIn, history, ofAnotherOrg, rowsBefore } from "./earlier-meetings.ts";
 import { scrubCards, scrubGone } from "./gone-meetings.ts";
 
-/** Lets the store remember what earlier meetings decided, and forget those that were deleted. */
+/** Lets follow-up cards rest on what earlier meetings decided, and takes deleted meetings out of them. */
 export const memoryRules: Additions = {
   history: (store, _next, meeting, text) => history(store, meeting, text),
   async followupPass(store, next, meeting, options) {

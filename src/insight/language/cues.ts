@@ -2,7 +2,7 @@ import * as words from "./cue-words.ts";
 import { remembered } from "./remembered.ts";
 import { fold, ON } from "./text-tools.ts";
 
-/** What a line does to a decision or a task, told by its words alone. */
+/** What a line does to a decision or a task, told by its words alone. The checks of the live cards go by it. */
 
 export type DecisionStage = keyof typeof words.DECISION;
 export const STATES = Object.keys(words.DECISION) as DecisionStage[];

@@ -4,6 +4,8 @@ import { strong } from "./number-conflict.ts";
 import { typed } from "./read-numbers.ts";
 import { contentTokens, fold, isArabic, noMarks, overlap } from "./text-tools.ts";
 
+/** Tells whether a live card rests on what was said or recorded: one with a number from nowhere is never shown. */
+
 /** An item's numbers that its evidence lacks. A soft one may only be written otherwise. */
 export function missingNumbers(
   item: string,

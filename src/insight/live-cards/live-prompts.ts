@@ -9,6 +9,11 @@ import type { LiveLine } from "./live-lines.ts";
 import { SYSTEM } from "./live-prompt-text.ts";
 import { type MemoryRecord, memoryBlock } from "./memory-records.ts";
 
+/**
+ * The two requests of the live cards, and how their answers are read: "detect" looks for moments that are worth a card,
+ * "verify" tests one such card.
+ */
+
 const KINDS = ["advice", "idea", "question", "anticipate", "followup", "decision"] as const;
 const DTYPES = [
   "conflict",

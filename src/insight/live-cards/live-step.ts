@@ -23,7 +23,7 @@ import { cardFor } from "./step-card.ts";
 /**
  * One pass of the live cards over a running meeting. A candidate is noticed by the model, then held until more has
  * been said; it leaves by being settled, repeated, failed by its checks, or ready. A ready card is shown, queued
- * while the last one is fresh, or dropped when its moment has passed.
+ * while the last one is fresh, or dropped when its moment has passed. In a release the server does all this.
  */
 
 export type StepGiven = {

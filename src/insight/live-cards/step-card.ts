@@ -32,7 +32,7 @@ export function evidenceLine(text: string, said: string, recorded?: { quote: str
   return `${line} · ${words.record}${date}: ${quoted(recorded.quote, 160)}`;
 }
 
-/** The card of a candidate that passed its checks. */
+/** The live card of a candidate that passed its checks. */
 export function cardFor(
   { text, at, g, repeats }: CardCandidate,
   type: CardClass,

@@ -7,7 +7,10 @@ import { clipped, listOf, quoted, TOPIC } from "./topic-request-parts.ts";
 
 type Tagged = Pick<MeetingRecord, "id" | "title" | "summary">;
 
-/** Gives the finished meetings of each organisation tags from one vocabulary, so that they link to each other. */
+/**
+ * Gives the finished meetings of each organisation tags from one vocabulary, so that they link to each other. The
+ * application does so with `weave-meetings.ts`, which also ties decisions and tasks to topics, and doesn't call this.
+ */
 export const retag = (store: Meetings, options: BatchOptions = {}): Promise<BatchResult> =>
   inBatches(store, options, {
     name: "retag",

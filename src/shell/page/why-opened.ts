@@ -15,7 +15,10 @@ const SECTIONS: Record<string, string> = {
 export const sectionOf = (focus: string | undefined): string | undefined =>
   focus && Object.hasOwn(SECTIONS, focus) ? SECTIONS[focus] : undefined;
 
-/** The line over a meeting that was found by a search: what was asked for, and what else would fit. */
+/**
+ * The line over a meeting that was found by a search: what was asked for, and what else would fit. No search of the
+ * application opens this page so far.
+ */
 export function whyOpened({ query, recent, alts = [] }: PageContext): string {
   const what = query
     ? `Showing the <b>${recent ? "latest" : "best"} meeting about “${own(query)}”</b>`
