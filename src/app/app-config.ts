@@ -23,7 +23,7 @@ export type AppConfig = {
   toneEngine?: string;
   /** Restart when the code on disk changes, unless false. */
   autoRestart?: boolean;
-  /** Exported meetings lie flat in one folder unless this is false. */
+  /** Exported meetings lie by year and day; only where this is false, outside a release, first by organisation. */
   flatMeetings?: boolean;
   /** The owner's vaults were built once. */
   vaultsBuilt?: boolean;
@@ -31,7 +31,7 @@ export type AppConfig = {
   graphWoven?: number;
   /** The one-time notice about notifications was shown. */
   notifyAsked?: boolean;
-  /** The speech engine of meetings; absent: "cohere". */
+  /** The speech engine of meetings outside a release; absent: "cohere", where the owner has that. */
   sttEngine?: "cohere" | "whisper";
   /** The language of meetings; absent or anything else: heard from the sound. */
   sttLang?: string;
