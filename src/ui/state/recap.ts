@@ -19,7 +19,7 @@ export type RecapActions = {
   "recap:lang": { lang: Language };
   "recap:again": undefined;
   "recap:close": undefined;
-  /** `sheet`: from the open sheet, which then says so. */
+  /** `sheet`: from the open sheet, which then says so. The minutes are copied by this action, too. */
   "recap:copy": { meetingId?: string; text: string; sheet?: boolean; actionId?: string };
   "recap:mail": { meetingId?: string; text: string; subject?: string; actionId?: string };
   /** The draft of a live card. */

@@ -4,8 +4,8 @@ import type { Clock } from "../../../base/clock.ts";
 const MARGIN_MS = 80;
 
 /**
- * Counts the cards that are flying: until they have landed, the page isn't drawn anew. A motion in a hidden window never
- * reports its end: each is ended by itself when its time is over.
+ * Counts the cards on their way off, or back to rest: until none is, the page isn't drawn anew. A motion in a hidden window
+ * never reports its end: each is ended by itself when its time is over.
  */
 export function createMotions({ clock, ended }: { clock: Clock; ended(): void }) {
   let running = 0;

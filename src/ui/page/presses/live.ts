@@ -8,7 +8,7 @@ const RESOLVING_MS = 12_000;
 
 type Needs = { page: Page; place: Pick<ReadingPlace, "noteOwnAction" | "toNewest"> };
 
-/** The live column: what is clicked shows at once, before the application has said so. */
+/** Presses on the live screen's follow-ups, decisions and tasks: what they do shows before the application has said so. */
 export function livePresses({ page, place }: Needs): Presses {
   const { ui, clock, render } = page;
   return {

@@ -5,7 +5,10 @@ const SHOW_MS = 450;
 /** The next meetings are asked for before the end of the list is in sight. */
 const REACH = "0px 0px 600px 0px";
 
-/** The list of meetings loads on towards its end and shows a meeting's preview to a pointer that rests on its row. */
+/**
+ * The list of meetings loads on towards its end, and shows a meeting's preview to a pointer that rests on its row, or to the
+ * space bar.
+ */
 export function createMeetingsList({ root, ui, timers, state, send }: Page) {
   let watching: { end: Element; list: string; watcher: IntersectionObserver } | null = null;
 
