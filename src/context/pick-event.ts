@@ -6,8 +6,8 @@ import type { ContextOrg } from "./contexts.ts";
 const MINUTE = 60_000;
 
 /**
- * The calendar event that a call belongs to. Of several that fit equally well the first is taken, but null when they
- * belong to different organisations.
+ * The calendar event that a call belongs to: the strongest sign of the call's organisation. Of several that fit equally well
+ * the first is taken, but null when they belong to different organisations.
  */
 export function pickEvent(
   events: readonly CalendarEvent[],

@@ -9,7 +9,7 @@ import { isEmptyRecording } from "./sound-on-disk.ts";
 
 const KEPT_MS = 14 * 24 * 60 * 60 * 1000;
 
-/** Throws the current recording away. Its files are kept for two weeks; with `hard` they hold nothing worth that. */
+/** Throws the current recording away. Its files are kept for two weeks; with `hard` they go at once. */
 export function discard(store: Meetings, hard: boolean): void {
   const meeting = store.cur;
   // After End the finished meeting still stands there, and a person who declines the next one doesn't mean it.

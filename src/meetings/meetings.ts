@@ -53,7 +53,7 @@ export type MeetingsEvents = {
   /** A call that caught nothing was dropped silently. */
   discarded: [id: string];
   "cloud-answer": [org: string, allow: boolean];
-  /** At the end of every `persist`, also after a rename or a ticked item. */
+  /** A meeting came to rest, or a change that came from the account was written. */
   done: [meeting: MeetingRecord];
   removed: [id: string];
   diag: [event: string, fields: Record<string, unknown>, level: "info" | "warn" | "error"];

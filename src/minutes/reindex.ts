@@ -2,7 +2,7 @@ import { dirname } from "node:path";
 import { type Indexed, isOrgFolder } from "./meeting-index.ts";
 import type { MinutesStore } from "./store.ts";
 
-/** Rebuilds the indexes of these roots, and after them those of the export bases that they belong to. */
+/** Has the Index.md of these roots written anew, and after them those of the export bases that they belong to. */
 export function reindex(store: Indexed & Pick<MinutesStore, "indexes">, given: (string | null)[]): void {
   const roots = given.filter((root) => root !== null);
   const organisations = roots.filter((root) => isOrgFolder(store, root));

@@ -10,7 +10,10 @@ import type { ExportedRow } from "./meeting-index.ts";
 
 const FOLDERS = ["By Topic", "By Project"];
 
-/** The links that a root's shortcut folders should hold, by their path from the root, each with where it points. */
+/**
+ * The links to meetings that the folders By Topic and By Project should hold beside an index, by their path from there, each
+ * with where it points.
+ */
 export function* shortcutsOf(meetings: ExportedRow[], withProjects: boolean): Steps<Shortcuts> {
   const links = new Map<string, string>();
   for (const { below, startedAt = 0, timezone, summary, project } of meetings) {

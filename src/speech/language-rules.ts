@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 
-/** The languages that Cohere Transcribe can do. */
+/** The languages that Cohere Transcribe can do, the second engine, which no release has. */
 export const COHERE_LANGS = "en fr de it es pt el nl pl zh ja ko vi ar".split(" ");
 
 export type LanguageRules = ReturnType<typeof createLanguageRules>;

@@ -9,7 +9,7 @@ export const CLIP_BYTES = 3 * 2 * SAMPLE_RATE;
 
 /**
  * Speech that keeps the speech engine warm until a meeting has some of its own: the beginning of the recording that comes
- * with OpenWhispr's model, if it has the engine's own form.
+ * with OpenWhispr's model, if it has the engine's own form. A release goes without.
  */
 export function sampleClip(home: string): Uint8Array | undefined {
   const wav = attempt(() => readFileSync(join(home, SAMPLE)));

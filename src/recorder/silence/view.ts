@@ -24,7 +24,10 @@ export type SilenceView =
     })
   | { phase: "welcome"; lang: Language; eyebrow: string };
 
-/** What people see of the silence check: the question with its countdown, and for a moment that a voice has answered it. */
+/**
+ * What the app window shows of the silence check: the question with its countdown, and for a moment that a voice has answered
+ * it. The notification takes its words from here.
+ */
 export function viewFor(
   state: SilenceState,
   now: number,
