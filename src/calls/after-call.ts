@@ -23,7 +23,10 @@ function stripAfterCall({ server }: MeetingRecord, piece: Segment): void {
   piece.gen = (piece.gen ?? 0) + 1;
 }
 
-/** The call ended at this recorded second: answers how many pieces came later, and how many of them had words. */
+/**
+ * The call ended at this recorded second: takes all later pieces out of the minutes, and answers how many there were and how
+ * many of them had words.
+ */
 export function markAfterCall(
   meeting: MeetingRecord,
   second: number,

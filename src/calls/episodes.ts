@@ -92,7 +92,7 @@ export function createEpisodes({ T, clock, evidence, calls }: EpisodesDeps) {
   }
 
   return {
-    /** The recording of this call ended before the call did: the call isn't offered again. */
+    /** The recording of this call ended before the call did. By what ended it, the call is offered again or not. */
     recordingEnded(family: CallFamily, by: EndedBy): void {
       // Nobody has said that the meeting is over: if it goes on, it is offered like a new call.
       if (by === "guess") endEpisode(family);

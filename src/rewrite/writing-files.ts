@@ -4,7 +4,7 @@ import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { DEFAULT_INSTRUCTION, INSTRUCTION_CAP } from "./prompt.ts";
 
-/** The person's own three files for rewrites. They are read afresh at each rewrite, so that an edit counts at the next one. */
+/** The person's own three files for rewrites, read afresh at each one, so that an edit counts at the next. */
 export type WritingFiles = { instruction: string; style: string; settings: string };
 
 export const writingFilesIn = (dataDir: string): WritingFiles => ({

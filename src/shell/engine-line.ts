@@ -1,6 +1,6 @@
 import type { EngineStatus } from "../platform/index.ts";
 
-/** Shows how far the speech package is: the window every change, the tray a new state, and each 5 % of a download. */
+/** Shows how far the speech package is: the app window each change, the tray's menu a new state or 5 % more of a download. */
 export function createEngineLine(show: { rebuildTray(): void; refreshWindow(): void }) {
   let shown = "";
   return ({ state, pct }: EngineStatus): void => {

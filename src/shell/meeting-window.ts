@@ -30,7 +30,7 @@ type MeetingWindowDeps = {
   desktop: Pick<Desktop, "app" | "windows" | "dialogs" | "files" | "clipboard">;
   pages: PageFiles;
   store: MeetingWindowStore;
-  /** The app window shows the meeting instead, where a signed-in person has one. */
+  /** Shows the meeting in the app window instead; false where that isn't possible. */
   openLive(id: string): boolean;
   markdownOf(meeting: MeetingRecord): string;
   /** The address that opens a note in the owner's vault program; null without that program. */

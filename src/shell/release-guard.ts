@@ -2,7 +2,7 @@ class NoModel extends Error {
   readonly why = "model";
 }
 
-/** The summarizer of a release: no text of a meeting ever reaches a program on this computer. */
+/** The summarizer of a release only refuses: there the server writes the minutes, and no model of this computer reads them. */
 export async function noLocalModel(): Promise<string> {
   throw new NoModel("No local model in this build: Kavo writes the minutes.");
 }

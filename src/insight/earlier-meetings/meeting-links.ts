@@ -15,7 +15,7 @@ import { jaccard, namingWords, namingWordsIn } from "./meeting-words.ts";
 /** What each feature counts for; together 100. */
 export const W = { title: 40, people: 25, project: 20, topics: 10, recent: 5 } as const;
 
-/** So far back an earlier meeting counts as recent at all. */
+/** An earlier meeting counts for so many days, and the less the older it is. */
 export const DAYS = 45;
 export const DAY_MS = 86_400_000;
 

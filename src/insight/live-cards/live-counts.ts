@@ -11,7 +11,7 @@ export type StepCounts = {
   errors: number;
   expired: number;
   shown: Record<CardClass, number>;
-  /** Kept for the minutes. */
+  /** Left to the minutes. */
   held: Record<CardClass, number>;
   failed: Record<CardClass, number>;
 };
