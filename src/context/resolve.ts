@@ -19,8 +19,9 @@ export type ContextInput = {
 };
 
 /**
- * Tells by the signs of a call, and later by its text, which organisation a meeting belongs to, and how sure that is. Each
- * sign names one organisation with a weight; the weights of one organisation add up as independent chances do.
+ * Tells by the signs of a call, and later by its text, which organisation a meeting belongs to, and how sure that is. That
+ * decides where its files lie, and whether its text may leave the computer. Each sign names one organisation with a
+ * weight; the weights of one organisation add up as independent chances do.
  */
 export function resolve(input: ContextInput, { orgs, projects }: Contexts): WorkContext {
   const { app = {}, windowTitle = null, prior } = input;
@@ -166,7 +167,10 @@ function scoresOf(evidence: ContextEvidence[]): Map<string, number> {
 
 const ranked = (scores: ReadonlyMap<string, number>) => [...scores].sort(([, a], [, b]) => b - a);
 
-/** Between two strong organisations nothing is decided: in the wrong folder a meeting is hard to find. */
+/**
+ * A suggested organisation counts like a sure one, and the person sees how sure it is. Between two strong ones nothing is
+ * decided: in the wrong folder a meeting is hard to find.
+ */
 export function classify(scores: ReadonlyMap<string, number>): WorkContext["state"] {
   const [top = 0, second = 0] = ranked(scores).map(([, score]) => score);
   const clear = top - second >= 0.3;

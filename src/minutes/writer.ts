@@ -9,8 +9,8 @@ export const isRecordedHere = (store: Pick<MinutesStore, "dir">, id: string): bo
   existsSync(join(store.dir(id), "segments"));
 
 /**
- * Who writes in a meeting's folder, moves and deletes it: the computer that recorded the meeting, and each on which a person
- * has changed it. The record there lists what was written. Any other computer only reads the folder.
+ * Who writes in a meeting's folder among the person's files, moves and deletes it: the computer that recorded the meeting,
+ * and each on which a person has changed it. The record there lists what was written. Any other computer only reads it.
  */
 export const isWriter = (
   store: Pick<MinutesStore, "dir">,

@@ -20,7 +20,7 @@ const SERVER = "server";
 /** Has the maker's server rewrite a draft. */
 export function createServerRewrite({ api, packaged, record, words }: ServerRewriteDeps) {
   return {
-    /** Whether a rewrite is the server's. While there is a session, only a copy that isn't packaged keeps one here. */
+    /** With a session the server does every rewrite; a developer's copy may leave it to a model on this computer. */
     takes: ({ engine }: Pick<LoadedSettings, "engine">): boolean =>
       api() !== null && (packaged || ENGINES[engine].cloud),
 

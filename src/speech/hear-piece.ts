@@ -27,7 +27,7 @@ export type HearingDeps = {
   whisper: WhisperEngine | undefined;
   /** The older path, one program start for each piece; it takes what the resident engine could not. A release refuses it. */
   legacy?: (piece: SpeechPiece, how: { fast: boolean }) => Promise<SpeechResult>;
-  /** Cohere's engines by language, and whether they may be used now. */
+  /** Second engines by language, in the owner's dictation program, and whether they may be used now. */
   cohere?: Record<string, LanguageEngine>;
   cohereOn?: () => boolean;
   diagHook: () => DiagHook | undefined;
@@ -37,7 +37,10 @@ export type HearingDeps = {
 
 const BOOT_WAIT_MS = 6000;
 
-/** Turns one piece into timed lines on this computer, with a fallback at every step. */
+/**
+ * Turns one piece into timed lines on this computer, in a release by whisper alone. Whether the maker's server reads the
+ * piece, before or after, is decided in `live-stt.ts`.
+ */
 export function createHearing(deps: HearingDeps) {
   const { clock, log, languages, whisper, legacy, cohere = {}, cohereOn = () => false } = deps;
   let loops = 0;

@@ -3,6 +3,7 @@ import type { ShownView, StoredView } from "../ui/index.ts";
 type Standing = {
   /** Where the person went. */
   stored: StoredView;
+  /** Somebody is signed in, or is a guest. */
   hasSession: boolean;
   /** The sign-in is asked for. */
   isAsked: boolean;
@@ -11,7 +12,9 @@ type Standing = {
   currentId: string | null;
   /** The meeting that takes no screen by itself: the person went Home during it, or was typing as it began. */
   inBackground: string | null;
+  /** The window follows a meeting that another device of the account records. */
   isFollowing: boolean;
+  /** The meeting that the person opened can be shown. */
   hasMinutes: boolean;
 };
 

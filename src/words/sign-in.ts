@@ -1,6 +1,9 @@
 import { fill, type Language } from "./language.ts";
 
-/** Why somebody is asked to sign in, and the ways to do it. */
+/**
+ * Why somebody is asked to sign in, and the ways to do it. Of the reasons, `none` means that the server can't be reached,
+ * `device` that this computer gets no second guest, `account` that there are no guests, `user` that the person asked for it.
+ */
 export const SIGN_IN = {
   title: { en: "Sign in to Kavo", ar: "تسجيل الدخول إلى «كافو»" },
   none: {
