@@ -1,5 +1,6 @@
 /**
- * The system text of both requests, word for word the same in all of them: what a prompt begins with, the model's
+ * What the model is told where this computer makes the live cards itself, which only a copy without the maker's server does.
+ * It is the system text of both requests, word for word the same in all of them: what a prompt begins with, the model's
  * provider can keep at hand.
  */
 export const SYSTEM = `You assist one participant of a live business meeting, held in English, in Saudi Arabic or in both mixed. The lines come from speech recognition: words may be misheard, and numbers may come as digits or as words. You never speak in the meeting. You answer with JSON, and code decides from it whether a short card is shown to the participant.

@@ -142,7 +142,7 @@ function providerButtons(signin: SigninView, ui: Ui): string {
   return buttons.length > 0 ? `<div class="providers">${buttons.join("")}</div>` : "";
 }
 
-/** Asked while this computer records: signing out would otherwise leave the meeting without its minutes. */
+/** Asked while this computer records: the meeting ends first, and the sign-out waits for its minutes. */
 export function signOutAskHtml(state: State, ui: Ui): string {
   if (!state.signOutAsk) return "";
   const lang = langOf(ui);
