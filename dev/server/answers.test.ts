@@ -55,6 +55,7 @@ test("the cards can all be drawn, each answer counts once, and the minutes follo
 
   const { summary } = await finish(id);
   assert.deepEqual(summary?.decisions, ["We decided to launch the new website on the first of March."]);
+  assert.doesNotMatch(JSON.stringify(summary), /close the old shop/);
   assert.equal(summary?.actionItems?.[0]?.owner, "Omar");
 });
 

@@ -113,6 +113,7 @@ function summaryOf(meeting: StoredMeeting) {
   const stands = (text: string) => taps[idOf(text)]?.decision !== "reject";
   const minutes = minutesOf({
     ...facts,
+    topics: facts.topics.map((topic) => ({ ...topic, decisions: topic.decisions.filter(stands) })),
     decisions: facts.decisions.filter(({ text }) => stands(text)),
     tasks: facts.tasks
       .filter(({ task }) => stands(task))
