@@ -14,7 +14,7 @@ export type Navigation = {
   settle(): Shown;
   /** The meeting that the person sees, in progress or with its minutes: no notification need tell of it. */
   shownMeeting(): string | null;
-  /** The person is on another screen, or types: no minutes may open by themselves now. */
+  /** The person sees another screen, or types: no minutes may open by themselves now. */
   isOccupied(): boolean;
   /** The person sets out for something that has to be read first. Answers whether they still wait for it. */
   setOut(target: string): () => boolean;
@@ -40,8 +40,9 @@ export function createNavigation(context: WindowContext): Navigation {
     return () => awaited === target && screen.view === from;
   }
 
-  /** Only the live screen, and Home while nothing stands typed there, may give way to minutes. */
-  const isOccupied = (): boolean => lastView !== "live" && (lastView !== "home" || context.isTyping());
+  /** In a window that can be seen, only the live screen, and Home while nothing stands typed there, give way to minutes. */
+  const isOccupied = (): boolean =>
+    context.isShown() && lastView !== "live" && (lastView !== "home" || context.isTyping());
 
   /** Notices a recording's beginning and end. Its minutes then open by themselves, unless the person is occupied. */
   function noteRecording(me: Me | null, current: MeetingRecord | null): void {

@@ -84,6 +84,27 @@ test("a recording that begins doesn't take the screen from a person who types, a
   await shows("its minutes", ({ view, meeting }) => view === "meeting" && meeting?.justEnded === true);
 });
 
+test("a meeting's end leaves the settings on screen, and shows its minutes in a window that was closed on them", async (t) => {
+  let isShown = true;
+  const { act, state, store, shows, controller } = await aWindow(t, {
+    hear: workshop,
+    isShown: () => isShown,
+  });
+  await act("onboarding:finish", {});
+  await act("nav", { view: "settings" });
+  const viewAfterMeeting = async () => {
+    store.start({ lang: "en" });
+    await shows("the recording", ({ activeMeeting }) => activeMeeting !== null);
+    assert.equal(controller.isOccupied(), isShown);
+    store.segment(0, sound(3), 0, true, 3);
+    await shows("the end", ({ activeMeeting }) => activeMeeting === null);
+    return state().view;
+  };
+  assert.equal(await viewAfterMeeting(), "settings");
+  isShown = false;
+  assert.equal(await viewAfterMeeting(), "meeting");
+});
+
 test("a meeting that can't be ended goes on being heard, and its account stays", async (t) => {
   const { act, state, store, told, shows, controller, client } = await aWindow(t, { isStuck: true });
   await act("onboarding:finish", {});
