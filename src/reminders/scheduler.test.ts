@@ -50,6 +50,20 @@ const DAYS: Day[] = [
     told: ["12:00 report"],
   },
   {
+    name: "a task that was done elsewhere doesn't remind, though the connection comes back only seconds after the sleep",
+    tasks: [task("bank", "10:00"), task("report", "10:00")],
+    async goes({ sleepUntil, until, server, store, clock }) {
+      server.tasks = [task("bank", "10:00", { status: "done", rev: 2 }), task("report", "10:00")];
+      server.isAway = true;
+      await sleepUntil("12:00");
+      await clock.advance(5000);
+      server.isAway = false;
+      await store.refresh();
+      await until("13:00");
+    },
+    told: ["12:00 report"],
+  },
+  {
     name: "reminders wait no more than a moment for a server that doesn't answer after a sleep",
     tasks: [task("bank", "10:00")],
     async goes({ sleepUntil, until, server }) {

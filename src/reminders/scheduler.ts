@@ -261,7 +261,9 @@ export function createReminders(deps: RemindersDeps) {
     },
     /** The computer may have slept through a reminder. */
     wake(): void {
-      news = store && within(clock, store.refresh(), NEWS_MS, "the tasks").catch(() => {});
+      // A failure says only that there is no connection yet. The event stream has the tasks read anew once there is one.
+      const read = store?.refresh().catch(() => new Promise(() => {}));
+      news = read && within(clock, read, NEWS_MS, "the tasks").catch(() => {});
       void check();
     },
     /** Called after any change of a meeting: reminders that a recording held back come at its end. */
