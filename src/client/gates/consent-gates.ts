@@ -27,11 +27,11 @@ type FiledMeeting = {
 };
 
 export function orgOf(me: Account, id: string | null | undefined): Organisation | null {
-  return me?.organisations?.find((org) => org.id === id) ?? null;
+  return me?.organisations.find((org) => org.id === id) ?? null;
 }
 
 export function orgBySlug(me: Account, slug: string | null | undefined): Organisation | null {
-  return me?.organisations?.find((org) => keyOf(org) === slug) ?? null;
+  return me?.organisations.find((org) => keyOf(org) === slug) ?? null;
 }
 
 /** An answer must find its organisation, also one without a short key. */
@@ -93,7 +93,7 @@ export function combine(
 /** The account after the owner's answer, so that the next question already sees it. */
 export function withConsent<Given extends Account>(me: Given, slug: string, allow: boolean): Given {
   if (!me) return me;
-  const organisations = me.organisations?.map((org) => {
+  const organisations = me.organisations.map((org) => {
     if (keyOf(org) !== slug) return org;
     const answered = { ...org, consent: allow };
     return { ...answered, ...computeOrgGate(answered) };

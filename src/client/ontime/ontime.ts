@@ -217,12 +217,7 @@ export function createOnTime({ api, file, clock, log, diag: report, inMinutes }:
     },
     add(task: { text: string; remindAt?: string | undefined; kind?: string; hide?: boolean }): Commitment {
       load();
-      const text = cutText(
-        String(task.text ?? "")
-          .replace(/\s+/g, " ")
-          .trim(),
-        500,
-      );
+      const text = cutText(task.text.replace(/\s+/g, " ").trim(), 500);
       if (!text) throw new ApiError("bad_request");
       const opId = randomUUID();
       const [id, remindAt] = [localId(opId), timeText(task.remindAt)];

@@ -47,7 +47,7 @@ export function createSending({ api, items, diag, idMoves, rename }: SendingDeps
     refused(write: OwedWrite, error: unknown): boolean {
       const id = "id" in write ? write.id : "";
       diag("reminder.sync_conflict", { commitmentId: id, winner: "server", code: codeOf(error) }, "warn");
-      const op = write.kind === "patch" ? write.body?.op : undefined;
+      const op = write.kind === "patch" ? write.body.op : undefined;
       const isBell = op === "mute" || op === "unmute";
       if (isBell) diag("reminder.mute_failed", { code: shortCode(error) }, "warn");
       if (isUnknown(error)) {

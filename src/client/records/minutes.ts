@@ -24,7 +24,7 @@ export function createMinutesMapping() {
         return record;
       }
       if (summary && record.summary && record.todo)
-        record.todo = carriedTicks(record.todo, record.summary.actionItems ?? [], summary.actionItems);
+        record.todo = carriedTicks(record.todo, record.summary.actionItems, summary.actionItems);
       // The server's way to write the same minutes is shorter.
       if (summary !== undefined && !isDeepStrictEqual(summaryIn(record.summary), summary))
         record.summary = summary;

@@ -27,6 +27,6 @@ export function settledLang(record: MeetingRecord, fixed?: string): SttLang | un
 
 function heardLanguages(record: MeetingRecord): SttLang[] {
   return piecesOf(record).flatMap(({ status, lines, lang }) =>
-    status === "done" && lines?.length > 0 ? (sttLang(lang) ?? []) : [],
+    status === "done" && lines.length > 0 ? (sttLang(lang) ?? []) : [],
   );
 }

@@ -111,8 +111,7 @@ async function propose(
   return proposed;
 }
 
-const linesOf = (meeting: MeetingRecord): TranscriptLine[] =>
-  piecesOf(meeting).flatMap((piece) => piece.lines ?? []);
+const linesOf = (meeting: MeetingRecord): TranscriptLine[] => piecesOf(meeting).flatMap(({ lines }) => lines);
 
 /** A long meeting is sent as notes, in which few lines begin with a mark: those of its transcript count, too. */
 function marksIn(text: string, lines: readonly TranscriptLine[]): ReadonlySet<number> {

@@ -41,7 +41,7 @@ export type PassResult = {
 export async function pass(given: LivePassGiven): Promise<PassResult | null> {
   const { meeting, earlier, ms, ask, now, isWanted, isGone } = given;
   const stored: LiveCardState = meeting.live5?.v === 1 ? meeting.live5 : { v: 1, s: null, usd: 0 };
-  const lines = piecesOf(meeting).flatMap((piece) => piece.lines ?? []);
+  const lines = piecesOf(meeting).flatMap(({ lines }) => lines);
   let usd = Number(stored.usd) || 0;
   await breathe();
 

@@ -21,7 +21,7 @@ export const retag = (store: Meetings, options: BatchOptions = {}): Promise<Batc
       return ({ id, summary }) => {
         const own = tags.get(id);
         if (!summary || !own) return false;
-        summary.tagsBefore ??= summary.tags ?? [];
+        summary.tagsBefore ??= summary.tags;
         summary.tags = own;
         return true;
       };

@@ -132,7 +132,7 @@ export function applyWeave(
 ): boolean {
   if (!summary || !graph) return false;
   if (!Array.isArray(graph.topics)) throw new Error("the graph has no topics");
-  if (!summary.tagsBefore && summary.tags?.length > 0) summary.tagsBefore = summary.tags;
+  if (!summary.tagsBefore && summary.tags.length > 0) summary.tagsBefore = summary.tags;
   summary.graph = graph;
   summary.tags = [...graph.topics];
   if (people.size > 0) renamePeople(summary, people);
