@@ -1,2 +1,2 @@
 export type { OpenReminder, ReminderNote } from "./notes.ts";
-export { createReminders, type Reminders } from "./scheduler.ts";
+export { createReminders } from "./scheduler.ts";

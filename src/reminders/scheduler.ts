@@ -26,8 +26,6 @@ type Tasks = Pick<
   "list" | "effective" | "hasSettings" | "refresh" | "onChange" | "idMoves" | "act" | "fired"
 >;
 
-export type Reminders = ReturnType<typeof createReminders>;
-
 /** A change of the clock or of the time zone is noticed within this time. */
 const MAX_SLEEP_MS = 60_000;
 const MIN_SLEEP_MS = 250;
