@@ -20,8 +20,6 @@ const TOGGLE = ["aria-checked", "aria-pressed", "aria-expanded"];
 /** The hint beside a dragged card: the drag puts it into the page, and no drawing may touch it. */
 const HINT = "xhint";
 
-export type Drawing = ReturnType<typeof createDrawing>;
-
 /**
  * Draws markup into the page and touches only what differs from the markup before. What stays keeps all that the
  * person does with it: typed words and their caret, a selection, an open menu, scrolling, a running motion.
