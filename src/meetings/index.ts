@@ -5,7 +5,7 @@ export { createFinalPass } from "./final-pass.ts";
 export type * from "./followup-maker.ts";
 export { band, kindOf } from "./free-space.ts";
 export { meetingsWhere } from "./meeting-list.ts";
-export { Meetings, type MeetingsEvents } from "./meetings.ts";
+export { Meetings } from "./meetings.ts";
 export type * from "./options.ts";
 export { createOwnerNotes } from "./owner-notes.ts";
 export { createOwnerTranscribe } from "./owner-transcribe.ts";

@@ -14,7 +14,7 @@ import { importable } from "./import-guard.ts";
 export type Named = Pick<MeetingRecord, "id"> &
   Partial<Pick<MeetingRecord, "startedAt" | "exportDir" | "copy">>;
 
-export type StoredDocument = {
+type StoredDocument = {
   file: string;
   /** How the files beside it were written last; see `MeetingRecord`. */
   written: MeetingRecord["written"];

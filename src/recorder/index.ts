@@ -3,7 +3,7 @@ export { createAudioRoute } from "./lost-microphone.ts";
 export { m4aInfo, sha256Of, toM4a } from "./m4a-file.ts";
 export { createMeetingControl, type MeetingControl } from "./meeting-control.ts";
 export { createStarter, type StartRequest, type StartResult } from "./meeting-starter.ts";
-export { type PageFunctions, pageFunctions } from "./page-functions.ts";
+export { pageFunctions } from "./page-functions.ts";
 export { menuItem } from "./pause/menu-item.ts";
 export { createPauser } from "./pause/pauser.ts";
 export { createPersonalCalls } from "./personal-calls.ts";

@@ -7,10 +7,9 @@ export { LiveStt } from "./live-stt.ts";
 export { createOwnerTools } from "./owner-tools.ts";
 export { LEAST_PLAUSIBLE, plausibility } from "./plausibility.ts";
 export { sampleClip } from "./sample-clip.ts";
-export { createSpeechHooks, type SpeechHooks } from "./speech-hooks.ts";
+export { createSpeechHooks } from "./speech-hooks.ts";
 export { createSpeechLog } from "./speech-log.ts";
 export {
-  type LanguageEngine,
   type ServerHook,
   type ServerPlan,
   type SpeechLine,
