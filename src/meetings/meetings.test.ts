@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
-import { type MeetingRecord, unsortedContext } from "../record/index.ts";
+import { blankCard, type FollowupCard, type MeetingRecord, unsortedContext } from "../record/index.ts";
 import { Meetings } from "./meetings.ts";
 import { testStore } from "./testing/test-store.ts";
 
@@ -96,14 +96,15 @@ test("the list is read from disk, newest first, and names what it can't read", (
 
 test("a meeting at work when the application stopped is interrupted, with its follow-up card closed", (t) => {
   const first = testStore(t);
-  const cases: [string, MeetingRecord["status"], object, string, object | undefined][] = [
-    ["a", "summarizing", { ask: [], at: 0 }, "interrupted", undefined],
-    ["b", "recording", { ask: [], at: 9 }, "interrupted", { ask: [], at: 9, final: true }],
-    ["c", "waiting", { ask: [] }, "waiting", { ask: [] }],
+  const card = blankCard();
+  const cases: [string, MeetingRecord["status"], FollowupCard, string, FollowupCard | undefined][] = [
+    ["a", "summarizing", { ...card, at: 0 }, "interrupted", undefined],
+    ["b", "recording", { ...card, at: 9 }, "interrupted", { ...card, at: 9, final: true }],
+    ["c", "waiting", card, "waiting", card],
   ];
   for (const [id, status, followup] of cases) {
     mkdirSync(first.store.dir(id));
-    first.store.save(record(id, { status, followup: followup as MeetingRecord["followup"] }));
+    first.store.save(record(id, { status, followup }));
   }
   const { store } = testStore(t, { home: first.home });
   for (const [id, , , status, followup] of cases) {

@@ -16,7 +16,7 @@ export { clip, discussedOf, topicsMd, topicsOf } from "./minutes-topics.ts";
 export { trashFolder } from "./move-folder.ts";
 export { deferRebuilds, reindex } from "./reindex.ts";
 export type { Shortcuts } from "./shortcuts.ts";
-export { serverLines } from "./speaker-names.ts";
+export { serverPieces } from "./speaker-names.ts";
 export type { SaveOptions, VaultHooks } from "./store.ts";
 export { createPi, type Summarizer } from "./summarizer.ts";
 export { carriedTicks, setTodo } from "./tasks.ts";

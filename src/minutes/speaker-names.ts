@@ -1,12 +1,12 @@
 import { lineOf } from "../base/model-text.ts";
-import { type MeetingRecord, mmss, piecesOf } from "../record/index.ts";
+import { type MeetingRecord, mmss, piecesOf, type SpokenPiece } from "../record/index.ts";
 import { labelOf } from "../words/speakers.ts";
 import { gapLine, transcriptMd } from "./minutes-markdown.ts";
 
 /** The server's own transcript with its speakers, once it has told the voices apart. */
-export function serverLines({ speakers }: Pick<MeetingRecord, "speakers">): MeetingRecord["segments"] | null {
-  const transcript = speakers?.state === "done" ? speakers.transcript : undefined;
-  return Array.isArray(transcript) && transcript.some((piece) => piece?.lines?.length) ? transcript : null;
+export function serverPieces({ speakers }: Pick<MeetingRecord, "speakers">): SpokenPiece[] | undefined {
+  const pieces = speakers?.state === "done" ? speakers.transcript : undefined;
+  return pieces?.some(({ lines }) => lines.length > 0) ? pieces : undefined;
 }
 
 /**
@@ -20,9 +20,8 @@ export function transcriptFile(meeting: MeetingRecord): string {
     const name = labelOf(meeting.speakers?.list, key, lang, { share: true }).replace(/[*_`[\]]/g, "");
     return name && `**${name}:** `;
   };
-  const isKnown = Array.isArray(meeting.speakers?.list) && meeting.speakers.list.length > 0;
-  const segments = (isKnown && serverLines(meeting)) || meeting.segments;
-  const lines = piecesOf({ segments }).flatMap((piece) =>
+  const pieces = (meeting.speakers?.list?.length && serverPieces(meeting)) || piecesOf(meeting);
+  const lines = pieces.flatMap((piece) =>
     piece.pause
       ? [gapLine(piece, lang)]
       : piece.lines.map((line) => `- **${mmss(line.t)}** ${nameOf(line.sp)}${lineOf(line.text)}`),

@@ -1,7 +1,8 @@
 import { capsuleWords } from "../words/capsule.ts";
 import type { Language } from "../words/language.ts";
 import { copyFor, relaunchLine, timeOf } from "../words/safeguards.ts";
-import type { MeetingRecord, Segment } from "./meeting-record.ts";
+import type { MeetingRecord } from "./meeting-record.ts";
+import type { Segment } from "./piece.ts";
 import { mmss, piecesOf } from "./transcript.ts";
 
 /** A meeting that an earlier run left unfinished: offered to the person, or being finished. */

@@ -1,4 +1,5 @@
-import type { GapMarker, GapPause, MeetingRecord } from "./meeting-record.ts";
+import type { MeetingRecord } from "./meeting-record.ts";
+import type { GapMarker, GapPause } from "./piece.ts";
 
 /** Keeps a stretch in which nothing was recorded, so that the transcript can tell of it. */
 export function addGap(

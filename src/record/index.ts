@@ -1,5 +1,4 @@
 export * from "./account-copy.ts";
-export * from "./blank-meeting.ts";
 export * from "./capsule.ts";
 export * from "./default-title.ts";
 export * from "./followup-card.ts";
@@ -8,7 +7,8 @@ export * from "./live-card-state.ts";
 export * from "./meeting-links.ts";
 export * from "./meeting-record.ts";
 export * from "./meeting-row.ts";
-export * from "./read-meeting.ts";
+export * from "./meeting-summary.ts";
+export * from "./piece.ts";
 export * from "./topic-graph.ts";
 export * from "./transcript.ts";
 export * from "./why-no-minutes.ts";

@@ -1,18 +1,22 @@
-import { type FollowupItem, KINDS } from "./followup-card.ts";
+import { boolean, listOf, number, oneOf, recordOf, type Shaped, vital } from "../base/shapes.ts";
+import { EARLIER_REF, type FollowupItem, KINDS } from "./followup-card.ts";
 import type { MeetingRecord } from "./meeting-record.ts";
 
 /** How an earlier meeting bears on this one, as the owner said. */
 export const RELATIONS = ["related", "agenda", "not_related"] as const;
 export type LinkRelation = (typeof RELATIONS)[number];
 
-export type LinkAnswer = { relation: LinkRelation; by: "owner"; at: number; v: 1 };
+export interface LinkAnswer extends Shaped<typeof LINK_ANSWER> {}
+export const LINK_ANSWER = recordOf({
+  relation: vital(oneOf(...RELATIONS)),
+  by: oneOf("owner"),
+  at: number,
+  v: oneOf(1),
+});
 
 /** A quiet question on the card: does this meeting go on from one of these? At most one is open at a time. */
-export type LinkQuestion = {
-  at: number;
-  choices: { id: string; title: string; date: string }[];
-  done?: boolean;
-};
+export interface LinkQuestion extends Shaped<typeof LINK_QUESTION> {}
+export const LINK_QUESTION = recordOf({ at: number, choices: listOf(EARLIER_REF) }, { done: boolean });
 
 /** What speaks for an earlier meeting being about the same thing, each from 0 to 1. */
 export type LinkFeatures = Record<"title" | "people" | "project" | "topics" | "recent", number> & {

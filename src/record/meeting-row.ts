@@ -1,7 +1,7 @@
-import { attempt } from "../base/attempt.ts";
 import type { ServerLink } from "./account-copy.ts";
 import { restsOn } from "./meeting-links.ts";
-import type { MeetingRecord, MeetingStatus, MeetingSummary } from "./meeting-record.ts";
+import type { MeetingRecord, MeetingStatus } from "./meeting-record.ts";
+import type { MeetingSummary } from "./meeting-summary.ts";
 import { wordCount } from "./transcript.ts";
 import { isUnsorted } from "./work-context.ts";
 
@@ -45,7 +45,7 @@ export type MeetingListRow = Partial<
 export function rowOf(meeting: MeetingRecord): MeetingListRow {
   const { id, title, status, startedAt, timezone, elapsed, date, context, pending, finishRetry } = meeting;
   const { exportDir, exportDue, copy, summary, server } = meeting;
-  const earlier = attempt(() => restsOn(meeting)) ?? [];
+  const earlier = restsOn(meeting);
   return {
     id,
     title,
@@ -77,8 +77,7 @@ export function rowOf(meeting: MeetingRecord): MeetingListRow {
   };
 }
 
-function firstSentence(text: unknown): string {
-  if (typeof text !== "string") return "";
+function firstSentence(text: string): string {
   const line = text.replace(/\s+/g, " ").trim();
   return line.match(/^.*?[.!?؟](?= )/)?.[0] ?? line;
 }

@@ -1,11 +1,14 @@
+import { listOf, recordOf, type Shaped, string } from "../base/shapes.ts";
+
 /** How one meeting's items hang on the topics that all meetings share. By it the owner's vaults link their notes. */
-export type TopicGraph = {
+export interface TopicGraph extends Shaped<typeof TOPIC_GRAPH> {}
+export const TOPIC_GRAPH = recordOf({
   /** The meeting's own topics first, then those of its items. */
-  topics: string[];
+  topics: listOf(string),
   /** The topics of each item, in the order of the summary's own lists. */
-  discussed: string[][];
-  decisions: string[][];
-  actions: string[][];
+  discussed: listOf(listOf(string)),
+  decisions: listOf(listOf(string)),
+  actions: listOf(listOf(string)),
   /** Topics that belong together; the first of each pair is one of the meeting's. */
-  related: [string, string][];
-};
+  related: listOf(listOf(string)),
+});

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Segment } from "./meeting-record.ts";
+import type { Segment } from "./piece.ts";
 import { dur, langOf, mmss, transcriptText, wordCount } from "./transcript.ts";
 
 const piece = (i: number, ...lines: [number, string][]): Segment => ({

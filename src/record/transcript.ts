@@ -1,4 +1,5 @@
-import type { MeetingRecord, Segment } from "./meeting-record.ts";
+import type { MeetingRecord } from "./meeting-record.ts";
+import type { Segment } from "./piece.ts";
 
 /** The pieces and pauses that are there: the list may have holes. */
 export function piecesOf(meeting: Pick<MeetingRecord, "segments">): Segment[] {

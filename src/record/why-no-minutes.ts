@@ -29,6 +29,6 @@ export function whyNoMinutes(
   if (finishRetry) return "the connection";
   if (errorCode === "not_enough_speech") return "too little said";
   // A sentence about sound that could not be read may follow.
-  if (Object.values(NOBODY_HERE).some((text) => error?.startsWith(text))) return "a person";
-  return error?.search(UNREAD) === 0 ? "the speech engine" : "refused";
+  if (Object.values(NOBODY_HERE).some((text) => error.startsWith(text))) return "a person";
+  return error.search(UNREAD) === 0 ? "the speech engine" : "refused";
 }

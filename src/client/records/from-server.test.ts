@@ -227,7 +227,7 @@ test("the server's transcript is kept once its speakers are final", () => {
   applyServerTranscript(record, groups);
   const kept = record.speakers.transcript!;
   assert.deepEqual(
-    kept.map((piece) => piece?.lines?.length ?? piece?.pause),
+    kept.map(({ lines, pause }) => pause ?? lines.length),
     [4000, 2000, pause],
   );
   assert.deepEqual(kept[0]?.lines[0], { t: 1, text: "hi", sp: "A" });

@@ -1,4 +1,4 @@
-import type { MeetingRecord, Segment, SpeakersState, TranscriptLine } from "../../record/index.ts";
+import type { MeetingRecord, SpokenPiece, TranscriptLine } from "../../record/index.ts";
 import type { TranscriptGroup } from "../api/meeting-shapes.ts";
 import { seqOf } from "./segment-body.ts";
 
@@ -6,16 +6,15 @@ import { seqOf } from "./segment-body.ts";
 const MAX_SERVER_LINES = 6000;
 
 /** The transcript as the server labelled it, as pieces; undefined when nobody says anything in it. */
-function serverTranscriptOf(groups: readonly TranscriptGroup[]): SpeakersState["transcript"] {
+function serverTranscriptOf(groups: readonly TranscriptGroup[]): SpokenPiece[] | undefined {
   let left = MAX_SERVER_LINES;
-  const pieces = groups.flatMap(({ t0, pause, lines: all }): Partial<Segment>[] => {
-    if (pause) return [{ t0, pause }];
+  const pieces = groups.flatMap(({ t0, pause, lines: all }): SpokenPiece[] => {
+    if (pause) return [{ t0, lines: [], pause }];
     const lines = all.slice(0, left);
     left -= lines.length;
     return lines.length > 0 ? [{ t0, lines }] : [];
   });
-  // What reads these pieces looks at nothing else: they have neither sound nor a state.
-  return left < MAX_SERVER_LINES ? (pieces as Segment[]) : undefined;
+  return left < MAX_SERVER_LINES ? pieces : undefined;
 }
 
 /** Says for each line of the record who spoke it, as far as the server knows. */

@@ -1,5 +1,6 @@
-import { blankMeeting, blankSummary } from "../blank-meeting.ts";
-import type { MeetingRecord, MeetingSummary, Segment } from "../meeting-record.ts";
+import { blankMeeting, type MeetingRecord } from "../meeting-record.ts";
+import { blankSummary, type MeetingSummary } from "../meeting-summary.ts";
+import type { Segment } from "../piece.ts";
 
 /** A finished meeting with nothing in it; a test names only what it is about. */
 export const aMeeting = (fields: Partial<MeetingRecord> = {}): MeetingRecord => ({

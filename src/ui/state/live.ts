@@ -1,4 +1,5 @@
-import type { MeetingStatus, PauseReason } from "../../record/meeting-record.ts";
+import type { MeetingStatus } from "../../record/meeting-record.ts";
+import type { PauseReason } from "../../record/piece.ts";
 import type { SilenceView } from "../../recorder/silence/view.ts";
 import type { DrawnCard } from "./cards.ts";
 import type { PriorDecision } from "./decisions.ts";

@@ -1,4 +1,5 @@
-import type { ActionItem, MeetingStatus, TopicBlock } from "../../record/meeting-record.ts";
+import type { MeetingStatus } from "../../record/meeting-record.ts";
+import type { ActionItem, TopicBlock } from "../../record/meeting-summary.ts";
 import type { DrawnCard } from "./cards.ts";
 import type { DecisionHistoryEntry } from "./decisions.ts";
 import type { FeedItem, LiveBadge, NeedsAction } from "./live.ts";

@@ -1,5 +1,5 @@
 import type { SharedInfo } from "../../client/index.ts";
-import { serverLines } from "../../minutes/index.ts";
+import { serverPieces } from "../../minutes/index.ts";
 import { type MeetingRecord, piecesOf, type Speaker } from "../../record/index.ts";
 import type { SpeakersView } from "../../ui/index.ts";
 import { cleanName, isKey } from "../../words/speakers.ts";
@@ -54,9 +54,7 @@ function inviteesOf({ context, inviteesRemote = [] }: Meeting, list: Speaker[]):
 /** Some lines of each speaker, by which the person can tell who it is. */
 function quotesOf(meeting: Meeting): SpeakersView["quotes"] {
   const quotes: SpeakersView["quotes"] = {};
-  const lines = piecesOf({ segments: serverLines(meeting) ?? meeting.segments }).flatMap(
-    (piece) => piece.lines ?? [],
-  );
+  const lines = (serverPieces(meeting) ?? piecesOf(meeting)).flatMap((piece) => piece.lines);
   for (const { sp, text } of lines) {
     if (!isKey(sp) || !text) continue;
     quotes[sp] ??= [];
