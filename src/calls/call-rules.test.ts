@@ -11,10 +11,10 @@ const shipped = (file: string) => JSON.parse(readFileSync(file, "utf8")) as Call
 const files = { macOS: shipped(appFile("callRules")), Windows: shipped(appFile("callRulesWindows")) };
 
 test("a recording waits longer than a countdown does, and longer still when the file says so", () => {
-  const cases: [timing: object | undefined, quiet: number, gone: number][] = [
+  const cases: [timing: CallRules["timing"], quiet: number, gone: number][] = [
     [undefined, 60_000, 600_000],
     [{ endQuietRecMs: 90_000, titleGoneMs: 900_000 }, 90_000, 900_000],
-    [{ endQuietRecMs: 5_000, titleGoneMs: "soon" }, 60_000, 600_000],
+    [{ endQuietRecMs: 5_000 }, 60_000, 600_000],
   ];
   for (const [timing, quiet, gone] of cases) {
     const { T } = compileRules(recordingRules(timing ? { timing } : {}));
@@ -58,6 +58,28 @@ test("the application's own recorder is added to the rules it reads", (t) => {
   assert.deepEqual(read(file, "a").own, ["a"]);
   assert.deepEqual(read(`${file}.gone`, "a"), {});
   assert.deepEqual(events, ["calls.rules_unreadable"]);
+});
+
+test("a mistake in the rules costs only the entry that it is in", (t) => {
+  const file = join(tempFolder(t), "rules.json");
+  const given = {
+    own: "a",
+    apps: [
+      { name: "Without an id" },
+      {
+        id: "b",
+        policy: "often",
+        listenOnly: true,
+        titles: [{ label: "Without a pattern" }, { re: "^Meet" }],
+      },
+    ],
+    timing: { holdMs: "soon", flapMs: 1_000 },
+  };
+  writeFileSync(file, JSON.stringify(given));
+  assert.deepEqual(
+    readCallRules(file, "a", () => {}),
+    { apps: [{ id: "b", listenOnly: true, titles: [{ re: "^Meet" }] }], timing: { flapMs: 1_000 } },
+  );
 });
 
 test("the shipped rules hold only patterns that compile, and no identifier twice", () => {

@@ -1,51 +1,77 @@
 import { readFileSync } from "node:fs";
 import { faultOf } from "../base/error-message.ts";
 import type { LogEvent } from "../base/log.ts";
+import {
+  boolean,
+  listOf,
+  number,
+  oneOf,
+  readAs,
+  recordOf,
+  type Shaped,
+  string,
+  tableOf,
+  vital,
+} from "../base/shapes.ts";
+
+export type CallPolicy = Shaped<typeof POLICY>;
+const POLICY = oneOf("countdown", "never");
+
+export interface TitleRule extends Shaped<typeof TITLE_RULE> {}
+const TITLE_RULE = recordOf(
+  { re: vital(string) },
+  {
+    flags: string,
+    label: string,
+    /** Its first group is the meeting's code: another code is another call. */
+    keyRe: string,
+  },
+);
+
+export interface AppRule extends Shaped<typeof APP_RULE> {}
+const APP_RULE = recordOf(
+  {
+    /** The family's key in the settings and in the tray. */
+    id: vital(string),
+  },
+  {
+    name: string,
+    short: string,
+    /** The identifiers of the family; its `id` alone when absent. */
+    match: listOf(string),
+    policy: POLICY,
+    surface: oneOf("native", "browser"),
+    titles: listOf(TITLE_RULE),
+    /** The speaker confirms a call whose window title says nothing. */
+    outputConfirms: boolean,
+    /** A call that is only listened to can be detected. */
+    listenOnly: boolean,
+    /** This browser holds the microphone during a muted call, too: when it lets go, the call is over. */
+    keepsMicrophone: boolean,
+    /** The tray doesn't list this application. */
+    dormant: boolean,
+  },
+);
 
 /**
  * The call rules: which applications are call applications, how a call of each shows itself, and how long call
  * detection waits at every step. One JSON file for each operating system; the call-detection companion reads
  * the same file.
  */
-export type CallRules = {
-  /** This application's own identifiers: never a call, whatever `apps` says. */
-  own?: string[];
-  /** The first rule that fits an identifier owns it. */
-  apps?: AppRule[];
-  /** The call titles of every browser. */
-  browserTitles?: TitleRule[];
-  timing?: Partial<CallTimings>;
-};
-
-export type CallPolicy = "countdown" | "never";
-
-export type AppRule = {
-  /** The family's key in the settings and in the tray. */
-  id: string;
-  name?: string;
-  short?: string;
-  /** The identifiers of the family; its `id` alone when absent. */
-  match?: string[];
-  policy?: CallPolicy;
-  surface?: "native" | "browser";
-  titles?: TitleRule[];
-  /** The speaker confirms a call whose window title says nothing. */
-  outputConfirms?: boolean;
-  /** A call that is only listened to can be detected. */
-  listenOnly?: boolean;
-  /** This browser holds the microphone during a muted call, too: when it lets go, the call is over. */
-  keepsMicrophone?: boolean;
-  /** The tray doesn't list this application. */
-  dormant?: boolean;
-};
-
-export type TitleRule = {
-  re: string;
-  flags?: string;
-  label?: string;
-  /** Its first group is the meeting's code: another code is another call. */
-  keyRe?: string;
-};
+export interface CallRules extends Shaped<typeof CALL_RULES> {}
+const CALL_RULES = recordOf(
+  {},
+  {
+    /** This application's own identifiers: never a call, whatever `apps` says. */
+    own: listOf(string),
+    /** The first rule that fits an identifier owns it. */
+    apps: listOf(APP_RULE),
+    /** The call titles of every browser. */
+    browserTitles: listOf(TITLE_RULE),
+    /** Other times than those of `T_DEFAULT`. */
+    timing: tableOf(number),
+  },
+);
 
 /** Milliseconds, but for `maxRestarts`. */
 export const T_DEFAULT = {
@@ -88,8 +114,8 @@ const REC_WINDOW_GONE_MS = 600_000;
  */
 export function readCallRules(file: string, ownId: string, log: LogEvent): CallRules {
   try {
-    const rules = JSON.parse(readFileSync(file, "utf8")) as CallRules;
-    if (Array.isArray(rules.own) && !rules.own.includes(ownId)) rules.own.push(ownId);
+    const rules = readAs(JSON.parse(readFileSync(file, "utf8")), CALL_RULES) ?? {};
+    if (rules.own && !rules.own.includes(ownId)) rules.own.push(ownId);
     return rules;
   } catch (error) {
     log("calls.rules_unreadable", { message: faultOf(error, 120) });
@@ -99,13 +125,13 @@ export function readCallRules(file: string, ownId: string, log: LogEvent): CallR
 
 /** The rules with the patience of a running recording, which a short pause in a call must not end. */
 export function recordingRules(rules: CallRules): CallRules {
-  const timing = rules.timing ?? {};
+  const { endQuietRecMs = 0, titleGoneMs = 0, ...timing } = rules.timing ?? {};
   return {
     ...rules,
     timing: {
       ...timing,
-      endQuietRecMs: Math.max(REC_QUIET_MS, Number(timing.endQuietRecMs) || 0),
-      titleGoneMs: Math.max(REC_WINDOW_GONE_MS, Number(timing.titleGoneMs) || 0),
+      endQuietRecMs: Math.max(REC_QUIET_MS, endQuietRecMs),
+      titleGoneMs: Math.max(REC_WINDOW_GONE_MS, titleGoneMs),
     },
   };
 }

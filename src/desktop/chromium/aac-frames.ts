@@ -1,8 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { messageOf } from "../../base/error-message.ts";
+import { number, recordOf, type Shaped } from "../../base/shapes.ts";
 
-export type AacSettings = { sampleRate: number; numberOfChannels: number; bitrate?: number };
+type AacSettings = Shaped<typeof AAC_SETTINGS>;
+export const AAC_SETTINGS = recordOf({ sampleRate: number, numberOfChannels: number }, { bitrate: number });
 
 /** ffmpeg writes these bytes before each frame; an `AudioEncoder` doesn't. */
 const HEADER = 7;

@@ -1,4 +1,5 @@
-import type { Display, Rectangle } from "../desktop.ts";
+import { number, recordOf, type Shaped } from "../../base/shapes.ts";
+import type { Rectangle } from "../desktop.ts";
 
 /** What a page finds out about the screen it is on. */
 export const MEASURE_SCREEN = `({
@@ -6,7 +7,9 @@ export const MEASURE_SCREEN = `({
   workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
 })`;
 
-export type Screen = Omit<Display, "id">;
+export const RECTANGLE = recordOf({ x: number, y: number, width: number, height: number });
+export const SCREEN = recordOf({ bounds: RECTANGLE, workArea: RECTANGLE });
+export type Screen = Shaped<typeof SCREEN>;
 
 const COLUMN = 380;
 const TITLE_BAR = 28;

@@ -1,10 +1,11 @@
 import { join } from "node:path";
+import { readAs } from "../../base/shapes.ts";
 import { createTurns } from "../../base/turns.ts";
 import type { Display } from "../desktop.ts";
 import type { DesktopPage } from "../window.ts";
 import { type Browser, launchBrowser } from "./browser.ts";
 import { hearFile } from "./microphone-file.ts";
-import { MEASURE_SCREEN, placesOn, type Screen, windowBounds } from "./places.ts";
+import { MEASURE_SCREEN, placesOn, SCREEN, windowBounds } from "./places.ts";
 
 export type Running = {
   browser: Browser;
@@ -43,7 +44,7 @@ export async function startBrowser(options: {
     targetId: first.targetId,
   });
   const desk = await options.makeDesk(browser, first.targetId);
-  const screen = (await desk.run(MEASURE_SCREEN)) as Screen;
+  const screen = readAs(await desk.run(MEASURE_SCREEN), SCREEN) ?? OFF_SCREEN;
   const places = placesOn(screen);
   await protocol.send("Browser.setWindowBounds", { windowId, bounds: windowBounds(places.desk) });
   const inTurn = createTurns();

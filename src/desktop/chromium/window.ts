@@ -1,7 +1,9 @@
+import { readAs } from "../../base/shapes.ts";
 import type { Display, Rectangle } from "../desktop.ts";
 import { createEvents } from "../events.ts";
 import type { DesktopWindow, WindowEvents, WindowOptions } from "../window.ts";
 import type { ChromiumPage } from "./page.ts";
+import { RECTANGLE } from "./places.ts";
 
 type WindowDeps = {
   id: number;
@@ -98,7 +100,7 @@ export function createWindow(deps: WindowDeps) {
   function wrap(): void {
     setTimeout(async () => {
       if (!isShown() || destroyed) return;
-      const seen = (await page.page.run(DRAWN).catch(() => undefined)) as Rectangle | undefined;
+      const seen = readAs(await page.page.run(DRAWN).catch(() => undefined), RECTANGLE);
       if (JSON.stringify(seen) !== JSON.stringify(drawn)) {
         drawn = seen;
         const { width, height } = bounds;

@@ -1,8 +1,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { bytes } from "../../base/shapes.ts";
 import type { AppEvents } from "../desktop.ts";
 import type { DesktopPage, DesktopWindow, PageOptions, WindowOptions } from "../window.ts";
-import { type AacSettings, createAacEncoders } from "./aac-frames.ts";
+import { AAC_SETTINGS, createAacEncoders } from "./aac-frames.ts";
 import type { Browser } from "./browser.ts";
 import { showSurroundings } from "./desk.ts";
 import { type ChromiumPage, createPage } from "./page.ts";
@@ -109,7 +110,8 @@ export function createWindows(deps: WindowsDeps) {
   function answer(page: DesktopPage, what: string, [first, second, third]: unknown[]): unknown {
     const encoder = `${page.id}:${first}`;
     if (what === "capture") return deps.refusal(page, String(first));
-    if (what === "encode") return encoders.encode(encoder, second as AacSettings, third as Uint8Array);
+    if (what === "encode" && AAC_SETTINGS(second) && bytes(third))
+      return encoders.encode(encoder, second, third);
     if (what === "finish encoding") return encoders.finish(encoder);
     return encoders.drop(encoder);
   }

@@ -1,6 +1,8 @@
+import { bytes, listOf, readAs } from "../../../base/shapes.ts";
 import type { AskHost } from "./host-bridge.ts";
 
 const FRAME = 1024;
+const FRAMES = listOf(bytes);
 const RATES = new Set([96000, 88200, 64000, 48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025, 8000]);
 const supports = (config: AudioEncoderConfig) =>
   config.codec === "mp4a.40.2" && RATES.has(config.sampleRate) && config.numberOfChannels <= 2;
@@ -97,14 +99,14 @@ export function aacEncoderClass(ask: AskHost) {
     async #hear(answer: Promise<unknown>): Promise<void> {
       const id = this.#id;
       try {
-        const frames = (await answer) as Uint8Array<ArrayBuffer>[];
+        const frames = readAs(await answer, FRAMES) ?? [];
         if (id === this.#id) for (const frame of frames) this.#put(frame);
       } catch (error) {
         if (id === this.#id) this.#fail(new DOMException(String(error), "EncodingError"));
       }
     }
 
-    #put(data: Uint8Array<ArrayBuffer>): void {
+    #put(data: Uint8Array): void {
       const { sampleRate, numberOfChannels } = this.#config!;
       const microseconds = (frames: number) => Math.round((frames * FRAME * 1e6) / sampleRate);
       const first = this.#frames === 0;

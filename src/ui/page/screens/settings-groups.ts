@@ -1,4 +1,5 @@
 import { attempt } from "../../../base/attempt.ts";
+import { boolean, readAs, tableOf } from "../../../base/shapes.ts";
 import type { Memory } from "../memory.ts";
 import type { Page } from "../page.ts";
 
@@ -13,7 +14,11 @@ export function createSettingsGroups(
   memory: Memory,
 ) {
   const kept = memory.read("setOpen");
-  if (kept) ui.setOpen = attempt(() => JSON.parse(kept));
+  if (kept)
+    ui.setOpen = readAs(
+      attempt(() => JSON.parse(kept)),
+      tableOf(boolean),
+    );
 
   function set(key: string, open: boolean): void {
     ui.setOpen = { ...ui.setOpen, [key]: open };
