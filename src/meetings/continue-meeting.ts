@@ -17,7 +17,7 @@ const LEFTOVERS = [
 
 /** Makes an interrupted meeting the current recording again; answers the second its new recorder counts from. */
 export function reopen(store: Meetings, meeting: MeetingRecord, { now }: { now: number }): number {
-  const elapsed = Math.max(0, Number(meeting.elapsed) || 0);
+  const { elapsed } = meeting;
   const seconds = Math.max(0, Math.round((now - lastActivity(meeting)) / 1000));
   addGap(meeting, { t0: elapsed, at: now, pause: { seconds, reason: "interruption" } });
   for (const field of LEFTOVERS) delete meeting[field];

@@ -73,7 +73,7 @@ export async function writeOrHold(store: Meetings, meeting: MeetingRecord): Prom
 /** A call that was recorded by itself and caught nothing: a lobby, or a wrong guess. */
 function shouldAutoDiscard(meeting: Pick<MeetingRecord, "detect" | "elapsed" | "words">): boolean {
   const { detect, elapsed, words } = meeting;
-  return detect?.auto === true && elapsed < SHORT_CALL_SECONDS && words < HARDLY_A_WORD;
+  return detect.auto && elapsed < SHORT_CALL_SECONDS && words < HARDLY_A_WORD;
 }
 
 /** Minutes from an earlier end of the meeting stay. */

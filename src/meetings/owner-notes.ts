@@ -72,7 +72,7 @@ export function createOwnerNotes({ home, env }: { home: string; env: NodeJS.Proc
 }
 
 const heardPieces = (meeting: MeetingRecord): number =>
-  piecesOf(meeting).filter(({ lines }) => lines?.length > 0).length;
+  piecesOf(meeting).filter(({ lines }) => lines.length > 0).length;
 
 /** Keeps the transcript as a note, if the owner has notes. */
 export async function keepNote(store: Meetings, meeting: MeetingRecord): Promise<void> {

@@ -22,7 +22,7 @@ export function reresolve(store: Meetings, meeting: MeetingRecord): void {
       callStart: meeting.startedAt,
       transcript: transcriptText(meeting),
       prior,
-      keepEvidence: prior.evidence ?? [],
+      keepEvidence: prior.evidence,
     },
     loadContexts(join(store.options.notes.DIR, "contexts.json")),
   );
@@ -35,7 +35,7 @@ export function reresolve(store: Meetings, meeting: MeetingRecord): void {
     ...(orgName && found.org === prior.org && { orgName }),
     ...found,
     // Whether the default applied was decided when it began.
-    evidence: [...found.evidence, ...(prior.evidence ?? []).filter(({ kind }) => kind === BY_DEFAULT)],
+    evidence: [...found.evidence, ...prior.evidence.filter(({ kind }) => kind === BY_DEFAULT)],
     source: found.source && { ...source, ...found.source, browserProfile },
   };
 }

@@ -37,7 +37,7 @@ export async function transcribeSeg(
     const before = wordCount({ segments: [piece] });
     take(piece, result);
     // Three hours of text counted anew with each piece would hold up everything else.
-    meeting.words = (meeting.words || 0) + wordCount({ segments: [piece] }) - before;
+    meeting.words += wordCount({ segments: [piece] }) - before;
     logResult(store, piece, result, timing, began);
     store.audio.drop(piece);
   } catch (error) {

@@ -63,15 +63,15 @@ export async function finish(store: Meetings, id: string, log: LogEvent): Promis
 }
 
 export function lastActivity(meeting: MeetingRecord): number {
-  const newest = Math.max(0, ...audioPieces(meeting).map((piece) => piece.at || 0));
-  return Math.max((meeting.startedAt || 0) + (meeting.elapsed || 0) * 1000, newest);
+  const newest = Math.max(0, ...audioPieces(meeting).map((piece) => piece.at));
+  return Math.max(meeting.startedAt + meeting.elapsed * 1000, newest);
 }
 
 /** Interrupted on this computer; a record that stands for the account's copy is finished elsewhere. */
 const isUnfinished = (meeting: MeetingRecord) => meeting.status === "interrupted" && !meeting.remote;
 
 /** Neither End nor the application had stopped it. */
-const wasRecording = (meeting: MeetingRecord) => meeting.lastSeg !== true && !meeting.detect?.endedBy;
+const wasRecording = (meeting: MeetingRecord) => meeting.lastSeg !== true && !meeting.detect.endedBy;
 
 /** An opened document has no folder of pieces: it was never recorded here. */
 function isSaved(store: Folders, meeting: MeetingRecord, pieces: unknown[]): boolean {

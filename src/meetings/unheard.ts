@@ -28,7 +28,7 @@ export function unreadNote(meeting: MeetingRecord): string {
 
 /** Brings the line under the meeting's minutes up to date, which says what could not be read. */
 export function updateUnreadNote(meeting: MeetingRecord): void {
-  const others = (meeting.error ?? "").replace(UNREAD, "").trim();
+  const others = meeting.error.replace(UNREAD, "").trim();
   meeting.error = [others, unreadNote(meeting)].filter(Boolean).join(" ");
 }
 

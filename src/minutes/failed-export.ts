@@ -7,7 +7,7 @@ export type ExportFailure = keyof typeof FAILED;
 
 /** Takes what the last export had to say out of the meeting's error line: the next one begins. */
 export function forgetFailedExport(meeting: MeetingRecord): void {
-  const error = meeting.error ?? "";
+  const { error } = meeting;
   const starts = Object.values(FAILED).flatMap((text) => (error.includes(text) ? [error.indexOf(text)] : []));
   meeting.error = starts.length > 0 ? error.slice(0, Math.min(...starts)).trimEnd() : error;
 }

@@ -61,7 +61,7 @@ export function followupMd(
     return lines;
   }
   for (const kind of KINDS) {
-    const items = card[kind] ?? [];
+    const items = card[kind];
     if (items.length === 0) continue;
     say(`**${TITLES[kind][isLive ? "live" : "closing"]}**`);
     lines.push(...items.map((item, i) => itemLine(kind, item, i, noteOf)), "");

@@ -27,10 +27,10 @@ export function frontMatter(meeting: MeetingRecord): string {
     `date: ${localDay(meeting.startedAt, meeting.timezone)}`,
     // Bare, 10:30 would read as a number.
     `start: "${localTime(meeting.startedAt, meeting.timezone)}"`,
-    `duration_min: ${Math.round((meeting.elapsed || 0) / 60)}`,
+    `duration_min: ${Math.round(meeting.elapsed / 60)}`,
     `org: ${quoted(orgLabel(meeting))}`,
     `project: ${quoted(context?.project)}`,
-    `source: ${quoted(context?.source?.app || meeting.detect?.app)}`,
+    `source: ${quoted(context?.source?.app || meeting.detect.app)}`,
     `calendar_event: ${quoted(context?.calendarEvent?.title)}`,
     `attendees: [${attendees.map(quoted).join(", ")}]`,
     `lang: ${quoted(meeting.lang)}`,

@@ -73,7 +73,7 @@ test("topics as Markdown, with links handed in", () => {
     },
     { title: "Hiring", speakers: ["Lina"] },
   ]);
-  const lines = topicsMd([budget!, null as never, hiring!], {
+  const lines = topicsMd([budget!, hiring!], {
     who: (name) => `[[${name}]]`,
     after: (i) => (i === 0 ? " ^t1" : ""),
   });
@@ -90,7 +90,7 @@ Spent.
 
 **Outcome:** Cut
 
-### 3. Hiring
+### 2. Hiring
 
 _[[Lina]]_
 `,

@@ -92,11 +92,9 @@ export function topicsMd(
   topics: readonly TopicBlock[],
   { who = lineOf, after = () => "" }: TopicLinks = {},
 ): string[] {
-  return topics.flatMap((topic, i) => {
-    if (typeof topic?.title !== "string") return [];
-    const start = Number.isInteger(topic.startSec) ? mmss(topic.startSec!) : "";
-    const about = [start, (topic.speakers ?? []).map(who).join(", ")].filter(Boolean).join(" · ");
-    const points = topic.points ?? [];
+  return topics.flatMap(({ startSec, points, ...topic }, i) => {
+    const start = startSec === undefined ? "" : mmss(startSec);
+    const about = [start, topic.speakers.map(who).join(", ")].filter(Boolean).join(" · ");
     return [
       `### ${i + 1}. ${lineOf(topic.title)}${after(i)}`,
       "",

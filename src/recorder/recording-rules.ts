@@ -1,4 +1,4 @@
-import type { MeetingRecord } from "../record/index.ts";
+import { type MeetingRecord, piecesOf } from "../record/index.ts";
 
 /** When a recording ends, or never was one. The same on every client of the account. */
 export const LIMITS = { shortRecordingSeconds: 5, guestMaxSeconds: 300, guestWarnAtSeconds: 240 };
@@ -22,13 +22,13 @@ export function secondsOf(meeting: Partial<Measured>, nowMs: number): number {
 
 /** Stopped by hand at once, with nothing in it: a slip, not a meeting. */
 export function isTooShortManual(meeting: MeetingRecord | null | undefined, nowMs: number): boolean {
-  if (!meeting || meeting.detect?.auto === true || holdsRecording(meeting)) return false;
+  if (!meeting || meeting.detect.auto || holdsRecording(meeting)) return false;
   return secondsOf(meeting, nowMs) < LIMITS.shortRecordingSeconds;
 }
 
 function holdsRecording(meeting: MeetingRecord): boolean {
   if (meeting.paused || meeting.resuming || (meeting.pauses ?? 0) > 0) return true;
-  return (meeting.segments ?? []).some((piece) => piece?.pause || piece?.file || piece?.lines?.length);
+  return piecesOf(meeting).some(({ pause, file, lines }) => pause || file || lines.length > 0);
 }
 
 export const endPress = (meeting: MeetingRecord | null | undefined, nowMs: number): EndPress => ({
@@ -45,7 +45,6 @@ export function guestLimitAction(
   if (!isGuest || meeting?.status !== "recording") return undefined;
   const limit = maxSeconds > 0 ? maxSeconds : LIMITS.guestMaxSeconds;
   const warningSeconds = LIMITS.guestMaxSeconds - LIMITS.guestWarnAtSeconds;
-  const elapsed = meeting.elapsed ?? 0;
-  if (elapsed >= limit) return "stop";
-  return elapsed >= limit - warningSeconds ? "warn" : undefined;
+  if (meeting.elapsed >= limit) return "stop";
+  return meeting.elapsed >= limit - warningSeconds ? "warn" : undefined;
 }

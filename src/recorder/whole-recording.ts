@@ -162,7 +162,7 @@ export function createRecorder({ page, dirOf, wanted, note, clock, fs = nodeFs }
         ...(serverId ? { serverId } : {}),
         code: of.err,
         recSecs: made.ok ? Math.round(made.seconds) : 0,
-        meetSecs: Math.max(0, Math.round(meeting.elapsed || 0)),
+        meetSecs: Math.round(meeting.elapsed),
       };
       attempt(() => note("meeting.recording_cut", fields, "warn"));
     }

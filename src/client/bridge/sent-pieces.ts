@@ -46,5 +46,5 @@ export function forgetSent(record: MeetingRecord): void {
 
 /** Recorded seconds, as the server takes them. */
 export function elapsedOf({ elapsed }: Pick<MeetingRecord, "elapsed">): number {
-  return Math.max(0, Math.round(elapsed || 0));
+  return Math.round(elapsed);
 }

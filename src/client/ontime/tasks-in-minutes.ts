@@ -24,7 +24,7 @@ export function createTasksInMinutes(store: Pick<Meetings, "rows" | "load" | "se
 
   function tickedIn({ id }: Row): ReadonlySet<string> {
     const { summary, todo } = attempt(() => store.load(id)) ?? {};
-    const ticked = summary?.actionItems?.filter((_, index) => todo?.[index]) ?? [];
+    const ticked = summary?.actionItems.filter((_, index) => todo?.[index]) ?? [];
     return new Set(ticked.map(({ task }) => task));
   }
 
@@ -41,7 +41,7 @@ export function createTasksInMinutes(store: Pick<Meetings, "rows" | "load" | "se
     tick({ meetingId, text }: Task, isDone: boolean): void {
       const row = rowOf(meetingId);
       const { summary, todo } = (row && attempt(() => store.load(row.id))) ?? {};
-      const index = summary?.actionItems?.findIndex(({ task }) => task === text) ?? -1;
+      const index = summary?.actionItems.findIndex(({ task }) => task === text) ?? -1;
       if (row && index >= 0 && Boolean(todo?.[index]) !== isDone) store.setTodo(row.id, index, isDone);
     },
   };

@@ -74,7 +74,7 @@ test("a creation names the id that was chosen for it, whatever else is missing",
 test("an import carries the minutes and the links that the server can follow, and nothing that was said", () => {
   const record = aMeeting({
     segments: [aPiece({ lines: [{ t: 0, text: "a secret" }] })],
-    todo: { 0: true, 1: 0 as unknown as boolean },
+    todo: { 0: true, 1: false },
     memoryLinks: {
       known: { relation: "agenda", by: "owner", at: 5, v: 1 },
       unknown: { relation: "related", by: "owner", at: 6, v: 1 },

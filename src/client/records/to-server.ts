@@ -1,6 +1,6 @@
 import { oneOf } from "../../base/one-of.ts";
 import { isUnsorted, type MeetingRecord, type ServerLink, type WorkContext } from "../../record/index.ts";
-import { atLeast0, clamp, iso, lang, records, str } from "../answers/fields.ts";
+import { atLeast0, clamp, iso, lang, str } from "../answers/fields.ts";
 import { summaryIn } from "../answers/summary.ts";
 import type {
   Filing,
@@ -39,9 +39,7 @@ export function toImport(record: MeetingRecord, serverId: ServerId, me: Account)
     source: source(record),
     context: context(record),
     summary: summaryIn(record.summary),
-    todo: Object.fromEntries(
-      Object.entries(record.todo ?? {}).map(([index, done]) => [index, Boolean(done)]),
-    ),
+    todo: { ...record.todo },
     memoryLinks: linksToServer(record, serverId),
   };
 }
@@ -69,31 +67,29 @@ export function filing({ context, server }: Filed, me: Account): Filing {
 }
 
 export function source(record: MeetingRecord): MeetingSource {
-  const [known, detected] = [record.context?.source, record.detect?.source];
+  const [known, detected] = [record.context?.source, record.detect.source];
   const app = str(known?.app || detected?.app, 80);
   return {
     capture: record.imported ? "upload" : record.sys === false ? "mic" : "system_mic",
     ...(app && { app }),
     surface: oneOf(SURFACES, known?.surface || detected?.surface) ?? null,
-    auto: record.detect?.auto === true,
+    auto: record.detect.auto,
   };
 }
 
 /** The window's title, the evidence and the account's address stay on this computer. */
 export function context({ context }: Pick<MeetingRecord, "context">): MeetingContext | null {
   const calendarTitle = str(context?.calendarEvent?.title, 200);
-  const attendees = records(context?.calendarEvent?.attendees)
-    .slice(0, 60)
-    .map(({ name, email }) => ({
-      name: str(name, 120),
-      email: typeof email === "string" ? str(email.trim().toLowerCase(), 254) || null : null,
-    }));
+  const attendees = (context?.calendarEvent?.attendees ?? []).slice(0, 60).map(({ name, email }) => ({
+    name: str(name, 120),
+    email: str(email?.trim().toLowerCase(), 254) || null,
+  }));
   const project = str(context?.project, 80);
   const sent: MeetingContext = {
     ...(calendarTitle && { calendarTitle }),
     ...(attendees.length > 0 && { attendees }),
     ...(project && { project }),
-    ...(Number.isFinite(context?.orgConfidence) && { orgConfidence: clamp(0, 1, context?.orgConfidence) }),
+    ...(context && { orgConfidence: clamp(0, 1, context.orgConfidence) }),
   };
   return Object.keys(sent).length > 0 ? sent : null;
 }
@@ -110,7 +106,7 @@ function identity(record: MeetingRecord) {
 function linksToServer({ memoryLinks }: MeetingRecord, serverId: ServerId): MeetingImportBody["memoryLinks"] {
   return Object.fromEntries(
     Object.entries(memoryLinks ?? {}).flatMap(([localId, link]) => {
-      const id = link && serverId(localId);
+      const id = serverId(localId);
       return id ? [[id, { relation: link.relation, by: "owner" as const, at: atLeast0(link.at) }]] : [];
     }),
   );

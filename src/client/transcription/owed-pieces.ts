@@ -35,7 +35,7 @@ export function createOwedPieces({ clock, log, reader, isOn, save }: OwedPiecesD
 
   async function run(record: MeetingRecord, { budgetMs = 0, minAgeMs = 0 }: UpgradeOptions): Promise<number> {
     const began = clock.now();
-    const isDue = (piece: Segment) => piece.file !== null && began - (piece.at || 0) >= minAgeMs;
+    const isDue = (piece: Segment) => piece.file !== null && began - piece.at >= minAgeMs;
     const owed = piecesOf(record).filter((piece) => isOwed(piece) && isDue(piece));
     const isOver = () => budgetMs > 0 && clock.now() - began >= budgetMs;
     const waiting = [...owed];

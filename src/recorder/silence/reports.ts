@@ -14,7 +14,7 @@ const heard = (meeting: MeetingRecord): Fields => ({
   floorDb: meeting.mic?.floorDb ?? 0,
   activeS: meeting.mic?.activeS ?? 0,
   segments: audioPieces(meeting).length,
-  words: meeting.words ?? 0,
+  words: meeting.words,
 });
 
 export const keptReport = (meeting: MeetingRecord, via: "voice" | "notification" | "button"): Fields => ({
