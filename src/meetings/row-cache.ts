@@ -4,7 +4,7 @@ import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
-import { type MeetingListRow, rowOf } from "../record/index.ts";
+import { MEETING_ROW, type MeetingListRow, rowOf } from "../record/index.ts";
 import { recordIn } from "./records.ts";
 
 /** To be raised with every change of what a row holds. */
@@ -12,10 +12,6 @@ const FORM = 4;
 
 type Row = Readonly<MeetingListRow>;
 type Saved = [mark: string, row: Row];
-
-/** The rest of a row isn't checked: a file of this form was written by this code. */
-const isRowOf = (saved: unknown, id: string): saved is Saved =>
-  Array.isArray(saved) && isRecord(saved[1]) && saved[1].id === id;
 
 /**
  * A row for each meeting as its file has it. Only the store writes these files, so each is read once in a run, and
@@ -49,8 +45,8 @@ export function createRowCache(root: string) {
       const saved = readJson(file);
       kept = isRecord(saved) && saved.form === FORM && isRecord(saved.rows) ? saved.rows : {};
     }
-    const saved = kept[id];
-    return isRowOf(saved, id) ? saved : undefined;
+    const [mark, row] = Array.isArray(kept[id]) ? kept[id] : [];
+    return typeof mark === "string" && MEETING_ROW(row) && row.id === id ? [mark, row] : undefined;
   }
 
   function find(id: string): Saved {

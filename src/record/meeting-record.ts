@@ -39,7 +39,16 @@ export type MeetingStatus = (typeof STATUSES)[number];
  * yet to say whether that one's minutes may be written in the cloud ("cloud"), or they may not ("local").
  */
 export type GateVerdict = Shaped<typeof GATE_VERDICT>;
-const GATE_VERDICT = oneOf("context", "cloud", "local");
+export const GATE_VERDICT = oneOf("context", "cloud", "local");
+
+/**
+ * The files in a meeting's folder are older than its record: the meeting runs, an export is under way, or a disk refused it.
+ * "changes": they were whole once. As long as their folder is gone, deleted or moved by the person, changes wait.
+ */
+export const EXPORT_DUE = oneOf(true, "changes");
+
+/** The minutes are asked for again once the connection is back: `n` tries have failed, the last one at `at`. */
+export const FINISH_RETRY = recordOf({ code: string, n: number, at: number });
 
 /** The meeting's note in the owner's vaults: the vault's folder name, and the note's file name. */
 export interface VaultNote extends Shaped<typeof VAULT_NOTE> {}
@@ -138,11 +147,7 @@ const MEETING_RECORD = recordOf(
     hadSys: boolean,
 
     exportDir: string,
-    /**
-     * The files in `exportDir` are older than this record: the meeting runs, an export is under way, or a disk refused it.
-     * "changes": they were whole once. As long as their folder is gone, deleted or moved by the person, changes wait.
-     */
-    exportDue: oneOf(true, "changes"),
+    exportDue: EXPORT_DUE,
     /**
      * The files that this computer has written in `exportDir`, each with two digests: of the text that it wrote last, and of
      * the one that this replaced. A computer without this list only reads the folder, unless it recorded the meeting.
@@ -198,7 +203,7 @@ const MEETING_RECORD = recordOf(
     timezone: string,
     /** The sound came as a file. */
     imported: boolean,
-    finishRetry: recordOf({ code: string, n: number, at: number }),
+    finishRetry: FINISH_RETRY,
     recovered: boolean,
     /** Set while a change that comes from the account is written: nobody is told of it. */
     quiet: boolean,
