@@ -121,18 +121,18 @@ export type Recovery = ReturnType<typeof createRecovery>;
 function isRetryable(meeting: MeetingRecord, now: number): boolean {
   const { finishRetry, remote } = meeting;
   if (!finishRetry || whyNoMinutes(meeting) !== "the connection" || remote) return false;
-  const { code, n = 0, at = 0 } = finishRetry;
+  const { code, n, at } = finishRetry;
   const isDue = RETRY_CODES.includes(code) && (n < RETRY_MAX || now - at >= HOUR_MS);
   return isDue && piecesOf(meeting).length > 0;
 }
 
 function finishingRow(meeting: MeetingRecord): RecoveryRow {
-  const { id, title = "", elapsed = 0 } = meeting;
+  const { id, title, elapsed } = meeting;
   return { id, title, elapsed, phase: "finishing", resumable: false, ...pieceProgress(meeting) };
 }
 
 function offerRow(meeting: MeetingRecord, isResumable: boolean): RecoveryRow {
-  const { startedAt = 0, stoppedAfterRelaunch: stopped } = meeting;
+  const { startedAt, stoppedAfterRelaunch: stopped } = meeting;
   return {
     ...finishingRow(meeting),
     phase: "offer",

@@ -14,7 +14,7 @@ type Filed = Pick<MeetingRecord, "context" | "server" | "pending" | "summary">;
 export function fileNew(record: Filed, me: Me | null, viewOrg: string | null): boolean {
   const { server, pending, summary } = record;
   const context = record.context ?? unsortedContext();
-  const { evidence: known = [] } = context;
+  const { evidence: known } = context;
   const isDecided = known.some(({ kind }) => kind === BY_DEFAULT);
   if (!me || isDecided || context.state !== "unsorted" || context.resolvedBy === "user" || server?.sent)
     return false;

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { until } from "../../base/testing/until.ts";
+import { unsortedContext } from "../../record/index.ts";
 import { scriptedServer } from "../testing/scripted-server.ts";
 import { T } from "./end-texts.ts";
 import { aComputer, aServer, onServer, said } from "./testing/a-computer.ts";
@@ -207,8 +208,8 @@ test("the text of a closed organisation never leaves the computer", async (t) =>
   const server = await aServer(t, { companies: [{ slug: "orrin", name: "Orrin", cloudPolicy: "no" }] });
   const mac = aComputer(t, server);
   await mac.signIn("sarah@acme.example");
-  const context = { org: "orrin", state: "filed", resolvedBy: "user" } as never;
-  const meeting = mac.store.start({ context });
+  const filed = { org: "orrin", state: "filed", resolvedBy: "user" } as const;
+  const meeting = mac.store.start({ context: { ...unsortedContext(), ...filed } });
   await mac.record(3, { last: true });
   await mac.ended();
   assert.deepEqual([meeting.status, meeting.pending], ["done", "local"]);
