@@ -146,10 +146,10 @@ test("no call is offered twice, and the next call of the same application is off
     ],
     [
       "a call was declined, and the next one follows three seconds later in the same browser",
-      decline("chrome", "Meet #a"),
+      decline("chrome", "Meet about ethics"),
       async (c) => {
         await c.leave("chrome", 3);
-        await c.join("chrome", "Meet #b");
+        await c.join("chrome", "Meet about logic");
       },
       ASKED("Google Meet"),
     ],
