@@ -92,17 +92,18 @@ test("a meeting's end leaves the settings on screen, and shows its minutes in a 
   });
   await act("onboarding:finish", {});
   await act("nav", { view: "settings" });
-  const viewAfterMeeting = async () => {
+  const meet = async () => {
     store.start({ lang: "en" });
     await shows("the recording", ({ activeMeeting }) => activeMeeting !== null);
     assert.equal(controller.isOccupied(), isShown);
     store.segment(0, sound(3), 0, true, 3);
     await shows("the end", ({ activeMeeting }) => activeMeeting === null);
-    return state().view;
   };
-  assert.equal(await viewAfterMeeting(), "settings");
+  await meet();
+  assert.equal(state().view, "settings");
   isShown = false;
-  assert.equal(await viewAfterMeeting(), "meeting");
+  await meet();
+  await shows("its minutes", ({ view }) => view === "meeting");
 });
 
 test("a meeting that can't be ended goes on being heard, and its account stays", async (t) => {
