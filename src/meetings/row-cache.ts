@@ -8,7 +8,7 @@ import { MEETING_ROW, type MeetingListRow, rowOf } from "../record/index.ts";
 import { recordIn } from "./records.ts";
 
 /** To be raised with every change of what a row holds. */
-const FORM = 4;
+const FORM = 5;
 
 type Row = Readonly<MeetingListRow>;
 type Saved = [mark: string, row: Row];

@@ -29,6 +29,8 @@ export const SERVER_LINK = recordOf(
     rev: number,
     /** The account that the meeting belongs to. Absent for a guest's: the next account to sign in gets it. */
     user: string,
+    /** An earlier version named a guest in `user`. Nobody can sign in as one, and so find the meeting. */
+    guest: oneOf(true),
     /** Set when the account in `user` was deleted here: a digest of its address, by which its owner finds the meeting again. */
     left: string,
     /** The owner wants this one meeting on the server although its organisation's stay here. */

@@ -192,7 +192,6 @@ const everything = {
       imported: true,
       sttLang: "ar",
       device: "d",
-      guest: true,
     },
     sent: { orgId: null, orgState: "unsorted", resolvedBy: "auto", context: "{}", title: "Budget" },
   },
@@ -265,6 +264,11 @@ test("a damaged field costs only itself", () => {
     [others.summary, tags, decisions, actionItems],
     ["Less", ["money"], [], [{ task: "Pay" }]],
   );
+});
+
+test("a guest's meeting of an earlier version belongs to nobody yet: the next account to sign in finds it", () => {
+  const { server } = readMeeting({ server: { id: "s1", user: "guest-1", guest: true } })!;
+  assert.deepEqual(server, { id: "s1" });
 });
 
 test("what is no record isn't read as one", () => {

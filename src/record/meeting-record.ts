@@ -219,7 +219,14 @@ const MEETING_RECORD = recordOf(
 );
 
 /** The record that a file holds, as its type says. Undefined for a file that holds none. */
-export const readMeeting = (stored: unknown): MeetingRecord | undefined => readAs(stored, MEETING_RECORD);
+export function readMeeting(stored: unknown): MeetingRecord | undefined {
+  const record = readAs(stored, MEETING_RECORD);
+  if (record?.server?.guest) {
+    delete record.server.user;
+    delete record.server.guest;
+  }
+  return record;
+}
 
 /** A finished meeting of which nothing is known. */
 export const blankMeeting = (id: string): MeetingRecord => ({ ...MEETING_RECORD.blank(), id, context: null });
