@@ -60,9 +60,9 @@ export const orNull = <T>(fits: Shape<T>): Shape<T | null> =>
   );
 
 /** For a needed field without which the whole record is worth nothing: it isn't made blank, and the record doesn't fit. */
-export const vital = <T>(fits: Shape<T>): Shape<T> =>
+export const vital = <T>(fits: (value: unknown) => value is T): Shape<T> =>
   shape(
-    (value): value is T => fits(value),
+    (value) => fits(value),
     () => undefined,
   );
 

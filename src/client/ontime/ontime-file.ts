@@ -5,13 +5,25 @@ import type { Clock } from "../../base/clock.ts";
 import { errorCodeOf } from "../../base/error-message.ts";
 import { isRecord } from "../../base/is-record.ts";
 import type { LogEvent, LogFields, LogLevel } from "../../base/log.ts";
-import { oneOf } from "../../base/one-of.ts";
-import { commitmentsIn, isId } from "../answers/commitment.ts";
+import {
+  boolean,
+  listOf,
+  number,
+  oneOf,
+  readAs,
+  recordOf,
+  type Shape,
+  string,
+  vital,
+} from "../../base/shapes.ts";
+import { commitmentsIn, isId, KINDS } from "../answers/commitment.ts";
 import { isNumber } from "../answers/fields.ts";
 import { remindersIn, settingsIn } from "../answers/reminders.ts";
 import type { Commitment } from "../api/commitment-shapes.ts";
 import type { PersonSettings, RemindersConfig } from "../api/reminder-shapes.ts";
 import { ACCOUNT_HASH } from "../stores/account-hash.ts";
+import { DISMISS_REASONS } from "./commitment.ts";
+import { OPS } from "./local-change.ts";
 import type { OwedWrite } from "./owed-writes.ts";
 
 /** An event that diagnostics may send: ids, codes and counts only. */
@@ -32,7 +44,27 @@ type OnTimeFile = {
 };
 
 export const MAX_QUEUE = 500;
-const WRITES = ["patch", "create", "confirm", "fired"];
+
+const ID = vital(isId);
+const TEXT = vital(string);
+const CHANGE = recordOf(
+  { op: vital(oneOf(...OPS)), opId: TEXT },
+  { remindAt: string, reason: oneOf(...DISMISS_REASONS) },
+);
+const TASK = recordOf({ text: TEXT, opId: TEXT }, { remindAt: string, kind: oneOf(...KINDS) });
+const SHOWN = recordOf({ deviceId: string, at: TEXT, sounding: boolean });
+
+const KIND = oneOf("patch", "confirm", "create", "fired");
+/** The owed changes, each with what the server needs of it. */
+const WRITES: { [Kind in OwedWrite["kind"]]: Shape<Extract<OwedWrite, { kind: Kind }>> } = {
+  patch: recordOf({ kind: oneOf("patch"), opId: TEXT, at: number, id: ID, body: vital(CHANGE) }),
+  confirm: recordOf({ kind: oneOf("confirm"), opId: TEXT, at: number, ids: listOf(ID) }),
+  create: recordOf({ kind: oneOf("create"), opId: TEXT, at: number, id: ID, body: vital(TASK) }),
+  fired: recordOf({ kind: oneOf("fired"), opId: TEXT, at: number, id: ID, body: vital(SHOWN) }),
+};
+const QUEUE = listOf(
+  vital((entry): entry is OwedWrite => isRecord(entry) && KIND(entry.kind) && WRITES[entry.kind](entry)),
+);
 
 /** What the file holds. One that can't be read is set aside, and the next refresh fills a new one. */
 export function readOnTime(file: string, clock: Pick<Clock, "now">, diag: Diag): Partial<OnTimeFile> {
@@ -50,7 +82,7 @@ export function readOnTime(file: string, clock: Pick<Clock, "now">, diag: Diag):
   return {
     ...(typeof account === "string" && ACCOUNT_HASH.test(account) && { account }),
     items: commitmentsIn(items),
-    queue: Array.isArray(queue) ? queue.filter(isOwedWrite).slice(0, MAX_QUEUE) : [],
+    queue: (readAs(queue, QUEUE) ?? []).slice(0, MAX_QUEUE),
     ...(cfg !== undefined && { cfg: remindersIn(cfg) }),
     ...(isRecord(settings) && { settings: settingsIn(settings) }),
     rev: isNumber(rev) ? rev : 0,
@@ -63,9 +95,4 @@ export function writeOnTime(file: string, content: OnTimeFile, log: LogEvent): v
   } catch (error) {
     log("ontime-save-failed", { code: errorCodeOf(error) || "write_failed" });
   }
-}
-
-function isOwedWrite(entry: unknown): entry is OwedWrite {
-  if (!isRecord(entry) || typeof entry.opId !== "string" || !oneOf(WRITES, entry.kind)) return false;
-  return entry.kind === "confirm" ? Array.isArray(entry.ids) : isId(entry.id) && isRecord(entry.body);
 }

@@ -369,13 +369,19 @@ test("a file that can't be read is set aside", async (t) => {
   assert.equal(store.list().length, 1);
 });
 
-test("a damaged change in the file holds up no other", async (t) => {
+test("a damaged change in the file costs only itself", async (t) => {
   const { events, store, file } = aStore(t);
   const pin = { kind: "patch", id: "i1", opId: "o", body: { op: "pin", opId: "o" } };
-  const queue = [{ opId: "a", kind: "patch" }, { opId: "b", kind: "confirm" }, pin];
+  const queue = [
+    { opId: "a", kind: "patch" },
+    { opId: "b", kind: "confirm" },
+    { ...pin, body: { op: "paint", opId: "o" } },
+    { opId: "c", kind: "confirm", ids: ["i1", 7] },
+    pin,
+  ];
   writeFileSync(file, JSON.stringify({ v: 1, queue }));
   assert.equal(await store.flush(), true);
-  assert.deepEqual([events, store.pending()], [["0s pin i1"], 0]);
+  assert.deepEqual([events, store.pending()], [["0s confirm 1", "0s pin i1"], 0]);
 });
 
 test("health is always private and always reminded of", (t) => {
