@@ -61,7 +61,7 @@ export function createCallEnd({
   };
   /** The application for whose call the meeting records; none when somebody started it by hand. */
   const detectedFor = ({ detect }: MeetingRecord): CallFamily | undefined =>
-    detect?.auto ? families.get(String(detect.bundle ?? detect.source?.bundle)) : undefined;
+    detect.auto ? families.get(String(detect.bundle ?? detect.source?.bundle)) : undefined;
   const factsOf = (family: CallFamily, meeting: MeetingRecord) => ({
     app: token(family.id),
     atS: secondOf(meeting),
@@ -193,4 +193,4 @@ function quietMs(meeting: MeetingRecord): number {
 }
 
 const tenths = (value: number): number => Math.round(value * 10) / 10;
-const secondOf = ({ elapsed }: MeetingRecord): number => tenths(Math.max(0, elapsed || 0));
+const secondOf = ({ elapsed }: MeetingRecord): number => tenths(elapsed);

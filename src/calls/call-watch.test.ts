@@ -51,7 +51,7 @@ test("a countdown that is seen late still leaves ten seconds to decline, and the
 });
 
 test("a call is offered if microphone, speaker, title and calendar tell of it, and nobody has excluded it", async () => {
-  const meeting = { start: 0, end: Number.MAX_SAFE_INTEGER, onlineUrlHost: "meet" };
+  const meeting = { start: 0, end: 8.64e15, onlineUrlHost: "meet" };
   const events = {
     all: [meeting],
     none: [

@@ -1,6 +1,6 @@
 import type { Clock } from "../base/clock.ts";
-import { isRecord } from "../base/is-record.ts";
-import type { CalendarEvent } from "../record/index.ts";
+import { listOf, readAs } from "../base/shapes.ts";
+import { CALENDAR_EVENT, type CalendarEvent } from "../record/index.ts";
 import type { CallTimings } from "./call-rules.ts";
 import type { CompiledApp } from "./compile-rules.ts";
 import type { CallCountdown } from "./countdown.ts";
@@ -30,8 +30,9 @@ type CandidatesDeps = {
 export type FoundCall = { title: TitleMatch | null; listenOnly: boolean };
 
 type TimedEvent = CalendarEvent & { start: number; end: number };
-const isTimed = (event: unknown): event is TimedEvent =>
-  isRecord(event) && typeof event.start === "number" && typeof event.end === "number";
+const isTimed = (event: CalendarEvent): event is TimedEvent =>
+  event.start !== undefined && event.end !== undefined;
+const EVENTS = listOf(CALENDAR_EVENT);
 
 const CALENDAR_ASK_MS = 60_000;
 const AROUND_MS = 900_000;
@@ -184,7 +185,7 @@ export function createCandidates({ T, clock, log, evidence, calls, ...deps }: Ca
         log({ ev: "calendar", msg: `calendar unavailable: ${state}` });
         return;
       }
-      events = Array.isArray(given) ? given.filter(isTimed) : [];
+      events = (readAs(given, EVENTS) ?? []).filter(isTimed);
     },
   };
 }

@@ -41,7 +41,7 @@ export function createCountdown({ config, ...deps }: CountdownDeps) {
     const { family, ep, title, listenOnly } = call;
     ep.prompted = true;
     const firstRun = !config.consentAck;
-    const keyOk = ask("registerCancelKey", (via: CancelledBy) => void cancelCountdown(via || "key")) === true;
+    const keyOk = ask("registerCancelKey", cancelCountdown) === true;
     const info: CountdownFacts = {
       seconds: Math.round(T.countdownMs / 1000),
       ...labelOf(call),

@@ -22,7 +22,7 @@ const EVIDENCE = recordOf({ kind: string, value: string, org: string, w: number 
 
 /** A calendar event as its source gave it; any field may be missing. */
 export interface CalendarEvent extends Shaped<typeof CALENDAR_EVENT> {}
-const CALENDAR_EVENT = recordOf(
+export const CALENDAR_EVENT = recordOf(
   {},
   {
     id: string,
