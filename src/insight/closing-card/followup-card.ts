@@ -117,7 +117,7 @@ export const refOf = ({ id, title, date }: EarlierMeeting): EarlierRef => ({
 /** The items of a card that wait for the owner. */
 export function heldCard(card: FollowupCard | null | undefined): FollowupCard {
   const waiting = blankCard();
-  for (const { kind, item } of card?.held ?? []) waiting[kind]?.push(item);
+  for (const { kind, item } of card?.held ?? []) waiting[kind].push(item);
   return waiting;
 }
 
@@ -196,7 +196,7 @@ export function applyJudge(
 /** What an earlier pass let onto the card. Admission belongs to one wording from one source. */
 function admittedOf(prev: FollowupCard, kind: FollowupKind, bar: number): string[] {
   const waiting = (prev.held ?? []).filter((held) => held.kind === kind).map((held) => held.item);
-  return [...(prev[kind] ?? []), ...waiting]
+  return [...prev[kind], ...waiting]
     .filter((item) => typeof item.score === "number" && (item.score >= bar || item.held))
     .map((item) => admissionKey(kind, item));
 }

@@ -74,7 +74,7 @@ export function followupPrompt(
     captured = [],
     elapsed = meeting.elapsed,
   } = options;
-  const minutes = Math.round((elapsed || 0) / 60);
+  const minutes = Math.round(elapsed / 60);
   const previous = previousData(prev, codesOf(earlier), lines);
   const label = lines
     ? "Where the previous card's items arose; say anew what is still open"

@@ -69,7 +69,7 @@ export function nextAsk(
 ): LinkQuestion | null {
   const asks = meeting.linkAsk?.asks ?? [];
   if (held.length === 0 || asks.length >= ASK.max || asks.some((ask) => !ask.done)) return null;
-  const last = Math.max(0, ...asks.map(({ at }) => at || 0));
+  const last = Math.max(0, ...asks.map(({ at }) => at));
   if (last > 0 && now - last < ASK.gapMs) return null;
 
   const offered = new Set(asks.flatMap(({ choices }) => choices.map(({ id }) => id)));

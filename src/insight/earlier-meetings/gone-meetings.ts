@@ -14,7 +14,7 @@ export function withoutGone(card: FollowupCard, isGone: IsGone): FollowupCard {
   const next = { ...card };
   let hasChanged = false;
   for (const kind of KINDS) {
-    if (!card[kind] || card[kind].every(stays)) continue;
+    if (card[kind].every(stays)) continue;
     next[kind] = card[kind].filter(stays);
     hasChanged = true;
   }

@@ -55,12 +55,8 @@ export function titleMatch(meeting: LinkedMeeting, earlier: LinkedMeeting): numb
 
 /** Who was invited; nobody knows who came. */
 export function people({ context }: LinkedMeeting, own: ReadonlySet<string>): ReadonlySet<string> {
-  const invited = context?.calendarEvent?.attendees;
-  const addresses = (Array.isArray(invited) ? invited : []).map((person) =>
-    String(person?.email ?? "")
-      .trim()
-      .toLowerCase(),
-  );
+  const invited = context?.calendarEvent?.attendees ?? [];
+  const addresses = invited.map(({ email = "" }) => email.trim().toLowerCase());
   return new Set(addresses.filter((address) => address.includes("@") && !own.has(address)));
 }
 

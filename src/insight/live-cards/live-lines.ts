@@ -6,7 +6,7 @@ export type LiveLine = { t: number; mark: string; text: string };
 /** The lines in the order they were said. */
 export function liveLines(lines: readonly Pick<TranscriptLine, "t" | "text">[]): LiveLine[] {
   return lines
-    .filter(({ t, text }) => Number.isFinite(t) && text.trim())
+    .filter(({ text }) => text.trim())
     .sort((a, b) => a.t - b.t)
     .map(({ t, text }) => ({ t, text, mark: mmss(t) }));
 }

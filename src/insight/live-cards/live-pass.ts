@@ -42,7 +42,7 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
   const { meeting, earlier, ms, ask, now, isWanted, isGone } = given;
   const stored: LiveCardState = meeting.live5?.v === 1 ? meeting.live5 : { v: 1, s: null, usd: 0 };
   const lines = piecesOf(meeting).flatMap(({ lines }) => lines);
-  let usd = Number(stored.usd) || 0;
+  let { usd } = stored;
   await breathe();
 
   let result: StepResult;
@@ -76,7 +76,7 @@ export async function pass(given: LivePassGiven): Promise<PassResult | null> {
 
 export function cardOf(cards: readonly StepCard[]): FollowupCard {
   const card = blankCard();
-  for (const { kind, item } of cards) card[kind]?.push({ ...item });
+  for (const { kind, item } of cards) card[kind].push({ ...item });
   return card;
 }
 

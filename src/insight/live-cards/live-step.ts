@@ -68,9 +68,6 @@ export async function step(stored: StepState | null, given: StepGiven): Promise<
     call: given.call,
     earlier: given.earlier,
   };
-  const timely = state.queue.filter(({ dueMs }) => Number.isFinite(dueMs));
-  pass.counts.expired += state.queue.length - timely.length;
-  state.queue = timely;
 
   if (pass.newestT > state.newFrom) await detect(pass);
   deliver(pass, await testHeld(pass));

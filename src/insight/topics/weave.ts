@@ -123,7 +123,7 @@ export function sameName(a: string, b: string): boolean {
 
 /**
  * Stores a graph on a meeting's minutes and brings people's names to one written form; the caller saves. False: there
- * are no minutes or there is no graph. Throws for a graph without topics: one may come from the server.
+ * are no minutes or there is no graph.
  */
 export function applyWeave(
   { summary }: Pick<MeetingRecord, "summary">,
@@ -131,7 +131,6 @@ export function applyWeave(
   people: People = new Map(),
 ): boolean {
   if (!summary || !graph) return false;
-  if (!Array.isArray(graph.topics)) throw new Error("the graph has no topics");
   if (!summary.tagsBefore && summary.tags.length > 0) summary.tagsBefore = summary.tags;
   summary.graph = graph;
   summary.tags = [...graph.topics];
