@@ -101,10 +101,10 @@ function properties(meeting: MeetingRecord, title: string, topics: string[], peo
     `title: ${quoted(title)}`,
     `date: ${localDay(startedAt, timezone)}`,
     `start: "${localTime(startedAt, timezone)}"`,
-    `duration_min: ${Math.round((elapsed || 0) / 60)}`,
+    `duration_min: ${Math.round(elapsed / 60)}`,
     `org: ${quoted(NAMES[vaultOrg(meeting)])}`,
     `project: ${quoted(context?.project)}`,
-    `source: ${quoted(context?.source?.app || detect?.app)}`,
+    `source: ${quoted(context?.source?.app || detect.app)}`,
     `attendees: ${list(people.map(personLink))}`,
     `topics: ${list(topics.map(topicLink))}`,
     `lang: ${quoted(lang)}`,
@@ -144,9 +144,9 @@ function items(
     const [due, priority] = [lineOf(item.due), lineOf(item.priority)];
     const task = `- [${meeting.todo?.[i] ? "x" : " "}] ${lineOf(item.task)}`;
     const owner = lineOf(item.owner) && ` — ${who(item.owner)}`;
-    return `${task}${owner}${due && ` (due ${due})`}${priority && ` [${priority}]`}${after(graph?.actions?.[i])}`;
+    return `${task}${owner}${due && ` (due ${due})`}${priority && ` [${priority}]`}${after(graph?.actions[i])}`;
   });
-  const detailed = topicsMd(summary.topics ?? [], { who, after: (i) => after(graph?.discussed?.[i]) });
+  const detailed = topicsMd(summary.topics ?? [], { who, after: (i) => after(graph?.discussed[i]) });
   return [
     ...section("Decisions", listed(summary.decisions, graph?.decisions)),
     ...section("Action Items", tasks),
