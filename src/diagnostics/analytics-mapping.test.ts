@@ -25,12 +25,13 @@ test("every state of the window has a screen of the registry, and only a phone's
   assert.deepEqual(missing, OF_PHONES.split(" "));
 });
 
+const blank = { id: "m", summary: "", topic: "", decisions: [], actionItems: [] };
 const STATES: [state: object, screen: string][] = [
   [{ view: "live", live: { ending: {}, paused: {} } }, "end_undo"],
   [{ view: "live", live: { paused: {} } }, "meeting_paused"],
-  [{ view: "meeting", meeting: { id: "m", live: {}, summary: "So far" } }, "meeting_detail"],
-  [{ view: "meeting", meeting: { id: "m", summary: " " }, recap: { meetingId: "n" } }, "meeting_detail"],
-  [{ view: "meeting", meeting: { id: "m", topic: "Budget" }, recap: { meetingId: "n" } }, "minutes"],
+  [{ view: "meeting", meeting: { ...blank, live: {}, summary: "So far" } }, "meeting_detail"],
+  [{ view: "meeting", meeting: { ...blank, summary: " " }, recap: { meetingId: "n" } }, "meeting_detail"],
+  [{ view: "meeting", meeting: { ...blank, topic: "Budget" }, recap: { meetingId: "n" } }, "minutes"],
   [{ view: "meeting", meeting: { id: "m" }, recap: { meetingId: "m" } }, "minutes_share"],
   [{ view: "settings", settings: { deleteAccount: { step: "confirm" } } }, "delete_account"],
   [{ view: "settings", settings: { deleteAccount: { step: "reason" } } }, "delete_reason"],

@@ -43,7 +43,7 @@ export function screenOf(state: UiState, step: ObStep = "intro"): string {
 
 function hasMinutes({ live, summary, topic, decisions, actionItems }: MeetingView): boolean {
   if (live) return false;
-  return Boolean(summary?.trim() || topic?.trim() || decisions?.length || actionItems?.length);
+  return Boolean(summary.trim() || topic.trim() || decisions.length || actionItems.length);
 }
 
 type Payload = Record<string, unknown>;

@@ -82,7 +82,7 @@ export function createAnalytics(deps: AnalyticsDeps) {
 
   function countLiveCards(): void {
     const live = state?.view === "live" && visits.isVisible() ? state.live : null;
-    if (!live?.meetingId || !(live.feed?.length || live.stream?.length)) return;
+    if (!live?.meetingId || !(live.feed.length || live.stream?.length)) return;
     if (visits.isFirst(`cards ${live.meetingId}`)) count("live_cards_open");
   }
 

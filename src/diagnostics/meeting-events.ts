@@ -63,14 +63,14 @@ export function createMeetingEvents({ emit, ctx, now }: MeetingEventsDeps) {
         ...(m?.startedAt ? { ms: Math.max(0, now() - m.startedAt) } : {}),
         segments: piecesOf(m),
         words: m?.words ?? 0,
-        ...(m?.detect ? { auto: m.detect.auto === true } : {}),
+        ...(m?.detect ? { auto: m.detect.auto } : {}),
         ...extra,
         ...ctx(),
       });
     },
     /** What became of the audio that was held back while End could still be taken back. */
     endWindowAudio(m: ReportedMeeting, secs: number, outcome: "resumed" | "dropped"): void {
-      emit("meeting.end_window_audio", { ...idsOf(m), secs: Math.max(0, Math.round(secs) || 0), outcome });
+      emit("meeting.end_window_audio", { ...idsOf(m), secs: Math.max(0, Math.round(secs)), outcome });
     },
     discarded(m: ReportedMeeting, reason: string, extra: LogFields = {}): void {
       const what = {
