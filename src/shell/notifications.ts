@@ -72,11 +72,10 @@ export function createNotifications(deps: NotificationsDeps) {
   }
 
   /** Somebody shared a meeting. Never its title or its minutes: the screen may be shared. */
-  function sharedNote(share: { id?: string; name?: string }): void {
-    const { id } = share;
-    if (!id || deps.isBusy()) return;
+  function sharedNote({ id, name }: { id: string; name: string }): void {
+    if (deps.isBusy()) return;
     guarded("share.notify_failed", () => {
-      notify(deps.shareWords(cutText(String(share.name ?? ""), 80)), () => deps.openApp("meeting", id));
+      notify(deps.shareWords(cutText(name, 80)), () => deps.openApp("meeting", id));
     });
   }
 

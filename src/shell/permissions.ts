@@ -64,7 +64,7 @@ export function createPermissions(deps: PermissionsDeps) {
 
   function access(kind: MediaKind): PermissionStatus {
     try {
-      return desktop.media.access(kind) || "unknown";
+      return desktop.media.access(kind);
     } catch {
       return "unknown";
     }

@@ -63,8 +63,7 @@ type MeetingGroups = {
 
 /** The latest meetings of each organisation, then those filed nowhere, then those that never had a place. */
 export function meetingGroups({ list, orgs, T, onOpen, onFile, perGroup = 6 }: MeetingGroups): MenuItem[] {
-  const start = ({ startedAt }: ListedMeeting) =>
-    typeof startedAt === "number" && startedAt > 0 ? startedAt : 0;
+  const start = ({ startedAt = 0 }: ListedMeeting) => startedAt;
   const newestFirst = [...list].sort((a, b) => start(b) - start(a));
   const known = new Set(orgs.map((org) => org.slug));
   const isFiled = (meeting: ListedMeeting) => meeting.org !== undefined && meeting.org !== null;

@@ -52,7 +52,7 @@ function showPill(): void {
 
 api.on("cd:show", (start) => {
   info = start;
-  const given = Object.entries(start.copy ?? {}).filter(([, text]) => typeof text === "string" && text);
+  const given = Object.entries(start.copy ?? {}).filter(([, text]) => text);
   words = { ...WORDS, ...Object.fromEntries(given) };
   const { documentElement: page } = document;
   page.lang = start.lang === "ar" ? "ar" : "en";

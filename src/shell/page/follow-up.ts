@@ -41,7 +41,7 @@ function whenUpdated(meeting: MeetingRecord): string {
 }
 
 function content(card: FollowupCard, live: boolean): string {
-  const groups = KINDS.filter((kind) => card[kind]?.length).map((kind) =>
+  const groups = KINDS.filter((kind) => card[kind].length).map((kind) =>
     part(
       HEADINGS[kind][live ? "live" : "closing"],
       `<ul>${card[kind].map((item) => line(kind, item)).join("")}</ul>`,

@@ -169,7 +169,7 @@ title.addEventListener("keydown", (event) => {
   title.blur();
 });
 title.addEventListener("blur", () => {
-  const typed = title.textContent ?? "";
+  const typed = title.textContent;
   if (shown && typed !== shown.title) api.action("rename", { id: shown.id, title: typed });
 });
 

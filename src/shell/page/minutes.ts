@@ -26,18 +26,18 @@ export function summaryPart(meeting: MeetingRecord): string {
 export function minutesParts(meeting: MeetingRecord): string {
   const { summary } = meeting;
   if (!summary) return "";
-  const bullets = (heading: string, id: string, texts: string[] | undefined) =>
-    texts?.length
+  const bullets = (heading: string, id: string, texts: string[]) =>
+    texts.length > 0
       ? part(
           heading,
           `<ul class="bul">${texts.map((text) => `<li dir="${directionOf(text)}">${esc(text)}</li>`).join("")}</ul>`,
           id,
         )
       : "";
-  const items = summary.actionItems ?? [];
+  const items = summary.actionItems;
   return [
     // Names stand side by side, so their marks keep to one side whatever their script.
-    summary.attendees?.length
+    summary.attendees.length > 0
       ? part(
           "Attendees",
           `<ul class="bul names">${summary.attendees.map((name) => `<li>${own(name)}</li>`).join("")}</ul>`,
@@ -57,8 +57,7 @@ export function minutesParts(meeting: MeetingRecord): string {
   ].join("");
 }
 
-function actionItem(item: ActionItem | string, index: number, done: boolean): string {
-  const { task, owner, due, priority }: ActionItem = typeof item === "string" ? { task: item } : item;
+function actionItem({ task, owner, due, priority }: ActionItem, index: number, done: boolean): string {
   const bit = (look: string, content: string) => `<span class="bit ${look}">${content}</span>`;
   return [
     `<div class="todoline${done ? " on" : ""}" dir="${directionOf(task)}" data-todo="${index}">`,
@@ -66,7 +65,7 @@ function actionItem(item: ActionItem | string, index: number, done: boolean): st
     `<span>${esc(task)}</span>`,
     owner && owner !== "null" ? bit("", icon("person", 14) + own(owner)) : "",
     due ? bit("", icon("calendar", 14) + own(due)) : "",
-    priority ? bit(["High", "Medium", "Low"].includes(priority) ? priority : "", esc(priority)) : "",
+    priority ? bit(esc(priority), esc(priority)) : "",
     "</div>",
   ].join("");
 }

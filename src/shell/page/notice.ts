@@ -44,6 +44,6 @@ api.on("view", (view) => {
       }, JOY_MS);
   } else $("label").textContent = view.error;
   // A meeting's title may begin the line in the other script.
-  pill.dir = directionOf($("label").textContent ?? "");
+  pill.dir = directionOf($("label").textContent);
   pill.hidden = false;
 });

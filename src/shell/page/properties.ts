@@ -21,7 +21,7 @@ export function properties(meeting: MeetingRecord): string {
     ["lines", "Topic", summary?.topic ? own(summary.topic) : undefined],
     ["clock", "Duration", esc(dur(meeting.elapsed))],
     ["globe", "Language", LANG[meeting.lang] ?? (status === "recording" ? "detecting…" : "—")],
-    ["tag", "Tags", summary?.tags?.length ? summary.tags.map((tag) => own(`#${tag}`)).join(" ") : undefined],
+    ["tag", "Tags", summary?.tags.length ? summary.tags.map((tag) => own(`#${tag}`)).join(" ") : undefined],
     ["sound", "Audio", audio(sys, sysError)],
     ["folder", "Saved to", exportDir ? `<span dir="ltr">${esc(underHome(exportDir))}</span>` : undefined],
   ];
@@ -44,7 +44,7 @@ function organisation({ context }: MeetingRecord): string {
     options.unshift(`<option value="" selected>${esc(context?.orgName || filed)}</option>`);
   if (!filed) options.unshift('<option value="" selected>Not filed</option>');
   const notes = [
-    context?.state === "suggested" ? `suggested (${Math.round((context.orgConfidence ?? 0) * 100)}%)` : "",
+    context?.state === "suggested" ? `suggested (${Math.round(context.orgConfidence * 100)}%)` : "",
     context?.resolvedBy === "user" ? "chosen by you" : "",
   ].filter(Boolean);
   const select = `<select aria-label="Organisation">${options.join("")}</select>`;

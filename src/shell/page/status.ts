@@ -29,7 +29,7 @@ export function statusPill(meeting: MeetingRecord): StatusPill {
     case "done":
       return {
         label: "Ready",
-        sub: `${(meeting.words || 0).toLocaleString("en")} ${meeting.words === 1 ? "word" : "words"} · ${dur(meeting.elapsed)}`,
+        sub: `${meeting.words.toLocaleString("en")} ${meeting.words === 1 ? "word" : "words"} · ${dur(meeting.elapsed)}`,
       };
     case "error":
       return { label: "Something went wrong", sub: "", button: again };
