@@ -8,7 +8,7 @@ import { failureCode } from "../notices.ts";
  * Null without a personal organisation.
  */
 export function aiView(me: Me | null): AiView | null {
-  const org = me?.organisations?.find(({ kind }) => kind === "personal");
+  const org = me?.organisations.find(({ kind }) => kind === "personal");
   if (!me || !org) return null;
   const answers: unknown[] = [org.consent, me.user.aiConsent?.allowed];
   const answer = answers.find((said): said is boolean => typeof said === "boolean");

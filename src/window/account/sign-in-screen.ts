@@ -53,7 +53,7 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
     if (offered) return;
     const config = await client.api.getConfig().catch(() => undefined);
     const { auth } = config ?? {};
-    if (auth) offered = { apple: auth.appleWeb === true, google: auth.google === true };
+    if (auth) offered = { apple: auth.appleWeb, google: auth.google };
   }
 
   function cancelFlow(): void {

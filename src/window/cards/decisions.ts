@@ -63,7 +63,7 @@ export function createDecisions(context: WindowContext): Decisions {
     try {
       const meeting = await client.api.getMeeting(id);
       if (!isAwaited()) return undefined;
-      if (meeting?.id !== id || meeting.status !== "done") {
+      if (meeting.id !== id || meeting.status !== "done") {
         screen.notice = GONE;
         return undefined;
       }

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { parsePrior, parseTask } from "./parse-follow-ups.ts";
+import { parsePrior } from "./parse-follow-ups.ts";
 
 test("only a link that names its meeting and its certainty counts, and an uncertain one tells nothing of the decision", () => {
   const prior = {
@@ -19,9 +19,4 @@ test("only a link that names its meeting and its certainty counts, and an uncert
   });
   assert.deepEqual([possible?.text, possible?.relation, possible?.priorKey], ["", null, null]);
   assert.equal(parsePrior({ ...prior, relation: "toString" })?.relation, null);
-});
-
-test("a task whose owner a model wrote as the word null has none", () => {
-  const owners = ["Omar", "null", " null "].map((owner) => parseTask({ task: "Call", owner }).owner);
-  assert.deepEqual(owners, ["Omar", undefined, undefined]);
 });

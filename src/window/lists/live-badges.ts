@@ -32,7 +32,7 @@ export function createLiveBadges(context: WindowContext) {
     const current = context.current();
     const phase = current && phaseOf(current.status, current.paused !== undefined);
     return current && phase
-      ? { phase, platform: null, own: true, elapsed: current.elapsed || 0, at: 0, open: "own" }
+      ? { phase, platform: null, own: true, elapsed: current.elapsed, at: 0, open: "own" }
       : null;
   }
 

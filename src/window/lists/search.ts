@@ -47,7 +47,7 @@ export function createSearch(context: WindowContext) {
       shown = { query, status: "done", items: found.map(viewOf), ...more };
     } catch (error) {
       if (mine !== asked) return;
-      shown = shown && { ...shown, status: "error" };
+      shown = { ...shown, status: "error" };
       throw error;
     }
   }

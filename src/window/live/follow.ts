@@ -59,7 +59,7 @@ export function createFollow(context: WindowContext): Follow {
     const isAwaited = slices.navigation.setOut(id);
     const meeting = given ?? (await api.getMeeting(id));
     if (!isAwaited()) return undefined;
-    if (meeting?.id !== id) throw new Refused("not_found");
+    if (meeting.id !== id) throw new Refused("not_found");
     if (meeting.status !== "recording") return showRemote(context, meeting);
     await slices.devices.quietDevices();
     if (!isAwaited()) return undefined;

@@ -70,7 +70,7 @@ export function createMinutes(context: WindowContext): Minutes {
     const own = recordOf(id);
     if (own) {
       store.setTodo(own.id, index, on);
-      remindAsTicked(own.server?.id, own.summary?.actionItems?.[index]?.task, on);
+      remindAsTicked(own.server?.id, own.summary?.actionItems[index]?.task, on);
       // Home names its meetings by the server's ids.
       showTick(own.server?.id, index, on);
       return;
@@ -79,7 +79,7 @@ export function createMinutes(context: WindowContext): Minutes {
     context.push();
     try {
       await api.setTodo(id, index, on);
-      remindAsTicked(id, remoteOf(id)?.summary?.actionItems?.[index]?.task, on);
+      remindAsTicked(id, remoteOf(id)?.summary?.actionItems[index]?.task, on);
     } catch (error) {
       showTick(id, index, was);
       throw error;

@@ -16,7 +16,7 @@ export function recapGuess(
   window: Language,
 ): Language {
   if (lang === "ar" || lang === "en") return lang;
-  const tasks = actionItems.map(({ task }) => task ?? "");
+  const tasks = actionItems.map(({ task }) => task);
   return majorityOf([summary, topic, ...decisions, ...tasks].join("\n")) ?? window;
 }
 

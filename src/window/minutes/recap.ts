@@ -53,7 +53,7 @@ export function createRecap(context: WindowContext): Recap {
     const answer = await draft(own.meetingId, { ...(!inAnyLanguage && { lang: own.lang }), regenerate });
     // Closed, or opened for other minutes.
     if (sheet !== own) return undefined;
-    const text = answer.ok && answer.text?.trim() ? answer.text : "";
+    const text = answer.ok && answer.text.trim() ? answer.text : "";
     if (!answer.ok || !text) return fail(own, answer.ok ? "empty" : answer.error);
 
     const written = answer.lang ?? majorityOf(text) ?? own.lang;

@@ -38,19 +38,19 @@ export function remoteMeeting({ client, store }: WindowContext, meeting: Meeting
 /** The record of a meeting that only the server keeps. Its minutes, or what is live of it, come on top. */
 export function remoteRecord({
   id,
-  title,
-  startedAt,
-  status,
-  elapsed,
+  title = "",
+  startedAt = "",
+  status = "recording",
+  elapsed = 0,
   rev,
 }: Pick<Meeting, "id"> & Partial<Meeting>): MeetingRecord & { remote: true } {
   return {
     ...blankMeeting(id),
     remote: true,
-    title: typeof title === "string" ? title : "",
-    startedAt: Date.parse(startedAt ?? "") || 0,
-    elapsed: Number(elapsed) || 0,
-    status: status ?? "recording",
+    title,
+    startedAt: Date.parse(startedAt) || 0,
+    elapsed,
+    status,
     server: { id, ...(rev !== undefined && { rev }) },
   };
 }

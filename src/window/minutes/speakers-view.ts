@@ -41,7 +41,7 @@ function speakerOf({ key, name: given, auto }: Speaker): Speaker {
 
 /** Names to offer: those of the invitation, without bare addresses. */
 function inviteesOf({ context, inviteesRemote = [] }: Meeting, list: Speaker[]): SpeakersView["invitees"] {
-  const invited = (context?.calendarEvent?.attendees ?? []).map((attendee) => attendee?.name);
+  const invited = (context?.calendarEvent?.attendees ?? []).map(({ name }) => name);
   const names = new Map<string, string>();
   for (const name of [...invited, ...inviteesRemote].map(cleanName)) {
     const folded = name.toLowerCase();

@@ -28,7 +28,7 @@ export function createSpeakers(context: WindowContext): Speakers {
     } else if (screen.remote?.id === id) {
       const meeting = await api.putSpeakerName(id, key, name);
       // Other minutes may be on screen by now.
-      if (meeting?.id === id && screen.remote?.id === id) screen.remote = remoteMeeting(context, meeting);
+      if (meeting.id === id && screen.remote?.id === id) screen.remote = remoteMeeting(context, meeting);
     } else throw new Refused("not_found");
     return { ok: true };
   }

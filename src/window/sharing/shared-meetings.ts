@@ -129,7 +129,7 @@ export function createSharedMeetings(context: WindowContext, { noteFailure, orgR
     do {
       const page = await api.listMeetings({ shared: "me", limit: PAGE, cursor });
       for (const { id } of page.items) ids.add(id);
-      cursor = page.nextCursor ?? null;
+      cursor = page.nextCursor;
     } while (cursor);
     dropRows(context, ({ id, shared }) => Boolean(shared) && !ids.has(id));
   });
