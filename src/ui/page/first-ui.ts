@@ -34,7 +34,7 @@ export function firstUi(given: Language | undefined, memory: Memory): WindowUi {
 }
 
 function osOf(browser: Browser): WindowOs {
-  const name = (browser.userAgentData?.platform || browser.platform || "").toLowerCase();
+  const name = (browser.userAgentData?.platform || browser.platform).toLowerCase();
   if (name.includes("win")) return "win";
   return name.includes("mac") ? "mac" : "other";
 }

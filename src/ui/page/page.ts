@@ -64,6 +64,10 @@ export function screenKey(state: UiState | null): string {
   return `${state.view}|${id || ""}`;
 }
 
+/** The nearest element of this kind at the target of an event. The document, where some events happen, lies in none. */
+export const closestTo = (target: EventTarget | null, selector: string): HTMLElement | null =>
+  target instanceof Element ? target.closest<HTMLElement>(selector) : null;
+
 /** Gives the keyboard to an element and leaves the page where it stands. */
 export function focusOn(element: Element | null | undefined, select = false): boolean {
   if (!(element instanceof HTMLElement) || element.matches(":disabled") || element.closest("[inert]"))

@@ -36,7 +36,7 @@ export function createReceive({ page, replace }: ReceiveNeeds): (next: UiState) 
 
 /** Words and direction change together. */
 function crossFade({ ui, render }: Page): void {
-  const turn = ui.reduce ? undefined : attempt(() => document.startViewTransition?.(render));
+  const turn = ui.reduce ? undefined : attempt(() => document.startViewTransition(render));
   // A transition that is cut short has still drawn the page.
   if (turn) turn.ready.catch(() => {});
   else render();

@@ -17,7 +17,7 @@ import { createEffects } from "./motion/effects.ts";
 import { createEntrances } from "./motion/entrances.ts";
 import { createRecordArc } from "./motion/record-arc.ts";
 import { startRunningClocks } from "./motion/running-clocks.ts";
-import { createTimers, focusOn, type Page } from "./page.ts";
+import { closestTo, createTimers, focusOn, type Page } from "./page.ts";
 import { createActions } from "./presses/actions.ts";
 import { createAim } from "./presses/aim.ts";
 import { cardPresses } from "./presses/cards.ts";
@@ -195,11 +195,10 @@ export function startWindow({ root, clock, bridge, motion }: WindowNeeds): void 
   keys.install();
   dropDowns.install();
   document.addEventListener("click", (event) => {
-    const target = event.target as Element;
-    const control = target.closest<HTMLElement>("[data-a]");
+    const control = closestTo(event.target, "[data-a]");
     if (control && root.contains(control) && !control.matches(":disabled") && !control.closest("[inert]"))
       press(control, event);
-    else if (ui.ob && target.closest(".obbody:not(.m-think) .sx")) {
+    else if (ui.ob && closestTo(event.target, ".obbody:not(.m-think) .sx")) {
       // A click on words that are still being typed out shows them whole.
       ui.ob.played[OB_ORDER[ui.ob.step] ?? ""] = true;
       render();

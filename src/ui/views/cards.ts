@@ -49,7 +49,7 @@ export const swipeable = (card: ServerCard, { readOnly, print }: CardOptions = {
 /** One card of the server, as a line while it is folded. */
 export function cardHtml(card: ServerCard, lang: Language, options: CardOptions = {}): string {
   const { where = "panel", print = false, menu = null, meetingId = "", native = "" } = options;
-  const readOnly = Boolean(options.readOnly || print);
+  const readOnly = options.readOnly || print;
   const isFolded = card.collapsed && !print;
   const canSwipe = swipeable(card, options);
   const place: ActionPlace = {

@@ -3,7 +3,7 @@ import type { Timer } from "../../../base/clock.ts";
 import { pick } from "../../../cards/card-text.ts";
 import type { CardVia, DrawnCard } from "../../state/cards.ts";
 import { glyph } from "../../views/card-glyph.ts";
-import type { Page } from "../page.ts";
+import { closestTo, type Page } from "../page.ts";
 import type { Release } from "./card-flights.ts";
 import * as rules from "./card-rules.ts";
 
@@ -54,8 +54,7 @@ export function createCardDrag(needs: CardDragNeeds) {
   let noClicksUntil = 0;
   let quietUntil = 0;
 
-  const swipeableAt = (target: EventTarget | null): HTMLElement | null =>
-    target instanceof Element ? target.closest<HTMLElement>(".xcard[data-swipe]") : null;
+  const swipeableAt = (target: EventTarget | null) => closestTo(target, ".xcard[data-swipe]");
 
   const take = (card: HTMLElement, at: number, x = 0, y = 0, pointer: number | null = null): Drag => ({
     card,
@@ -112,7 +111,7 @@ export function createCardDrag(needs: CardDragNeeds) {
     hint.className = `xhint ${name}`;
     hint.setAttribute("aria-hidden", "true");
     hint.innerHTML = glyph(action?.icon ?? (side === "positive" ? "check" : "close"), "", 14);
-    hint.append(action?.label ? String(pick(action.label, ui.lang)) : "");
+    hint.append(action?.label ? pick(action.label, ui.lang) : "");
     card.append(hint);
     return hint;
   }
@@ -138,7 +137,7 @@ export function createCardDrag(needs: CardDragNeeds) {
     if (event.pointerType === "mouse" && event.button !== 0) return;
     const card = swipeableAt(event.target);
     if (!card || drag || swipe || !cardOf(card)) return;
-    const control = (event.target as Element).closest(CONTROLS);
+    const control = closestTo(event.target, CONTROLS);
     if (control && card.contains(control)) return;
     // The browser would drag marked text instead.
     getSelection()?.removeAllRanges();
@@ -221,7 +220,7 @@ export function createCardDrag(needs: CardDragNeeds) {
       "click",
       (event) => {
         // The click that ends a drag presses nothing.
-        if (clock.now() >= noClicksUntil || !(event.target as Element).closest?.(".xcard")) return;
+        if (clock.now() >= noClicksUntil || !closestTo(event.target, ".xcard")) return;
         event.preventDefault();
         event.stopImmediatePropagation();
       },

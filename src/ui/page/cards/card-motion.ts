@@ -131,8 +131,8 @@ export function createCardMotion(page: Page) {
       return;
     }
     if (altKey || shiftKey || ctrlKey || metaKey) return;
-    const card = event.target as HTMLElement;
-    if (!card.matches?.(".xcard[data-swipe]") || drag.holds()) return;
+    const card = event.target;
+    if (!(card instanceof HTMLElement) || !card.matches(".xcard[data-swipe]") || drag.holds()) return;
     const side = rules.keySide(event.key, rtlOf(card));
     if (!side || !cardOf(card)?.swipe) return;
     event.preventDefault();

@@ -12,7 +12,7 @@ const clamp = (value: number, least: number, most: number) => Math.min(most, Mat
 export const towardTrailing = (dx: number, rtl: boolean): number => (rtl ? -dx : dx);
 
 /** How far a card is dragged until its release answers. */
-export const threshold = (width: number): number => clamp(0.35 * (Number(width) || 0), 110, 150);
+export const threshold = (width: number): number => clamp(0.35 * (width || 0), 110, 150);
 
 /** A pointer that moves less only trembles. */
 export const SLACK_PX = 12;

@@ -56,7 +56,7 @@ export function createReadingPlace({ root, ui, state, drawAgain }: Needs) {
     if (ui.newAbove === before) return;
     drawAgain();
     // The pill that counts them may take room, too.
-    if (anchor?.lens === drawnLens) putBack(scroller, anchor!);
+    if (anchor?.lens === drawnLens) putBack(scroller, anchor);
   }
 
   /** Scrolls until the card stands where it stood. */

@@ -201,8 +201,8 @@ export function createRender(needs: Needs) {
       document.addEventListener(
         "scroll",
         ({ target }) => {
-          if (ui.newAbove === 0 || (target as Element).scrollTop > live.AWAY_PX) return;
-          if (!(target as Element).querySelector?.(".feed")) return;
+          if (ui.newAbove === 0 || !(target instanceof Element) || target.scrollTop > live.AWAY_PX) return;
+          if (!target.querySelector(".feed")) return;
           ui.newAbove = 0;
           render();
         },

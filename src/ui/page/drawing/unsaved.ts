@@ -74,7 +74,7 @@ function isSaved(field: HTMLInputElement, typed: string): boolean {
 /** The field's form was closed, or the chosen interest is saved by now. */
 function isOver(key: string, typed: string, state: UiState): boolean {
   const [, , scope = "", name = ""] = key.split("|");
-  const upcoming = state.home?.upcoming;
+  const upcoming = state.home.upcoming;
   if (scope.startsWith("ot") && upcoming && !upcoming.adding && !upcoming.resched) return true;
   const [list, interest = ""] = name.split(".");
   if (list === "interests") return (profInit(state).interests[interest] === true) === (typed === "on");

@@ -1,5 +1,5 @@
 import type { SmallMenu } from "../../state/window-ui.ts";
-import { byData, focusOn, type Page } from "../page.ts";
+import { byData, closestTo, focusOn, type Page } from "../page.ts";
 
 /** A menu keeps this far from the window's edges. */
 const EDGE_PX = 8;
@@ -64,14 +64,14 @@ export function createSmallMenus({ root, ui, state, render }: Page) {
       document.addEventListener(
         "click",
         ({ target }) => {
-          if (ui.ctxMenu && !(target as Element).closest?.(".ctxmenu")) close();
+          if (ui.ctxMenu && !closestTo(target, ".ctxmenu")) close();
         },
         true,
       );
       document.addEventListener(
         "scroll",
         ({ target }) => {
-          if (!(target as Element).matches?.(".ctxmenu")) close();
+          if (!closestTo(target, ".ctxmenu")) close();
         },
         true,
       );

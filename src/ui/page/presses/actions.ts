@@ -33,6 +33,6 @@ export function collect(control: HTMLElement): Record<string, unknown> {
   return buildPayload(
     parsePayload(control.dataset.p),
     // A date that was typed by half has no value, and would count as none.
-    fields.map((field) => ({ k: field.dataset.f ?? "", v: field.validity?.badInput ? "?" : field.value })),
+    fields.map((field) => ({ k: field.dataset.f ?? "", v: field.validity.badInput ? "?" : field.value })),
   );
 }

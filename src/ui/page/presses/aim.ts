@@ -1,3 +1,5 @@
+import { closestTo } from "../page.ts";
+
 /*
  * What a click was aimed at. The second click of a double click presses nothing, also where the first one has put
  * another control in its place; and a control that a drawing brings under the pointer can be pressed half a second
@@ -24,14 +26,14 @@ export function createAim(now: () => number) {
   function clicked(event: MouseEvent): void {
     const isByKeyboard = event.detail === 0;
     const isMeant = event.detail === 1 && event.timeStamp - broughtAt >= SEEN_MS;
-    if (isByKeyboard || isMeant || (event.target as Element).closest(SWITCH)) return;
+    if (isByKeyboard || isMeant || closestTo(event.target, SWITCH)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   }
 
   /** By the time that Enter repeats, another control may have the keyboard. */
   function keyDown(event: KeyboardEvent): void {
-    if (event.repeat && event.key === "Enter" && !(event.target as Element).matches("textarea"))
+    if (event.repeat && event.key === "Enter" && !(event.target instanceof HTMLTextAreaElement))
       event.preventDefault();
   }
 

@@ -64,7 +64,7 @@ export function createFields(page: Page, search: HomeSearch, unsaved: Unsaved) {
     install(): void {
       document.addEventListener("input", ({ target }) => {
         const field = target as HTMLInputElement;
-        const { f } = field.dataset ?? {};
+        const { f } = field.dataset;
         const scope = f && field.closest<HTMLElement>("[data-scope]")?.dataset.scope;
         if (f && scope) typed(scope, f, field.value);
       });

@@ -1,7 +1,7 @@
 import { withoutMarks } from "../../../base/without-marks.ts";
 import { QUERY_MAX } from "../../views/home.ts";
 import { popNext, scLabel, shortcutsFor } from "../../views/home-match.ts";
-import { fieldOf, focusOn, type Page } from "../page.ts";
+import { closestTo, fieldOf, focusOn, type Page } from "../page.ts";
 
 /** A search goes out once the typing rests. */
 const REST_MS = 300;
@@ -135,11 +135,11 @@ export function createHomeSearch(page: Page) {
       document.addEventListener("focusin", ({ target }) => isField(target) && open());
       document.addEventListener("click", ({ target }) => {
         if (isField(target)) open();
-        else if (!(target as Element).closest?.(".askwrap")) close();
+        else if (!closestTo(target, ".askwrap")) close();
       });
       // Choosing an entry leaves the keyboard in the field.
       document.addEventListener("mousedown", (event) => {
-        if ((event.target as Element).closest?.(".pop")) event.preventDefault();
+        if (closestTo(event.target, ".pop")) event.preventDefault();
       });
     },
   };

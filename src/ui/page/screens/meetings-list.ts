@@ -1,4 +1,4 @@
-import { byData, type Page } from "../page.ts";
+import { byData, closestTo, type Page } from "../page.ts";
 
 /** For so long the pointer rests on a row before its preview shows. */
 const SHOW_MS = 450;
@@ -51,8 +51,7 @@ export function createMeetingsList({ root, ui, timers, state, send }: Page) {
     watching = { end, list, watcher };
   }
 
-  const rowAt = (target: EventTarget | null): HTMLElement | null =>
-    target instanceof Element ? target.closest<HTMLElement>(".mrow[data-pv]") : null;
+  const rowAt = (target: EventTarget | null) => closestTo(target, ".mrow[data-pv]");
   const isSpace = (event: KeyboardEvent) => event.key === " " || event.code === "Space";
 
   function hide(): void {

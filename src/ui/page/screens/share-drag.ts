@@ -1,6 +1,6 @@
 import { attempt } from "../../../base/attempt.ts";
 import type { WindowUi } from "../../state/window-ui.ts";
-import { byData } from "../page.ts";
+import { byData, closestTo } from "../page.ts";
 
 /** What a dragged row carries; its data is the meeting's id. */
 const TYPE = "application/x-quorvel-share";
@@ -29,7 +29,7 @@ export function createShareDrag(needs: ShareDragNeeds) {
   let gliding = false;
 
   const rowOf = (id: string) => byData(root, "drag-share", id);
-  const targetAt = (event: DragEvent) => (event.target as Element | null)?.closest?.("[data-drop-org]");
+  const targetAt = (event: DragEvent) => closestTo(event.target, "[data-drop-org]");
 
   function mark(entry: HTMLElement | null): void {
     if (entry === target) return;
@@ -46,7 +46,7 @@ export function createShareDrag(needs: ShareDragNeeds) {
   }
 
   function start(event: DragEvent): boolean {
-    const row = (event.target as Element | null)?.closest?.<HTMLElement>("[data-drag-share]");
+    const row = closestTo(event.target, "[data-drag-share]");
     const id = row?.dataset.dragShare;
     if (!row || !id) return false;
     dragged = id;
@@ -72,7 +72,7 @@ export function createShareDrag(needs: ShareDragNeeds) {
 
   function dragover(event: DragEvent): boolean {
     if (!isOurs(event)) return false;
-    const entry = targetAt(event) as HTMLElement | null;
+    const entry = targetAt(event);
     mark(entry);
     if (!entry) return false;
     event.preventDefault();
@@ -86,7 +86,7 @@ export function createShareDrag(needs: ShareDragNeeds) {
   }
 
   function drop(event: DragEvent): boolean {
-    const entry = targetAt(event) as HTMLElement | null;
+    const entry = targetAt(event);
     const orgId = entry?.dataset.dropOrg;
     if (!isOurs(event) || !entry || !orgId) return false;
     event.preventDefault();
