@@ -67,7 +67,7 @@ for (const [where, [away, stillAway]] of Object.entries(AWAY))
     await until(() => copyOf(ticked).todo?.[0] === false, "the last tick");
     assert.deepEqual(copyOf(ticked).todo, { 0: false, 1: true });
     await until(() => copyOf(renamed).title === "Budget 2027", "the title");
-    await until(() => ![personalOrg, copyOf(closed).orgId].includes(copyOf(moved).orgId!), "the filing");
+    await until(() => ![personalOrg, copyOf(closed).orgId].includes(copyOf(moved).orgId), "the filing");
     await until(() => copyOf(closed).summary === null, "the end of what may not be there");
     assert.deepEqual(textsOf(copyOf(closed)), []);
     await until(() => Boolean(find(recorded)?.summary), "the minutes of the meeting in between");

@@ -61,7 +61,7 @@ test("after sixty days of typing everywhere in a vault each sentence stands wher
         store.persist(meeting);
       }
       if (what === 5 && below(2)) {
-        deleted.set(id, meeting.summary!.actionItems![0]!.task as string);
+        deleted.set(id, meeting.summary!.actionItems[0]!.task);
         await store.remove(id, async (folder) => rmSync(folder, { recursive: true }));
       }
       if (below(2)) await settled();

@@ -64,8 +64,8 @@ test("of several screens that a person opens in a row the last one stays, howeve
   await signIn();
   await act("onboarding:finish", {});
 
-  const open = { view: "meeting", id: first!.server!.id! } as const;
-  const elsewhere = { view: "meeting", id: second!.server!.id! } as const;
+  const open = { view: "meeting", id: first.server!.id! } as const;
+  const elsewhere = { view: "meeting", id: second.server!.id! } as const;
   const ways = [
     { late: () => act("nav", open), next: () => act("nav", elsewhere), view: "meeting", id: elsewhere.id },
     { late: () => act("nav", open), next: () => act("nav", { view: "settings" }), view: "settings" },

@@ -116,10 +116,10 @@ test("with many organisations the last one can be reached in the smallest window
   const page = await windowPage(t);
   page.window.setBounds({ width: 820, height: 560 });
   const { state } = allSamples["meetings: list"]!("en");
-  const [one] = state.settings!.organisations;
+  const [one] = state.settings.organisations;
   const organisations = Array.from({ length: 20 }, (_, i) => ({ ...one!, id: `o${i}`, name: `Place ${i}` }));
   const home = { ...state.home, sharedTotal: 2 };
-  await page.push({ ...state, settings: { ...state.settings!, organisations }, home });
+  await page.push({ ...state, settings: { ...state.settings, organisations }, home });
   await page.click(".orgsw summary");
   const menuEnd = `innerHeight - document.querySelector(".orgsw .xlist").getBoundingClientRect().bottom`;
   assert.ok(Number(await page.run(menuEnd)) >= 0, "the menu ends inside the window");

@@ -34,9 +34,9 @@ test("a name in the other script is cut at its own end, with room for the dots",
   page.window.setBounds({ width: 820, height: 560 });
   const long = "مراجعة عقد الصيانة مع شركة International Maintenance Services وموعد التسليم";
   const { state } = allSamples["live: follow-ups and answers wanted"]!("en");
-  const recent = state.home!.recent.slice(0, 2).map((row, i) => ({ ...row, title: i ? "مراجعة" : long }));
+  const recent = state.home.recent.slice(0, 2).map((row, i) => ({ ...row, title: i ? "مراجعة" : long }));
   const live = { ...state.live!, title: `${long}، و${long}` } as typeof state.live;
-  await page.push({ ...state, live, home: { ...state.home!, recent } });
+  await page.push({ ...state, live, home: { ...state.home, recent } });
   /** How far the first word stands from both edges of its place. */
   const first = (selector: string) =>
     page.run(`(() => {

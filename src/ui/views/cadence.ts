@@ -5,7 +5,6 @@ const PAUSE = /[.,!?؟،:;\n]$/;
 
 /** What a reader sees as one character: a letter keeps its marks, an emoji its joiners. */
 export function graphemes(text: string): string[] {
-  if (typeof Intl.Segmenter === "undefined") return [...text];
   return [...new Intl.Segmenter().segment(text)].map(({ segment }) => segment);
 }
 

@@ -69,7 +69,7 @@ test("a follow-up marked as not useful folds to the reason, here and on other de
     [{ collapsed: false }, { flagged: { f1: true } }, true],
     [{ collapsed: "true" }, {}, false],
   ] as const)
-    assert.equal(folded({ ...item, ...change } as never, ui as never), expected);
+    assert.equal(folded({ ...item, ...change } as never, ui), expected);
 });
 
 test("a follow-up names the person it is for, unless the name is a whole sentence", () => {

@@ -127,7 +127,7 @@ test("the live screen says why there are no follow-ups yet", () => {
     [{ status: "summarizing" }, "there are no more live follow-ups"],
     [{ failNote: "the model is out of credit" }, "the service could not be reached"],
   ] as const)
-    assert.ok(wordsOf(draw({ ...nothing, ...change } as Change)).includes(words), words);
+    assert.ok(wordsOf(draw({ ...nothing, ...change })).includes(words), words);
   const waits = (status: LiveScreenView["status"]) => wordsOf(panelOf(draw({ ...nothing, status })));
   assert.match(waits("recording"), /Nothing to do yet/);
   assert.equal(waits("transcribing"), "", "after End nothing comes any more");

@@ -13,7 +13,7 @@ import { shortDue } from "./short-due.ts";
 const base = minutesSamples.minutes!("en");
 const draw = (change: object = {}, ui: Partial<Sample["ui"]> = {}): string =>
   meetingHtml(
-    { ...base.state, meeting: { ...minutes("en"), ...change } as MeetingView },
+    { ...base.state, meeting: { ...minutes("en"), ...change } },
     { ...base.ui, openTopics: {}, ...ui },
   );
 const presses = (html: string) => controlsOf(html).map(({ action }) => action);
@@ -175,7 +175,7 @@ test("held minutes say what they wait for, and take the answer", () => {
   // AI is on already: the question is about this meeting alone.
   const meeting = { ...minutes("en"), ...nothing, ...own, pending: "cloud" } as MeetingView;
   const ai = { allowed: true, ask: false, locked: false, org: "personal", orgId: "o3" };
-  const isOn = meetingHtml({ ...base.state, settings: { ...base.state.settings!, ai }, meeting }, base.ui);
+  const isOn = meetingHtml({ ...base.state, settings: { ...base.state.settings, ai }, meeting }, base.ui);
   assert.deepEqual(
     presses(isOn).filter((action) => /^(ai|consent|generate)/.test(action)),
     ["generate:anyway"],

@@ -93,7 +93,7 @@ test("a confirmed reminder comes without the server, and its Done gets there lat
   note.buttons[0]!.press();
   assert.equal(first.client.ontime.get(report!.id)?.status, "done");
   const { id, summary } = first.store.load(first.store.list()[0]!.id);
-  const place = summary!.actionItems!.findIndex(({ task }) => task === report!.text);
+  const place = summary!.actionItems.findIndex(({ task }) => task === report!.text);
   assert.deepEqual(first.store.load(id).todo, { [place]: true }, "also in the minutes");
   assert.equal(await first.client.ontime.flush(), false);
   assert.deepEqual(asked, []);
@@ -127,7 +127,7 @@ test("a task that is ticked in the minutes reminds no more, and a deleted meetin
   const { ontime } = client;
   const ids = store
     .load(id)
-    .summary!.actionItems!.slice(0, 2)
+    .summary!.actionItems.slice(0, 2)
     .map(({ task }) => items().find(({ text }) => text === task)!.id);
   const states = () => ids.map((one) => ontime.get(one)?.status);
   const second = () => {

@@ -171,7 +171,7 @@ test("in half a screen all cards stand whole, and the wheel that leads to the la
   page.window.setBounds({ width: 960, height: 560 });
   const state = page.state(["a", "b", "c", "d", "e"]);
   const heard = (state.live as { cards: DrawnCard[] }).cards.map((card) => ({ ...card, type: "decision" }));
-  await page.push({ ...state, live: { ...state.live!, cards: heard } } as UiState);
+  await page.push({ ...state, live: { ...state.live!, cards: heard } });
   await page.wait(400);
   const { x, y } = await page.placeOf(`${page.cardOf("a")} .xc-title`);
   for (const deltaX of [14, 14, 14, -20]) await page.mouse("mouseWheel", x, y, { deltaX, deltaY: 0 });

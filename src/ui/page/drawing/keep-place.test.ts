@@ -229,7 +229,7 @@ test("a new writing style stays in its field while it is saved, and when that fa
   const page = await windowPage(t);
   const { state } = allSamples["settings: all groups open"]!("en");
   const settingsWith = (change: object) => ({
-    settings: { ...state.settings!, writing: { ...state.settings!.writing!, tone: "Old.", ...change } },
+    settings: { ...state.settings, writing: { ...state.settings.writing, tone: "Old.", ...change } },
   });
   const push = (change: object) => page.push({ ...state, ...settingsWith(change) });
   const home = { ...allSamples["home: own tasks"]!("en").state, me: state.me };

@@ -61,7 +61,7 @@ export function createDialogs({ root, ui }: Pick<Page, "root" | "ui">) {
     afterDrawing(before: HTMLElement | null): void {
       const dialog = openDialog(root);
       const scope = dialog?.closest<HTMLElement>("[data-scope]") ?? dialog?.querySelector("[data-scope]");
-      const name = (scope as HTMLElement | null | undefined)?.dataset.scope;
+      const name = scope?.dataset.scope;
       const kind = dialog ? (KINDS.find((one) => one === name) ?? "notice") : null;
       switchOffAround(dialog);
       if (kind === shown) return;

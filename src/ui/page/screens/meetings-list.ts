@@ -37,7 +37,7 @@ export function createMeetingsList({ root, ui, timers, state, send }: Page) {
     if (watching && watching.end === end && watching.list === list) return;
     watching?.watcher.disconnect();
     watching = null;
-    if (!end || typeof IntersectionObserver === "undefined") return;
+    if (!end) return;
     let isAsked = false;
     const watcher = new IntersectionObserver(
       (entries) => {
