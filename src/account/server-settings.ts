@@ -1,11 +1,10 @@
 import type { AppConfig, ServerSettings } from "../app/index.ts";
-import { isRecord } from "../base/is-record.ts";
 
 export type ServerRecord = ReturnType<typeof serverRecord>;
 
 /** What the account keeps in the settings of this computer. */
 export function serverRecord(cfg: Pick<AppConfig, "server">, saveCfg: () => void) {
-  const get = (): ServerSettings => (isRecord(cfg.server) ? cfg.server : {});
+  const get = (): ServerSettings => cfg.server;
   return {
     get,
     /** Undefined takes the key away. */

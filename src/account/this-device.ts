@@ -7,8 +7,7 @@ import type { ServerRecord } from "./server-settings.ts";
 /** This computer as the account knows it. Its id stays: tokens, and a guest's one free meeting, hang on it. */
 export function thisDevice(platform: Platform["id"], settings: ServerRecord): Omit<DeviceBody, "appVersion"> {
   const saved = settings.get().deviceId;
-  const id =
-    typeof saved === "string" && saved.length === 36 ? saved : (stableDeviceId(platform) ?? randomUUID());
+  const id = saved?.length === 36 ? saved : (stableDeviceId(platform) ?? randomUUID());
   settings.set("deviceId", id);
   return {
     id,

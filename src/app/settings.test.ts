@@ -51,8 +51,14 @@ test("a saved key replaces its default whole, and what was saved comes back", (t
 });
 
 test("settings edited by hand count, and the usual folder takes the place of one without a name", (t) => {
-  const s = settings(t, '\uFEFF{"autoDetect":false,"meetingsDir":null}');
-  assert.deepEqual(s.cfg, { ...DEFAULTS, autoDetect: false });
+  const saved = {
+    autoDetect: false,
+    meetingsDir: null,
+    callPolicy: { zoom: "never", teams: "often" },
+    server: "",
+  };
+  const s = settings(t, `\uFEFF${JSON.stringify(saved)}`);
+  assert.deepEqual(s.cfg, { ...DEFAULTS, autoDetect: false, callPolicy: { zoom: "never" } });
   assert.deepEqual(s.events, []);
 });
 

@@ -7,7 +7,7 @@ import { errorCodeOf, faultOf } from "../base/error-message.ts";
 import { isRecord } from "../base/is-record.ts";
 import type { LogEvent } from "../base/log.ts";
 import { parseJsonFile } from "../base/read-json.ts";
-import type { AppConfig } from "./app-config.ts";
+import { type AppConfig, SAVED_CONFIG } from "./app-config.ts";
 
 const SWITCH = "--user-data-dir=";
 
@@ -56,7 +56,7 @@ export function openSettings({
   function read(): Partial<AppConfig> {
     try {
       const saved = parseJsonFile(readFileSync(file, "utf8"));
-      if (!isRecord(saved)) throw new Error("not a record of settings");
+      if (!SAVED_CONFIG(saved)) throw new Error("not a record of settings");
       return saved;
     } catch (error) {
       if (errorCodeOf(error) === "ENOENT") return {};
@@ -68,7 +68,7 @@ export function openSettings({
 
   const saved = read();
   // People edit this file: without a folder's name the tray could show no menu, not even Quit.
-  if (typeof saved.meetingsDir !== "string" || !saved.meetingsDir) delete saved.meetingsDir;
+  if (!saved.meetingsDir) delete saved.meetingsDir;
   takeChosenFolder(saved);
   const cfg: AppConfig = {
     meetingsDir,
