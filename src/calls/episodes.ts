@@ -66,7 +66,7 @@ export function createEpisodes({ T, clock, evidence, calls }: EpisodesDeps) {
     const { ep } = family;
     if (!ep) return;
     const now = clock.awake();
-    noteTitle(family, ep, now);
+    noteTitle(family, ep, now, T);
     if (isInOtherMeeting(family, ep, now, T)) openEpisode(family);
     else if (evidence.mode() === "full" && leftAt(family, T) <= now) endEpisode(family);
   }
