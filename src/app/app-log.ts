@@ -49,7 +49,7 @@ export function createAppLog({ file, clock = systemClock }: { file: string; cloc
     warn,
     error,
     recent: (count = RING_MAX) => {
-      const last = Math.trunc(Number(count));
+      const last = Math.trunc(count);
       return last > 0 ? ring.slice(-last).map((record) => ({ ...record })) : [];
     },
     FILE: file,

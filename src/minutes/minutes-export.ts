@@ -175,11 +175,7 @@ const lengthOf = (seconds: number, { h, min, s }: { h: string; min: string; s: s
 /** "Opening date – 2026-11-25.pdf", without what a file system or a shell could trip over. */
 export function fileName(doc: Partial<Pick<ExportDoc, "title" | "date">>, extension = ""): string {
   const name = [doc.title, doc.date]
-    .map((part) =>
-      String(part ?? "")
-        .replace(/\s+/g, " ")
-        .trim(),
-    )
+    .map((part) => (part ?? "").replace(/\s+/g, " ").trim())
     .filter(Boolean)
     .join(" – ")
     .replace(/[\u0000-\u001f\u007f/\\:*?"<>|]/g, " ")

@@ -77,7 +77,7 @@ function scopedHints({ context }: Pick<MeetingRecord, "context">, contexts: Cont
   const org = orgId(context?.org);
   if (!context || !org) return "";
   const event = context.calendarEvent;
-  const invited = (event?.attendees ?? []).map(({ name }) => String(name ?? "").trim());
+  const invited = (event?.attendees ?? []).map(({ name }) => name?.trim());
   const people = [...new Set(invited)].filter((name) => name && !name.includes("@")).slice(0, 30);
   const projects = contexts.projects
     .filter((project) => project.org === org)

@@ -40,13 +40,13 @@ export function langOf(text: string): "ar" | "en" | "mixed" {
 
 /** Minutes and seconds, with the minutes running on past the hour: 65:07. */
 export function mmss(seconds: number): string {
-  const whole = Math.max(0, Math.floor(Number(seconds) || 0));
+  const whole = Math.max(0, Math.floor(seconds));
   return `${String(Math.floor(whole / 60)).padStart(2, "0")}:${String(whole % 60).padStart(2, "0")}`;
 }
 
 /** A length of time as people say it: 1 h 5 min, 4 min 7 s, 42 s. */
 export function dur(seconds: number): string {
-  const whole = Math.max(0, Math.round(Number(seconds) || 0));
+  const whole = Math.max(0, Math.round(seconds));
   if (whole >= 3600) return `${Math.floor(whole / 3600)} h ${Math.floor((whole % 3600) / 60)} min`;
   if (whole >= 60) return `${Math.floor(whole / 60)} min ${whole % 60} s`;
   return `${whole} s`;

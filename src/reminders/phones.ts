@@ -30,8 +30,7 @@ export function createPhoneCheck({ clock, devices, last, learned }: PhonesDeps) 
       const isGone = (seenAt: string | null | undefined) => readAt - Date.parse(seenAt ?? "") > GONE_MS;
       learned(
         all.some(
-          ({ platform, lastSeenAt }) =>
-            PHONES.includes(String(platform).toLowerCase()) && !isGone(lastSeenAt),
+          ({ platform, lastSeenAt }) => PHONES.includes(platform.toLowerCase()) && !isGone(lastSeenAt),
         ),
       );
     } catch {

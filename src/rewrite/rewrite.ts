@@ -89,7 +89,7 @@ export function createRewrite(deps: RewriteDeps) {
     server,
     syncWriting: syncBriefly,
     release,
-    tone: () => String(record.get().tone ?? "").slice(0, TONE_MAX),
+    tone: () => (record.get().tone ?? "").slice(0, TONE_MAX),
     environment: model.environment,
     local: createPi({ program: model.program, environment: () => keyless(model.environment()), clock }),
     hosts,

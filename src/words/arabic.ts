@@ -73,7 +73,7 @@ const PATTERNS: readonly Pattern[] = [
   // One line tells all that went wrong with a meeting.
   [
     /^(.+?) ((?:One part|[0-9]+ parts) of the recording could not be transcribed\..*|Could not (?:save to your meetings folder|move the meeting): .+)$/s,
-    (first, more) => `${tr(first!, "ar")} ${tr(more!, "ar")}`,
+    (first, more) => `${tr(first, "ar")} ${tr(more, "ar")}`,
   ],
   // Why a meeting file was refused.
   [/^not a Quorvel meeting file$/, () => "لم يُنشأ في «كافو»"],
