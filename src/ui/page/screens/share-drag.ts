@@ -1,28 +1,16 @@
 import { attempt } from "../../../base/attempt.ts";
-import type { WindowUi } from "../../state/window-ui.ts";
-import { byData, closestTo } from "../page.ts";
+import { byData, closestTo, type Page } from "../page.ts";
 
 /** What a dragged row carries; its data is the meeting's id. */
 const TYPE = "application/x-quorvel-share";
 /** How long a dropped row glides to its organisation before the meeting is filed there. */
 const GLIDE_MS = 320;
 
-type ShareDragNeeds = {
-  root: HTMLElement;
-  ui: Pick<WindowUi, "dragging" | "pendingRender">;
-  send(action: "share:file", payload: { meetingId: string; orgId: string }): void;
-  render(): void;
-  reduced?: () => boolean;
-  setTimer?: (run: () => void, ms: number) => unknown;
-};
-
 /**
  * A meeting that somebody shared is dragged from the list onto an organisation of the organisation menu, which
  * opens for it. The page stands still meanwhile, and until the dropped row has arrived.
  */
-export function createShareDrag(needs: ShareDragNeeds) {
-  const { root, ui } = needs;
-  const setTimer = needs.setTimer ?? ((run, ms) => setTimeout(run, ms));
+export function createShareDrag({ root, ui, clock, send, render }: Page) {
   let dragged: string | null = null;
   let openedMenu: HTMLDetailsElement | null = null;
   let target: HTMLElement | null = null;
@@ -42,7 +30,7 @@ export function createShareDrag(needs: ShareDragNeeds) {
   function catchUp(): void {
     if (!ui.pendingRender) return;
     ui.pendingRender = false;
-    needs.render();
+    render();
   }
 
   function start(event: DragEvent): boolean {
@@ -93,12 +81,12 @@ export function createShareDrag(needs: ShareDragNeeds) {
     const meetingId = dragged!;
     if (attempt(() => event.dataTransfer!.getData(TYPE)) !== meetingId) return false;
     const row = rowOf(meetingId);
-    const way = needs.reduced?.() ? null : between(row, entry);
+    const way = ui.reduce ? null : between(row, entry);
     mark(null);
     const file = () => {
       gliding = false;
       ui.dragging = false;
-      needs.send("share:file", { meetingId, orgId });
+      send("share:file", { meetingId, orgId });
       catchUp();
     };
     if (!row || !way) {
@@ -109,7 +97,7 @@ export function createShareDrag(needs: ShareDragNeeds) {
     row.style.setProperty("--gy", `${way.y}px`);
     row.classList.add("glide");
     gliding = true;
-    setTimer(() => {
+    clock.setTimeout(() => {
       file();
       row.classList.remove("glide");
     }, GLIDE_MS);
