@@ -2,6 +2,7 @@ import { entryOf } from "../base/entry-of.ts";
 import { tr } from "./arabic.ts";
 import { DM } from "./decision-memory.ts";
 import type { Language, Phrase } from "./language.ts";
+import { PERMISSION } from "./permissions.ts";
 import { RECORDING_TEXT } from "./safeguards.ts";
 import { SOUT } from "./sign-in.ts";
 
@@ -9,11 +10,7 @@ import { SOUT } from "./sign-in.ts";
 const NOTE_T: Readonly<Record<string, Phrase>> = {
   earlier_gone: DM.earlierGone,
   too_short: RECORDING_TEXT.tooShort,
-  guest_warn: RECORDING_TEXT.warn,
-  restart_busy: {
-    en: "Finish the meeting first, then restart Kavo.",
-    ar: "أنهِ الاجتماع أولًا، ثم أعد تشغيل «كافو».",
-  },
+  restart_busy: PERMISSION.restartBusy,
   signout_stopped: SOUT.stopped,
 };
 

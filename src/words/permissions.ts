@@ -43,6 +43,10 @@ export const PERMISSION = {
   off: { en: "Not allowed", ar: "غير مسموح" },
   notYet: { en: "Not allowed yet", ar: "لم يُسمح بعد" },
   restartLine: { en: "Allowed ✓ — restart Kavo to use it", ar: "مسموح ✓ — أعد تشغيل «كافو» لاستخدامه" },
+  restartBusy: {
+    en: "Finish the meeting first, then restart Kavo.",
+    ar: "أنهِ الاجتماع أولًا، ثم أعد تشغيل «كافو».",
+  },
   noNeed: { en: "No permission needed ✓", ar: "لا يلزم إذن ✓" },
   ready: { en: "Ready ✓", ar: "جاهز ✓" },
   notStarted: { en: "Not started", ar: "لم يبدأ" },

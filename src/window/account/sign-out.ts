@@ -1,5 +1,6 @@
 import type { MeetingRecord } from "../../record/index.ts";
 import type { UiState } from "../../ui/index.ts";
+import { SOUT } from "../../words/sign-in.ts";
 import type { Shown, Takes, WindowContext } from "../context.ts";
 import { failureCode } from "../notices.ts";
 
@@ -11,9 +12,6 @@ export type SignOut = {
 
 /** `asked`: the window asks first what becomes of the running meeting. */
 type SignedOut = { asked: true } | { signedOut: boolean };
-
-const STOPPED =
-  "The meeting couldn’t be ended, so you’re still signed in. The meeting and its audio are kept on this device while the app keeps trying; you can sign out once it’s finished.";
 
 /** How long a sign-out waits for the meeting's last words and minutes. */
 const MINUTES_MS = 120_000;
@@ -59,7 +57,7 @@ export function createSignOut(context: WindowContext): SignOut {
     const session = client.api.generation;
     const current = context.current();
     if (!current || ((await endMeeting(current)) && (await waitForMinutes()))) return signOut(session);
-    screen.notice = { kind: "error", code: "signout_stopped", text: STOPPED };
+    screen.notice = { kind: "error", code: "signout_stopped", text: SOUT.stopped.en };
     return { signedOut: false };
   }
 

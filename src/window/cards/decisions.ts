@@ -9,6 +9,7 @@ import {
   RELATIONS,
   type UiState,
 } from "../../ui/index.ts";
+import { DM } from "../../words/decision-memory.ts";
 import type { Arrived, Shown, Takes, WindowContext } from "../context.ts";
 import { showRemote } from "../minutes/remote-meeting.ts";
 import { info, need, Refused } from "../notices.ts";
@@ -27,7 +28,7 @@ export type Decisions = {
   dmRetryAll(): Promise<void>;
 };
 
-const GONE = info("earlier_gone", "The earlier meeting is no longer available.");
+const GONE = info("earlier_gone", DM.earlierGone.en);
 
 /** Links from a meeting's decisions to earlier ones, and "Not the same decision", which takes such a link away. */
 export function createDecisions(context: WindowContext): Decisions {

@@ -2,6 +2,7 @@ import type { Timer } from "../../base/clock.ts";
 import type { MeetingRecord } from "../../record/index.ts";
 import { type EndPress, endPress } from "../../recorder/index.ts";
 import type { EndingView } from "../../ui/index.ts";
+import { RECORDING_TEXT } from "../../words/safeguards.ts";
 import type { WindowContext } from "../context.ts";
 import { failureCode, info } from "../notices.ts";
 
@@ -30,7 +31,7 @@ export function createEnding(context: WindowContext) {
   function endNow(press?: EndPress): Stopped {
     const stopped = recording.stop(press);
     if (stopped === "too_short") {
-      screen.notice = info("too_short", "Too short — not saved");
+      screen.notice = info("too_short", RECORDING_TEXT.tooShort.en);
       screen.view = "home";
     }
     return stopped;

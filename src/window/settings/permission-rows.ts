@@ -1,6 +1,7 @@
 import { attempt } from "../../base/attempt.ts";
 import { oneOf } from "../../base/one-of.ts";
 import { PERM_KINDS, type PermissionActions, type PermsView, type UiState } from "../../ui/index.ts";
+import { PERMISSION } from "../../words/permissions.ts";
 import type { Shown, Takes, WindowContext } from "../context.ts";
 import { failureCode, info, Refused } from "../notices.ts";
 
@@ -46,8 +47,7 @@ export function createPermissionRows(context: WindowContext): PermissionRows {
       },
       "perm:restart"() {
         const answer = context.restart();
-        if (answer === "busy")
-          screen.notice = info("restart_busy", "Finish the meeting first, then restart Kavo.");
+        if (answer === "busy") screen.notice = info("restart_busy", PERMISSION.restartBusy.en);
         return answer;
       },
       /** The controller answers this one itself: most of the time there is nothing new to show. */
