@@ -1,4 +1,5 @@
 import { inLanguage, type Language } from "./language.ts";
+import { minutesOf } from "./safeguards.ts";
 
 /** The small words around numbers, languages and names in the minutes. */
 const WORDS = {
@@ -22,7 +23,7 @@ export const minutesWords = (lang: Language) => inLanguage(WORDS, lang);
 export function lengthText(seconds: number, lang: Language): string {
   if (!(seconds > 0)) return "";
   const words = minutesWords(lang);
-  const minutes = Math.max(1, Math.round(seconds / 60));
+  const minutes = minutesOf(seconds);
   const rest = `${minutes % 60} ${words.minutes}`;
   return minutes < 60 ? `${minutes} ${words.minutes}` : `${Math.floor(minutes / 60)} ${words.hours} ${rest}`;
 }
