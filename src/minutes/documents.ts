@@ -3,6 +3,7 @@ import { dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
+import { listOf, readAs, string, tableOf } from "../base/shapes.ts";
 import type { MeetingRecord } from "../record/index.ts";
 import { importable } from "./import-guard.ts";
 
@@ -27,6 +28,8 @@ export function documentsIn(folder: string): string[] {
   return names.filter((name) => name.endsWith(".meeting"));
 }
 
+const DIGESTS = tableOf(listOf(string));
+
 /** The documents in a folder: the meeting's own, and those of other meetings. */
 export function documentsBeside(
   folder: string,
@@ -41,7 +44,7 @@ export function documentsBeside(
     if (!isRecord(document) || !isRecord(document.meeting)) continue;
     const { meeting, written } = document;
     const isOwn = meeting.id === id && (meeting.startedAt ?? 0) === startedAt && meeting.copy === copy;
-    (isOwn ? own : others).push({ file, written: digestsIn(written), read: () => importable(meeting) });
+    (isOwn ? own : others).push({ file, written: readAs(written, DIGESTS), read: () => importable(meeting) });
   }
   return { own, others };
 }
@@ -61,12 +64,6 @@ const MOST_BYTES = 20 * 1024 * 1024;
 
 export const isTooLarge = (file: string): boolean =>
   (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > MOST_BYTES;
-
-function digestsIn(written: unknown): MeetingRecord["written"] {
-  if (!isRecord(written)) return undefined;
-  const isList = (entry: [string, unknown]): entry is [string, string[]] => Array.isArray(entry[1]);
-  return Object.fromEntries(Object.entries(written).filter(isList));
-}
 
 /**
  * Where a meeting's files lie: in the folder with its document, also after somebody has renamed that, here or on another

@@ -2,8 +2,8 @@ import { resolve } from "node:path";
 import { atomicWrite } from "../base/atomic-write.ts";
 import { attempt } from "../base/attempt.ts";
 import { isInside } from "../base/is-inside.ts";
-import { isRecord } from "../base/is-record.ts";
 import { readJson } from "../base/read-json.ts";
+import { listOf, readAs, recordOf, string } from "../base/shapes.ts";
 
 /**
  * The folders that this store has exported to, the present one first. Whatever lies elsewhere belongs to the person:
@@ -17,10 +17,10 @@ export type ExportBases = {
   contain(folder: string): boolean;
 };
 
+const SAVED = recordOf({ bases: listOf(string) });
+
 export function createExportBases(file: string): ExportBases {
-  const saved = readJson(file);
-  const given = isRecord(saved) && Array.isArray(saved.bases) ? saved.bases : [];
-  let bases = given.filter((base): base is string => typeof base === "string" && base !== "");
+  let bases = readAs(readJson(file), SAVED)?.bases.filter(Boolean) ?? [];
   // Without the file the next change of the folder only leaves an index behind.
   const save = () => attempt(() => atomicWrite(file, JSON.stringify({ bases })));
 
