@@ -3,7 +3,6 @@ import { basename, dirname, join } from "node:path";
 import { attempt } from "../base/attempt.ts";
 import { errorCodeOf } from "../base/error-message.ts";
 import { localDay } from "../base/local-time.ts";
-import { textOf } from "../base/model-text.ts";
 import type { Steps } from "../base/steps.ts";
 import { sanitize } from "./layout.ts";
 import type { ExportedRow } from "./meeting-index.ts";
@@ -17,7 +16,7 @@ const FOLDERS = ["By Topic", "By Project"];
 export function* shortcutsOf(meetings: ExportedRow[], withProjects: boolean): Steps<Shortcuts> {
   const links = new Map<string, string>();
   for (const { below, startedAt = 0, timezone, summary, project } of meetings) {
-    const groups = (summary?.tags ?? []).map((tag) => join("By Topic", sanitize(textOf(tag))));
+    const groups = (summary?.tags ?? []).map((tag) => join("By Topic", sanitize(tag)));
     if (withProjects && project) groups.push(join("By Project", sanitize(project)));
     const name = basename(below);
     const target = join("..", "..", below);

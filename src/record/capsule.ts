@@ -138,7 +138,7 @@ function offerState(row: RecoveryRow, lang: Language | undefined): CapsuleState 
   });
 }
 
-type Named = { id: string; title?: string; elapsed?: number };
+type Named = Pick<MeetingRecord, "id" | "title" | "elapsed">;
 
 type Shown = Pick<CapsuleState, "state" | "label"> & Partial<CapsuleState>;
 
@@ -146,11 +146,11 @@ type Shown = Pick<CapsuleState, "state" | "label"> & Partial<CapsuleState>;
 function capsule(meeting: Named, shown: Shown): CapsuleState {
   const { state, label, sub = "", open = null, toggle = null, actions = [] } = shown;
   const { progress = null, motion = false, stopped = false } = shown;
-  const elapsed = Number(meeting.elapsed) || 0;
+  const { id, title, elapsed } = meeting;
   return {
     state,
-    meetingId: meeting.id,
-    title: meeting.title ?? "",
+    meetingId: id,
+    title,
     elapsed,
     time: clockOf(elapsed),
     label,
