@@ -11,7 +11,6 @@ import {
 } from "../base/shapes.ts";
 
 /** Switches of the Windows companions: the keyboard's is off unless true, the call detection's on unless false. */
-export interface WindowsCompanions extends Shaped<typeof WINDOWS_COMPANIONS> {}
 const WINDOWS_COMPANIONS = recordOf({}, { shiftHelper: boolean, callDetect: boolean });
 
 /** Accounts appear here by their short hash only, never by their id. */

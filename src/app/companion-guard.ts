@@ -2,7 +2,7 @@ import { type Clock, systemClock } from "../base/clock.ts";
 import { errorCodeOf, faultOf } from "../base/error-message.ts";
 import type { AppLog } from "../base/log.ts";
 
-export type HelperFailure = { helper: string; code: string; message: string; at: number };
+type HelperFailure = { helper: string; code: string; message: string; at: number };
 
 export type CompanionGuard = ReturnType<typeof createCompanionGuard>;
 

@@ -2,8 +2,8 @@ import { attempt } from "../base/attempt.ts";
 
 /** The largest count of meetings that is reported. */
 export const CAP = 50;
-export const KEY_HOME = "homeShown";
-export const KEY_START = "startPressed";
+const KEY_HOME = "homeShown";
+const KEY_START = "startPressed";
 type Key = typeof KEY_HOME | typeof KEY_START;
 
 type FirstRunDeps = {

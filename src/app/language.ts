@@ -34,7 +34,7 @@ export function langOf(tags: unknown): Language {
   return typeof first === "string" && /^ar(?!\w)/i.test(first) ? "ar" : "en";
 }
 
-export function systemOf(app: SystemLanguages): Reported {
+function systemOf(app: SystemLanguages): Reported {
   return {
     preferred: attempt(() => app.preferredLanguages?.()) ?? [],
     locale: attempt(() => app.locale?.()) ?? "",

@@ -46,5 +46,3 @@ export const SUMMARY = recordOf(
     graph: TOPIC_GRAPH,
   },
 );
-
-export const blankSummary = SUMMARY.blank;

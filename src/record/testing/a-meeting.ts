@@ -1,5 +1,5 @@
 import { blankMeeting, type MeetingRecord } from "../meeting-record.ts";
-import { blankSummary, type MeetingSummary } from "../meeting-summary.ts";
+import { type MeetingSummary, SUMMARY } from "../meeting-summary.ts";
 import type { Segment } from "../piece.ts";
 
 /** A finished meeting with nothing in it; a test names only what it is about. */
@@ -13,7 +13,7 @@ export const aMeeting = (fields: Partial<MeetingRecord> = {}): MeetingRecord => 
 
 /** Minutes with nothing in them; a test names only what it is about. */
 export const aSummary = (fields: Partial<MeetingSummary> = {}): MeetingSummary => ({
-  ...blankSummary(),
+  ...SUMMARY.blank(),
   ...fields,
 });
 
