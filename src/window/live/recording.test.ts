@@ -86,10 +86,12 @@ test("a recording that begins doesn't take the screen from a person who types, a
 
 test("a meeting's end leaves the settings on screen, and shows its minutes in a window that was closed on them", async (t) => {
   let isShown = true;
-  const { act, state, store, shows, controller } = await aWindow(t, {
+  const { act, state, store, shows, controller, signIn } = await aWindow(t, {
     hear: workshop,
     isShown: () => isShown,
   });
+  // A guest's second meeting could bring up the sign-in.
+  await signIn();
   await act("onboarding:finish", {});
   await act("nav", { view: "settings" });
   const meet = async () => {
