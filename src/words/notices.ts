@@ -10,6 +10,7 @@ import { SOUT } from "./sign-in.ts";
 const NOTE_T: Readonly<Record<string, Phrase>> = {
   earlier_gone: DM.earlierGone,
   too_short: RECORDING_TEXT.tooShort,
+  guest_warn: RECORDING_TEXT.warn,
   restart_busy: PERMISSION.restartBusy,
   signout_stopped: SOUT.stopped,
 };
