@@ -43,7 +43,6 @@ function starterOver(t: Parameters<typeof testStore>[0], given: Partial<StarterD
     onStarted() {},
     destroyPill: note("recorder closed"),
     closeMeetingWindow() {},
-    stopWarm() {},
     buildMenu() {},
     refresh() {},
     notify: ({ kind, micOff }) => note("told")(kind, micOff ? "microphone off" : "-"),

@@ -36,7 +36,6 @@ export type StarterDeps = {
   onStarted(request: StartRequest): void;
   destroyPill(): void;
   closeMeetingWindow(id: string): void;
-  stopWarm(): void;
   buildMenu(): void;
   refresh(): void;
   notify(failure: StartFailure): void;
@@ -161,7 +160,6 @@ export function createStarter(deps: StarterDeps) {
       ...(code && { code }),
     });
     watchdog.disarm();
-    attempt(deps.stopWarm);
     if (meetings.cur === meeting) {
       try {
         // Without a piece there is nothing to keep.

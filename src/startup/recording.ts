@@ -144,7 +144,6 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       control.pendingOpen.delete(id);
       needs.closeMeetingPage(id);
     },
-    stopWarm() {},
     buildMenu: rebuildTray,
     refresh: () => account.refresh(),
     notify: startFailure.tell,
