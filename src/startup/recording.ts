@@ -128,7 +128,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
     frontApp: platform.frontApp,
     resolveContext: startContext.ofFrontApp,
     clearAutoFail: startFailure.clear,
-    createPill: recorder.open,
+    openRecorder: recorder.open,
     begin: recorder.page.begin,
     onStarted({ source, auto }) {
       // End may have been pressed while the microphone was still being opened.
@@ -136,7 +136,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       const label = source?.short ?? source?.app;
       if (label) void recorder.page.setSource(auto ? `${label} · auto` : label);
     },
-    destroyPill() {
+    closeRecorder() {
       wholeRecording.cancel();
       recorder.close();
     },
@@ -144,7 +144,7 @@ export function makeRecording(run: Run, needs: RecordingNeeds) {
       control.pendingOpen.delete(id);
       needs.closeMeetingPage(id);
     },
-    buildMenu: rebuildTray,
+    rebuildTray,
     refresh: () => account.refresh(),
     notify: startFailure.tell,
   });
