@@ -26,7 +26,6 @@ const GROUPS = {
   privacy: privacyHtml,
   about: aboutHtml,
 } satisfies Record<string, (state: State, ui: Ui) => string>;
-export const SETTINGS_ORDER = Object.keys(GROUPS);
 
 export function settingsHtml(state: State, ui: Ui): string {
   const lang = langOf(ui);
