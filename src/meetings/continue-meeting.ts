@@ -27,7 +27,7 @@ export function reopen(store: Meetings, meeting: MeetingRecord, { now }: { now: 
   return elapsed;
 }
 
-export type ContinueOptions = {
+type ContinueOptions = {
   /** Opens a recorder page that goes on from there; answers whether capture runs. */
   capture(from: { elapsed: number; nextIndex: number }): Promise<boolean>;
   captureStartMs: number;

@@ -6,7 +6,7 @@ import { type LanguageRules, LEAST_PLAUSIBLE, plausibility, spoken } from "../sp
 import type { StoreLog } from "./options.ts";
 import { isOnDisk } from "./piece-audio.ts";
 
-export type FinalPassDeps = {
+type FinalPassDeps = {
   /** 0: no second reading. */
   budgetMs: number;
   isOn(): boolean;

@@ -40,7 +40,7 @@ export type FollowupPass = {
   isGone(id: string): boolean;
 };
 
-export type FollowupDraft = {
+type FollowupDraft = {
   /** Called last, since it reads what the owner has answered meanwhile about earlier meetings. */
   settle(now: number): { card: FollowupCard; question: LinkQuestion | null };
   /** For the log; never any text. */

@@ -43,7 +43,7 @@ import * as transcription from "./transcribe-piece.ts";
 import * as wholeStore from "./whole-store.ts";
 import { persist, summarize } from "./write-minutes.ts";
 
-export type MeetingsEvents = {
+type MeetingsEvents = {
   update: [meeting: MeetingRecord];
   tick: [meeting: MeetingRecord];
   /** A finished meeting waits for the speech engine. */

@@ -19,7 +19,7 @@ import {
 import type { StoreLog } from "./options.ts";
 import { type Span, speechSpans } from "./speech-spans.ts";
 
-export type OwnerTranscribeDeps = {
+type OwnerTranscribeDeps = {
   env: NodeJS.ProcessEnv;
   home: string;
   release(): boolean;

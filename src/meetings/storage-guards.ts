@@ -9,7 +9,7 @@ import { keepOwedPieces } from "./owed-pieces.ts";
 import { pieceFile, unsavedPieces } from "./piece-intake.ts";
 import { ENOUGH_WORDS, failedPieces, saidText, wordsOf } from "./unheard.ts";
 
-export type StorageGuardDeps = {
+type StorageGuardDeps = {
   freeBytes(folder: string): number | null;
   clock: Clock;
   /** Marks a piece that no engine could read for the server; answers whether it did so now. */

@@ -13,7 +13,7 @@ import {
   type MeetingRecord,
 } from "../record/index.ts";
 
-export type FollowupMdOptions = {
+type FollowupMdOptions = {
   heading?: string;
   /** The name of an earlier meeting's note, where an item links to it. */
   noteOf?(id: string): string | undefined;

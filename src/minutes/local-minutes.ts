@@ -8,7 +8,7 @@ import { discussedOf, topicsOf } from "./minutes-topics.ts";
 import type { Summarizer } from "./summarizer.ts";
 import { summaryPrompt } from "./summary-prompt.ts";
 
-export type LocalMinutesDeps = {
+type LocalMinutesDeps = {
   ask: Summarizer;
   contexts: Contexts;
   /** The transcript, or the owner's corrected copy of it. */

@@ -13,7 +13,7 @@ import { contentOf, type MinutesContent, type Task } from "./minutes-content.ts"
  * it. The Minutes.md in a meeting's folder is made in `minutes-markdown.ts`.
  */
 
-export type ExportDoc = {
+type ExportDoc = {
   title: string;
   /** yyyy-mm-dd and HH:MM; empty when unknown. */
   date: string;

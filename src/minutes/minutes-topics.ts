@@ -81,7 +81,7 @@ export function discussedOf(topics: readonly TopicBlock[], fallback: unknown): s
   return topics.length > 0 ? topics.map((topic) => topic.title) : clipList(fallback, 40, 300);
 }
 
-export type TopicLinks = {
+type TopicLinks = {
   /** Turns a speaker's name into other text, such as a link. */
   who?: (name: string) => string;
   /** Text behind the heading of the topic at this position. */

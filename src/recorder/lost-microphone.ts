@@ -14,7 +14,7 @@ const POLL_MS = 1000;
 /** A loss this short is not worth a fright. */
 const RED_AFTER_MS = 1000;
 
-export type AudioRouteDeps = {
+type AudioRouteDeps = {
   meetings: CurrentMeeting;
   page: Pick<
     PageFunctions,

@@ -11,7 +11,7 @@ export type PersonalCall = {
   isByChoice?: boolean;
 };
 
-export type PersonalCallsDeps = {
+type PersonalCallsDeps = {
   /** What the call watch knows of each application. */
   families: ReadonlyMap<string, CallFamily>;
   isNever(rule: CompiledApp): boolean;

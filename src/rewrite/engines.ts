@@ -15,7 +15,7 @@ export type EngineHosts = {
 
 export const ENGINE_HOSTS: EngineHosts = { codex: ["codex"], chatUrl: "https://api.deepseek.com" };
 
-export type EngineCall = {
+type EngineCall = {
   engine: EngineName;
   model: string;
   system: string;

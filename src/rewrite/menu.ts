@@ -3,7 +3,7 @@ import type { TrayWords } from "../words/tray.ts";
 import { ENGINE_NAMES, ENGINES, type EngineName, type LoadedSettings } from "./settings.ts";
 import type { WritingFiles } from "./writing-files.ts";
 
-export type WritingMenuDeps = {
+type WritingMenuDeps = {
   desktop: Pick<Desktop, "app" | "dialogs" | "files">;
   files: WritingFiles;
   /** Makes those of the files that are missing. */

@@ -10,7 +10,7 @@ import type { ServerRewrite } from "./server-rewrite.ts";
 import { ENGINES, type LoadedSettings, saveSettings } from "./settings.ts";
 import { readInstruction, textOf, type WritingFiles } from "./writing-files.ts";
 
-export type ModelCallDeps = {
+type ModelCallDeps = {
   files: WritingFiles;
   /** Read afresh at each call. */
   settings(): LoadedSettings;

@@ -1,6 +1,6 @@
 /** The longest instruction and the longest style that a model is given, in UTF-16 units. */
 export const INSTRUCTION_CAP = 8000;
-export const PROFILE_CAP = 24_000;
+const PROFILE_CAP = 24_000;
 
 /** What a rewrite does, one rule a line. A person may put an instruction of their own in its place. */
 export const DEFAULT_INSTRUCTION = [

@@ -4,7 +4,7 @@ import type { DesktopWords } from "../words/desktop.ts";
 import { type EngineAnswer, noModel, type RewriteContext, timedOut } from "./fix.ts";
 import { ENGINES, type LoadedSettings } from "./settings.ts";
 
-export type ServerRewriteDeps = {
+type ServerRewriteDeps = {
   /** Null without a server or without a session. */
   api(): Api | null;
   /** The application runs as the packaged one, the owner's copy included. */

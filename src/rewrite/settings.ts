@@ -21,7 +21,7 @@ export const ENGINES = {
 export type EngineName = keyof typeof ENGINES;
 export const ENGINE_NAMES = Object.keys(ENGINES) as EngineName[];
 
-export type WritingSettings = {
+type WritingSettings = {
   engine: EngineName;
   /** What each cloud engine is asked for. */
   models: { codex: string; deepseek: string };

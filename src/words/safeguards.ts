@@ -3,7 +3,7 @@ import { fill, type InLanguage, inLanguage, type Language } from "./language.ts"
 /* What people are told when a recording is in danger of missing something, or of going on for nobody. */
 
 /** A pause, and a microphone that was lost. */
-export const PAUSE_COPY = {
+const PAUSE_COPY = {
   pause: { en: "Pause", ar: "إيقاف مؤقت" },
   resume: { en: "Resume", ar: "استئناف" },
   keepPaused: { en: "Keep paused", ar: "إبقاء الإيقاف المؤقت" },

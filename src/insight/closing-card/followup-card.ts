@@ -52,7 +52,7 @@ export const bare = (value: unknown): string =>
     ? fold(String(value)).replace(/^[\s[]+|[\s\]]+$/g, "")
     : "";
 
-export type ParseOptions = {
+type ParseOptions = {
   /** The meeting's length in seconds, for a text without marks. */
   elapsed?: number;
   marks?: ReadonlySet<number>;
@@ -151,13 +151,13 @@ export const withDates = (text: string, dateOf: (ref: string) => string | undefi
     (code, ref) => dateOf(ref) ?? code,
   );
 
-export type JudgeOptions = {
+type JudgeOptions = {
   bar?: number;
   keep?: number;
   /** The card of the last pass; the closing pass has none, so that only the bar counts. */
   prev?: FollowupCard | null | undefined;
 };
-export type Judged = {
+type Judged = {
   card: FollowupCard;
   /** How many candidates fell. */
   cut: number;

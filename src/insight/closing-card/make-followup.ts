@@ -18,7 +18,7 @@ import { followupPrompt, judgePrompt, type ProposeOptions } from "./followup-pro
 import { type LiveMode, liveOnly } from "./live-filter.ts";
 import { decide, nextAsk, split } from "./shown-or-held.ts";
 
-export type FollowupMakerDeps = {
+type FollowupMakerDeps = {
   clock: Pick<Clock, "now">;
   /** Which live cards there are, as the developer's variable says. */
   activeKinds?: string | undefined;

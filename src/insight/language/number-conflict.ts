@@ -15,7 +15,7 @@ export const strongTyped: (text: string) => readonly TypedNumber[] = remembered(
   typed(text).filter(({ v, pct }) => (pct ? v > 0 : strong(v))),
 );
 
-export type Contradiction = {
+type Contradiction = {
   conflict: boolean;
   said: number[];
   recorded: number[];

@@ -15,7 +15,7 @@ import { flat } from "./live-counts.ts";
 import type { Messages } from "./live-prompts.ts";
 import { type StepResult, step } from "./live-step.ts";
 
-export type LivePassGiven = {
+type LivePassGiven = {
   meeting: MeetingRecord;
   earlier: readonly EarlierMeeting[];
   /** For each request to the model. */
@@ -28,7 +28,7 @@ export type LivePassGiven = {
   isGone(id: string): boolean;
 };
 
-export type PassResult = {
+type PassResult = {
   /** Every live card of the meeting so far. */
   card: FollowupCard;
   counts: ReturnType<typeof flat> & { costMicros: number };

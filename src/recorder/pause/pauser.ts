@@ -17,7 +17,7 @@ const MAX_CALL_PAUSE_MS = 30 * 60_000;
 /** A pause made by hand that has lasted this long was forgotten: even a workshop's lunch is over by then. */
 const FORGOTTEN_MS = 2 * 60 * 60_000;
 
-export type PauserDeps = {
+type PauserDeps = {
   meetings: CurrentMeeting;
   recorder: Pick<PageFunctions, "pause" | "resume">;
   notify(

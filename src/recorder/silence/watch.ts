@@ -16,7 +16,7 @@ import { wordsFor, wordsIn } from "./words.ts";
 
 const POLL_MS = 500;
 
-export type SilenceWatchDeps = {
+type SilenceWatchDeps = {
   meetings: CurrentMeeting & { on(event: "update", run: (meeting: MeetingRecord) => void): unknown };
   clock: Clock;
   lang(): Language;

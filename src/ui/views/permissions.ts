@@ -23,7 +23,7 @@ type RowKind = PermKind | "model";
  * A row of the onboarding and of Settings: where a permission stands, and the most direct thing that the system lets a
  * person do about it.
  */
-export type PermRowView = {
+type PermRowView = {
   chip: { text: string; ok: boolean } | null;
   btn: { label: string; a: ViewAction; p?: { kind: PermKind }; busy: boolean } | null;
 };
