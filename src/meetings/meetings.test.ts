@@ -3,31 +3,10 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "nod
 import { join } from "node:path";
 import { test } from "node:test";
 import { blankCard, type FollowupCard, type MeetingRecord, unsortedContext } from "../record/index.ts";
-import { Meetings } from "./meetings.ts";
 import { testStore } from "./testing/test-store.ts";
 
 const record = (id: string, fields: Partial<MeetingRecord> = {}) =>
   ({ id, title: id, segments: [], status: "done", ...fields }) as MeetingRecord;
-
-test("additions run around an operation, also when the store itself calls it, and are added once", (t) => {
-  class Store extends Meetings {}
-  const calls: string[] = [];
-  const addition = {
-    load(_store: Meetings, next: (id: string) => MeetingRecord, id: string) {
-      calls.push(id);
-      return next(id);
-    },
-  };
-  assert.equal(Store.around("counting", addition), true);
-  assert.equal(Store.around("counting", addition), false);
-  const { home, store } = testStore(t, { Store });
-  mkdirSync(store.dir("a"));
-  store.save(record("a", { status: "recording" }));
-  const next = testStore(t, { Store, home });
-  assert.equal(next.store.load("a").status, "interrupted");
-  assert.deepEqual(calls, ["a", "a"]);
-  assert.equal(Meetings.added.size, 0);
-});
 
 test("ids that name no folder of the store are refused before any file is touched", (t) => {
   const { store } = testStore(t);
