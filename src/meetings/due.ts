@@ -4,7 +4,7 @@ import { inSteps } from "../base/steps.ts";
 import { folderOf, rootOf } from "../minutes/index.ts";
 import { type MeetingRecord, piecesOf } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
-import { saveSound } from "./piece-intake.ts";
+import { saveSound } from "./piece-audio.ts";
 import { bringFiles, isAtRest } from "./save-with-files.ts";
 
 const AGAIN_MS = 60_000;

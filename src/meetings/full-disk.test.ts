@@ -155,7 +155,7 @@ test("a piece that no engine reads is owed to the server, and the server finishe
     if (dur === 1) return "a b c d e f g h i j k";
     throw new Error("no engine");
   });
-  store.setRemote({
+  store.remote = {
     gate: () => null,
     liveAllowed: () => true,
     onTranscript: () => true,
@@ -163,7 +163,7 @@ test("a piece that no engine reads is owed to the server, and the server finishe
       ended.push(meeting.status);
       meeting.status = "done";
     },
-  });
+  };
   const meeting = store.start();
   store.segment(0, sound(3), 0, false, 3);
   store.segment(1, sound(1), 3, false, 4);

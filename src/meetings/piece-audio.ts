@@ -1,7 +1,7 @@
-import { existsSync, readFileSync, statSync } from "node:fs";
+import { appendFileSync, existsSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { wavSeconds } from "../base/wav.ts";
-import { audioPieces, type MeetingRecord, type Segment } from "../record/index.ts";
+import { wavHeader, wavSeconds } from "../base/wav.ts";
+import { audioPieces, type MeetingRecord, piecesOf, type Segment } from "../record/index.ts";
 import type { Meetings } from "./meetings.ts";
 import type { StoreLog } from "./options.ts";
 
@@ -87,3 +87,34 @@ export function pieceFile(store: Pick<Meetings, "dir">, meeting: MeetingRecord, 
 /** The pieces that lie on no disk now. */
 export const unsavedPieces = (meeting: MeetingRecord): number =>
   audioPieces(meeting).filter(({ file }) => file === null).length;
+
+/** Writes the pieces that no disk had room for. */
+export function saveSound(store: Meetings, meeting: MeetingRecord): void {
+  writeUnsaved(store, meeting);
+  if (meeting.storage?.notSaved) meeting.storage.notSaved = unsavedPieces(meeting);
+}
+
+function writeUnsaved(store: Meetings, meeting: MeetingRecord): void {
+  for (const piece of piecesOf(meeting)) {
+    if (!store.audio.isOnlyHere(piece)) continue;
+    const file = pieceFile(store, meeting, piece.i);
+    try {
+      writePiece(file, store.audio.of(piece)!);
+      piece.file = file;
+      if (piece.status === "done") store.audio.drop(piece);
+    } catch {
+      return;
+    }
+  }
+}
+
+export function writePiece(file: string, pcm: Uint8Array): void {
+  try {
+    writeFileSync(file, wavHeader(pcm.length));
+    appendFileSync(file, pcm);
+  } catch (error) {
+    // Half a piece would fill the disk further, and would later be taken for a whole one.
+    rmSync(file, { force: true });
+    throw error;
+  }
+}
