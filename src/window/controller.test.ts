@@ -1,7 +1,5 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { tr } from "../words/arabic.ts";
-import { NOTICE, UNKNOWN_FAILURE } from "./notices.ts";
 import { aWindow } from "./testing/a-window.ts";
 
 test("an action that nobody knows is refused, and every action ends with one state", async (t) => {
@@ -13,8 +11,4 @@ test("an action that nobody knows is refused, and every action ends with one sta
 
   await controller.handle("nav", { view: "settings" });
   assert.deepEqual([state().view, state().notice], ["onboarding", null]);
-});
-
-test("the banner has Arabic words for every failure", () => {
-  for (const text of [...Object.values(NOTICE), UNKNOWN_FAILURE]) assert.notEqual(tr(text, "ar"), text);
 });

@@ -7,59 +7,17 @@
  */
 export const AR: Readonly<Record<string, string>> = {
   // Signing in, and what it brings along.
-  "Sign in to keep recording meetings.": "سجّل الدخول لمواصلة تسجيل الاجتماعات.",
   "This short recording didn't use your free meeting. You can still record a meeting.":
     "لم يُحتسب هذا التسجيل القصير من اجتماعك المجاني. لا يزال بإمكانك تسجيل اجتماع.",
-  "The sign-in in the browser took too long. Try again.":
-    "استغرق تسجيل الدخول في المتصفح وقتًا طويلًا. يُرجى المحاولة مرة أخرى.",
-  "The sign-in was cancelled in the browser.": "أُلغي تسجيل الدخول في المتصفح.",
-  "The sign-in could not be confirmed. Try again.": "تعذّر تأكيد تسجيل الدخول. يُرجى المحاولة مرة أخرى.",
-  "The browser did not send the sign-in back. Try again.":
-    "تعذّر تلقي تسجيل الدخول من المتصفح. يُرجى المحاولة مرة أخرى.",
-  "The browser could not be opened.": "تعذّر فتح المتصفح.",
-  "The sign-in could not come back from the browser. Try again.":
-    "تعذّرت العودة من المتصفح بعد تسجيل الدخول. يُرجى المحاولة مرة أخرى.",
-  "Google sign-in is not set up in this copy of the app. Use Apple instead.":
-    "تسجيل الدخول باستخدام Google غير مُعَدّ في هذه النسخة من التطبيق. يُرجى استخدام Apple بدلًا منه.",
-  "Google did not confirm the sign-in. Try again.":
-    "تعذّر تأكيد تسجيل الدخول من Google. يُرجى المحاولة مرة أخرى.",
-  "Sign-in is not available in this copy of the app.": "تسجيل الدخول غير متاح في هذه النسخة من التطبيق.",
-  "The server did not accept this sign-in. Try again.":
-    "لم يقبل الخادم تسجيل الدخول هذا. يُرجى المحاولة مرة أخرى.",
-  "This sign-in is not available right now. Try the other one, or try again later.":
-    "طريقة تسجيل الدخول هذه غير متاحة حاليًا. يُرجى استخدام الطريقة الأخرى أو المحاولة لاحقًا.",
   "Signed in. Your meeting is now in your account.": "تم تسجيل الدخول، وأصبح اجتماعك في حسابك.",
   "Recording stopped. Nothing was kept. Sign in to record your next meeting.":
     "توقف التسجيل ولم يُحفظ شيء. سجّل الدخول لتسجيل اجتماعك التالي.",
   // What the server could not do, and what was done.
-  "The server could not be reached.": "تعذّر الوصول إلى الخادم.",
-  "The server did not answer in time.": "تعذّر تلقي استجابة من الخادم في الوقت المحدد.",
-  "You are signed out. Sign in again.": "تم تسجيل خروجك. يُرجى تسجيل الدخول مرة أخرى.",
-  "Too many attempts. Wait a moment and try again.":
-    "عدد المحاولات كبير جدًا. يُرجى الانتظار قليلًا ثم المحاولة مرة أخرى.",
-  "The server refused this.": "رفض الخادم هذا الطلب.",
-  "This organisation does not allow it.": "لا تسمح هذه الجهة بذلك.",
-  "This organisation keeps its meetings on this device.": "تحتفظ هذه الجهة باجتماعاتها على هذا الجهاز.",
-  "That was not accepted.": "لم يُقبل هذا الطلب.",
-  "This time has passed, or can't be read. Choose another one.":
-    "مضى هذا الموعد أو تتعذّر قراءته. يُرجى اختيار موعد آخر.",
-  "Only https servers are accepted.": "لا تُقبل سوى خوادم https.",
-  "That is not a server address.": "هذا ليس عنوان خادم.",
-  "This app is too old for the server. Update it.": "إصدار التطبيق قديم جدًا بالنسبة إلى الخادم. يُرجى تحديثه.",
-  "That no longer exists.": "لم يعد هذا العنصر موجودًا.",
-  "That cannot be done right now.": "لا يمكن تنفيذ ذلك حاليًا.",
-  "This service is not available right now.": "هذه الخدمة غير متاحة حاليًا.",
-  "The server is starting. Try again in a minute.": "جارٍ بدء تشغيل الخادم. يُرجى المحاولة بعد دقيقة.",
-  "Something went wrong.": "حدث خطأ ما.",
   "Unknown action.": "إجراء غير معروف.",
   "Saved.": "تم الحفظ.",
   "Meeting deleted.": "تم حذف الاجتماع.",
   "The meeting could not be deleted. Close its files in other programs, then try again.":
     "تعذّر حذف الاجتماع. يُرجى إغلاق ملفاته في البرامج الأخرى، ثم المحاولة مرة أخرى.",
-  "The file is open in another program or can’t be changed. Close it there, or choose another name.":
-    "الملف مفتوح في برنامج آخر أو لا يمكن تغييره. يُرجى إغلاقه هناك أو اختيار اسم آخر.",
-  "Your computer is out of storage. Free up space, then try again.":
-    "مساحة التخزين في جهازك ممتلئة. يُرجى إخلاء مساحة، ثم المحاولة مرة أخرى.",
   "The meeting could not be deleted. Try again when you are online.":
     "تعذّر حذف الاجتماع. يُرجى المحاولة مرة أخرى عند الاتصال بالإنترنت.",
   "This reminder no longer exists.": "لم يعد هذا التذكير موجودًا.",
