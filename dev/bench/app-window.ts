@@ -23,10 +23,7 @@ try {
   mkdirSync(settings, { recursive: true });
   writeFileSync(join(settings, "config.json"), JSON.stringify({ vaultsBuilt: true, graphWoven: GRAPH }));
   const built = join(home, "application");
-  await buildRelease(process.cwd(), built, {
-    main: "dev/bench/programs/measured-window.ts",
-    host: "chromium",
-  });
+  await buildRelease(process.cwd(), built, "dev/bench/programs/measured-window.ts");
   const speech = await testSpeech();
   const { stdout } = spawnSync(process.execPath, [join(built, "src/main.js")], {
     encoding: "utf8",

@@ -17,10 +17,7 @@ const sample = fileURLToPath(new URL("../samples/meeting.wav", import.meta.url))
 const home = mkdtempSync(join(tmpdir(), "quorvel-bench-"));
 try {
   const built = join(home, "application");
-  await buildRelease(process.cwd(), built, {
-    main: "dev/bench/programs/measured-application.ts",
-    host: "chromium",
-  });
+  await buildRelease(process.cwd(), built, "dev/bench/programs/measured-application.ts");
   const { server, modelEn, vad } = await testSpeech();
   const computer = join(home, "computer.json");
   for (const name of ["teams", "zoom", "meet"] as const) playCalls(computer).open(name);

@@ -12,6 +12,7 @@ import { buildRelease } from "./release.ts";
 
 function project(t: TestContext, files: Record<string, string>): string {
   const root = tempFolder(t);
+  mkdirSync(join(root, "dev"));
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(join(root, name)), { recursive: true });
     writeFileSync(join(root, name), text);

@@ -1,5 +1,5 @@
-import { attempt } from "../../base/attempt.ts";
-import type { DesktopPage } from "../window.ts";
+import { attempt } from "../../src/base/attempt.ts";
+import type { DesktopPage } from "../../src/desktop/index.ts";
 import type { Surroundings } from "./surroundings.ts";
 
 /** Keeps the page named Desktop in step with tray, notifications and dialogs, and carries back what is pressed there. */

@@ -1,3 +1,4 @@
+import { createEvents } from "../../src/desktop/events.ts";
 import type {
   Dialogs,
   Icon,
@@ -7,8 +8,7 @@ import type {
   NotificationEvents,
   NotificationOptions,
   Tray,
-} from "../desktop.ts";
-import { createEvents } from "../events.ts";
+} from "../../src/desktop/index.ts";
 import { type MenuLine, menuLines, pressItem } from "./menu.ts";
 
 /** A dialog that awaits its answer. */

@@ -1,4 +1,4 @@
-import type { Browser } from "../src/desktop/chromium/browser.ts";
+import type { Browser } from "./browser.ts";
 
 /** Opens an address in the browser's one page, for a tool that draws or asks something there. */
 export async function openPage({ protocol }: Browser, url: string) {

@@ -1,10 +1,15 @@
 import { randomBytes } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { pathToFileURL } from "node:url";
-import { messageOf } from "../../base/error-message.ts";
-import type { ProcessGone } from "../desktop.ts";
-import { createEvents } from "../events.ts";
-import type { DesktopPage, PageEvents, PageOptions, PdfOptions } from "../window.ts";
+import { messageOf } from "../../src/base/error-message.ts";
+import { createEvents } from "../../src/desktop/events.ts";
+import type {
+  DesktopPage,
+  PageEvents,
+  PageOptions,
+  PdfOptions,
+  ProcessGone,
+} from "../../src/desktop/index.ts";
 import type { Browser } from "./browser.ts";
 import { pack, unpack } from "./packed.ts";
 import type { HostSetup } from "./page/host-bridge.ts";

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
-import type { Desktop } from "../desktop.ts";
+import type { Desktop } from "../../src/desktop/index.ts";
 
 const NONCE = 12;
 const TAG = 16;
