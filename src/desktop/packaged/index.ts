@@ -1,1 +1,0 @@
-export { createPackagedDesktop, type Shell } from "./create.ts";
