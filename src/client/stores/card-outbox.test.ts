@@ -117,7 +117,7 @@ test("answers wait for the connection and go when it returns", async (t) => {
   await settle();
   assert.equal(kept()[0]?.phase, "offline");
   world.reply = () => Promise.resolve({});
-  assert.equal(outbox.online(), 1);
+  assert.equal(outbox.sendOwed(), 1);
   await settle();
   assert.deepEqual([events.at(-1), kept()], ["00s c1 done", []]);
 });
@@ -134,7 +134,7 @@ test("a quit loses no answer, and another account neither sends nor erases it", 
 
   world.account = OMAR;
   const second = start();
-  assert.equal(second.restore(), 0);
+  assert.equal(second.sendOwed(), 0);
   second.commit(leaving("d"));
   assert.deepEqual(owed(), [
     [SARA, "c"],
@@ -148,7 +148,7 @@ test("a quit loses no answer, and another account neither sends nor erases it", 
   const shown = third.pending(MEETING, "c").length;
   await settle();
   assert.deepEqual([shown, events], [1, []], "it shows before it goes");
-  assert.equal(third.restore(), 1);
+  assert.equal(third.sendOwed(), 1);
   await settle();
   assert.deepEqual([events, owed()], [["00s c ok", "00s c done"], [[OMAR, "d"]]]);
 });
@@ -158,7 +158,7 @@ test("an account that becomes known late still gives what it owed before", async
   outbox.commit(leaving("a"));
   world.account = null;
   const later = start();
-  assert.equal(later.restore(), 0);
+  assert.equal(later.sendOwed(), 0);
   assert.throws(() => later.commit(answer()), { code: "unauthorized" });
   world.account = SARA;
   later.commit(answer({ cardId: "b" }));
@@ -173,7 +173,7 @@ test("an answer that came due while nobody was signed in goes at the return", as
   await clock.advance(seconds(10));
   assert.deepEqual(events, []);
   world.account = SARA;
-  outbox.restore();
+  outbox.sendOwed();
   await settle();
   assert.deepEqual(events, ["10s a ok", "10s a done"]);
 });

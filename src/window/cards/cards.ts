@@ -179,8 +179,7 @@ export function createCards(context: WindowContext): Cards {
   }
 
   function sendOwed(): void {
-    outbox.online();
-    outbox.restore();
+    outbox.sendOwed();
   }
 
   /** Sends the answers that an earlier run has left, once the window has shown itself. */
