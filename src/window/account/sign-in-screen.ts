@@ -87,7 +87,6 @@ export function createSignInScreen(context: WindowContext): SignInScreen {
     asked = null;
     slices.onboarding.forget();
     screen.view = "home";
-    void slices.decisions.dmRetryAll().catch(() => {});
     slices.cards.sendOwed();
     const meetings = moved === 1 ? "meeting is" : `${moved} meetings are`;
     screen.notice = moved > 0 ? info("merged", `Signed in. Your ${meetings} now in your account.`) : null;

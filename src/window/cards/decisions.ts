@@ -25,7 +25,7 @@ export type Decisions = {
   /** The signed-in account as the files of owed answers name it. */
   dmUid(): string | null;
   /** Somebody is signed in, or the connection is back: what is owed goes. */
-  dmRetryAll(): Promise<void>;
+  dmRetryAll(): void;
 };
 
 const GONE = info("earlier_gone", DM.earlierGone.en);

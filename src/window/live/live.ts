@@ -94,7 +94,6 @@ export function createLive(context: WindowContext): Live {
   /** The connection is back. */
   function online(): string[] {
     if (!context.me()) return [];
-    void slices.decisions.dmRetryAll().catch(() => {});
     slices.cards.sendOwed();
     if (!slices.home.page()) void slices.home.refreshHome({ quiet: true });
     return recovery.retryFinishes();
