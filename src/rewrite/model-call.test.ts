@@ -121,7 +121,7 @@ test("a service that doesn't answer is given up", async (t) => {
   chat.misbehave({ delayMs: 60_000 });
   const clock = movedClock();
   const late = assert.rejects(viaCloud({ url: chat.url, key: "k", text: "a".repeat(3000), clock }), {
-    name: "AbortError",
+    why: "timeout",
   });
   await until(() => chat.asked.length === 1, "the request");
   assert.equal(chat.asked[0]!.body.max_tokens, 4000);
